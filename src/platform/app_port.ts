@@ -1,0 +1,91 @@
+import type { CancellableEvent, Signal } from './signal';
+import type { WindowPort } from './window_port';
+
+export type AppPathName = 'applicationData' | 'userData' | 'sessionData' | 'temp' | 'home';
+
+/** What the desktop does by itself for a menu item of this role. */
+export type MenuRole =
+  | 'about'
+  | 'quit'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'selectAll'
+  | 'reload'
+  | 'forceReload'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'minimize'
+  | 'zoom'
+  | 'close';
+
+export type MenuItem =
+  | { kind: 'separator' }
+  | { kind: 'role'; role: MenuRole; label: string }
+  | {
+      kind: 'action';
+      label: string;
+      /** Keys joined by "+", such as "Ctrl+Shift+I" or "Command+N". */
+      accelerator?: string;
+      /** Receives the window in which the item was used, when there is one. */
+      run(window: WindowPort | undefined): void;
+    }
+  | { kind: 'submenu'; label: string; items: MenuItem[] };
+
+/** Seals short texts with the system's keychain. */
+export interface StringSealer {
+  isAvailable(): boolean;
+  seal(text: string): Uint8Array;
+  unseal(sealed: Uint8Array): string;
+}
+
+export interface NotificationRequest {
+  title: string;
+  body: string;
+}
+
+/** The macOS dock; other systems have none. */
+export interface DockPort {
+  setBadge(text: string): void;
+  setIcon(path: string): void;
+  isVisible(): boolean;
+  show(): void;
+}
+
+export interface AppPort {
+  readonly version: string;
+  /** The version of the runtime underneath, such as the browser's. */
+  readonly runtimeVersion: string;
+  readonly isPackaged: boolean;
+  /** The folder that holds the application's own files. */
+  readonly applicationPath: string;
+  readonly resourcesPath: string;
+  readonly isReady: boolean;
+  readonly dock: DockPort | undefined;
+  readonly sealer: StringSealer;
+
+  getName(): string;
+  setName(name: string): void;
+  getPath(name: AppPathName): string;
+  setPath(name: AppPathName, path: string): void;
+
+  /** Scoped by the userData path, which therefore has to be set before. */
+  requestSingleInstanceLock(): boolean;
+  quit(): void;
+  exit(code: number): void;
+  /** Starts the application again once this process has ended. */
+  relaunch(): void;
+  /** Brings the application to the front, taking the focus from the active one. */
+  focus(): void;
+  setMenu(menu: MenuItem[]): void;
+  notify(request: NotificationRequest): void;
+
+  readonly ready: Signal<[]>;
+  readonly secondInstance: Signal<[]>;
+  readonly activate: Signal<[]>;
+  readonly allWindowsClosed: Signal<[]>;
+  readonly quitRequested: Signal<[CancellableEvent]>;
+}

@@ -1,0 +1,57 @@
+import type { CancellableEvent, Signal } from './signal';
+
+export interface PageNavigation {
+  url: string;
+  isMainFrame: boolean;
+  /** Only the fragment changes; the document stays. */
+  isSameDocument: boolean;
+}
+
+export interface FrameNavigation {
+  url: string;
+  /** The address of the document that the frame shows now. */
+  frameUrl: string;
+  isMainFrame: boolean;
+}
+
+export interface ConsoleLine {
+  level: 'debug' | 'info' | 'warn' | 'error';
+  message: string;
+  sourceUrl: string;
+  line: number;
+}
+
+/** The web view that fills a window. */
+export interface PagePort {
+  /** Never changes while the page lives, whatever it shows. */
+  readonly id: number;
+  readonly url: string;
+  readonly isDestroyed: boolean;
+
+  /** Completes when the page has loaded. */
+  loadUrl(url: string): Promise<void>;
+  loadFile(path: string, address?: { query?: Record<string, string>; fragment?: string }): Promise<void>;
+  reload(options?: { ignoreCache: boolean }): void;
+  /** Pushes one value to the page's listeners of the channel; pushes arrive in order. */
+  send(channel: string, value: unknown): void;
+  runScript(source: string): Promise<unknown>;
+  /** Draws the whole page anew. */
+  repaint(): void;
+  getZoom(): number;
+  setZoom(factor: number): void;
+  areDeveloperToolsOpen(): boolean;
+  openDeveloperTools(): void;
+  closeDeveloperTools(): void;
+
+  readonly loaded: Signal<[]>;
+  /** A page asked for a new window. It is always refused; a listener decides where the address goes. */
+  readonly newWindowRequested: Signal<[url: string]>;
+  /** The page itself wants its main frame to go elsewhere. */
+  readonly navigationRequested: Signal<[CancellableEvent, FrameNavigation]>;
+  /** The same for any frame, the main frame included. */
+  readonly frameNavigationRequested: Signal<[CancellableEvent, FrameNavigation]>;
+  readonly navigationStarted: Signal<[PageNavigation]>;
+  readonly processGone: Signal<[reason: string]>;
+  readonly destroyed: Signal<[]>;
+  readonly consoleLine: Signal<[ConsoleLine]>;
+}

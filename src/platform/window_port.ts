@@ -1,0 +1,61 @@
+import type { PagePort } from './page_port';
+import type { CancellableEvent, Signal } from './signal';
+
+export interface WindowOptions {
+  width: number;
+  height: number;
+  minimumWidth: number;
+  minimumHeight: number;
+  title: string;
+  backgroundColor: string;
+  iconPath?: string;
+  /** The script that gives the page its bridge; it runs before any script of the page. */
+  bridgeScriptPath: string;
+  /** The name of the session whose storage the page uses. */
+  partition: string;
+  position?: { x: number; y: number };
+}
+
+/** A window without a title bar of the system's; its page fills it. After its end every call does nothing. */
+export interface WindowPort {
+  readonly page: PagePort;
+  readonly isDestroyed: boolean;
+  readonly isVisible: boolean;
+  readonly isMinimized: boolean;
+  readonly isMaximized: boolean;
+  readonly isFocused: boolean;
+
+  show(): void;
+  hide(): void;
+  focus(): void;
+  moveToTop(): void;
+  minimize(): void;
+  restore(): void;
+  maximize(): void;
+  unmaximize(): void;
+  /** Asks the window to close; `close` listeners may prevent it. */
+  close(): void;
+  destroy(): void;
+  getTitle(): string;
+  setTitle(title: string): void;
+  getPosition(): { x: number; y: number };
+  setPosition(position: { x: number; y: number }): void;
+  getContentSize(): { width: number; height: number };
+
+  readonly focused: Signal<[]>;
+  readonly resized: Signal<[]>;
+  readonly maximized: Signal<[]>;
+  readonly unmaximized: Signal<[]>;
+  readonly restored: Signal<[]>;
+  readonly fullScreenChanged: Signal<[isFullScreen: boolean]>;
+  readonly closeRequested: Signal<[CancellableEvent]>;
+  readonly closed: Signal<[]>;
+}
+
+export interface WindowsPort {
+  create(options: WindowOptions): WindowPort;
+  getFocused(): WindowPort | undefined;
+  getAll(): WindowPort[];
+  /** Every page that is created, those of later embedded views included. */
+  readonly pageCreated: Signal<[PagePort]>;
+}

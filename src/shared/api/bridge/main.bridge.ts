@@ -1,0 +1,22 @@
+import { packedRequest, request } from './table_entry';
+
+/** One line of the interface for the host's log. */
+export interface LogEntry {
+  level: string;
+  scope: string;
+  message: string;
+  meta?: unknown;
+}
+
+export const mainBridge = {
+  log: packedRequest<[level: string, scope: string, message: string, meta?: unknown], LogEntry, void>(
+    'desktop:log',
+    (level, scope, message, meta) => ({ level, scope, message, meta }),
+  ),
+  getDaemonInfo: request<void, unknown>('desktop:get-daemon-info'),
+  closeWindow: request<void, unknown>('desktop:window-close'),
+  restartDaemon: request<void, unknown>('desktop:restart-daemon'),
+  getBrowserSessionStatus: request<void, unknown>('desktop:browser-session-status'),
+  listBrowserTargets: request<void, unknown>('desktop:browser-list-targets'),
+  inAppBrowserSetTabTooltip: request<unknown, unknown>('desktop:browser-tab-tooltip'),
+};

@@ -1,0 +1,22 @@
+import { listener } from './table_entry';
+
+export const pushesBridge = {
+  onDaemonStatusChanged: listener<unknown>('desktop:daemon-status-changed'),
+  onChatStreamEvent: listener<unknown>('desktop:chat-stream-event'),
+  onAssistantChatStreamEvent: listener<unknown>('desktop:assistant-chat-stream-event'),
+  onQueueUpdated: listener<unknown>('desktop:queue-updated'),
+  onProjectEventChanged: listener<unknown>('desktop:project-event-changed'),
+  onTaskEvent: listener<unknown>('desktop:task-event'),
+  onBrowserSessionChanged: listener<unknown>('desktop:browser-session-changed'),
+  onInAppBrowserTabsUpdated: listener<unknown>('desktop:browser-tabs-updated'),
+  onFilePreviewPayload: listener<unknown>('desktop:file-preview-payload'),
+  onPluginRendererPayload: listener<unknown>('desktop:plugin-renderer-payload'),
+  onVoiceModelProgress: listener<unknown>('desktop:voice-model-download-progress'),
+  onVoiceTranscriptionEvent: listener<unknown>('desktop:voice-transcription-event'),
+  onAppUpdateDownloadProgress: listener<unknown>('desktop:app-update-download-progress'),
+  onAppUpdateDownloaded: listener<unknown>('desktop:app-update-downloaded'),
+  onAppUpdateStartupResult: listener<unknown>('desktop:app-update-startup-result'),
+  onAppUpdateAvailable: listener<unknown>('desktop:app-update-available'),
+  onAppUpdateApplied: listener<unknown>('desktop:app-update-applied'),
+  onProcessMetrics: listener<unknown>('perf:process-metrics'),
+};

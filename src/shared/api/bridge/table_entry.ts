@@ -1,0 +1,70 @@
+/** The arguments of a member that forwards its one payload: none, an optional one or one. */
+type ForwardedArguments<Payload> = [Payload] extends [void]
+  ? []
+  : undefined extends Payload
+    ? [payload?: Payload]
+    : [payload: Payload];
+
+export interface RequestEntry<Arguments extends unknown[], Payload, Answer> {
+  readonly kind: 'request';
+  readonly channel: string;
+  /** Builds the payload where the member doesn't forward its only argument unchanged. */
+  readonly pack: ((...values: Arguments) => Payload) | undefined;
+  /** Only for the compiler: never set. */
+  readonly types?: { arguments: Arguments; payload: Payload; answer: Answer };
+}
+
+export interface MessageEntry {
+  readonly kind: 'message';
+  readonly channel: string;
+}
+
+export interface ListenerEntry<Value> {
+  readonly kind: 'listener';
+  readonly channel: string;
+  /** Only for the compiler: never set. */
+  readonly types?: { value: Value };
+}
+
+export type TableEntry = RequestEntry<never[], unknown, unknown> | MessageEntry | ListenerEntry<unknown>;
+
+/** A member that sends its one argument unchanged. */
+export function request<Payload, Answer>(
+  channel: string,
+): RequestEntry<ForwardedArguments<Payload>, Payload, Answer> {
+  return { kind: 'request', channel, pack: undefined };
+}
+
+/** A member that builds its payload from its arguments. */
+export function packedRequest<Arguments extends unknown[], Payload, Answer>(
+  channel: string,
+  pack: (...values: Arguments) => Payload,
+): RequestEntry<Arguments, Payload, Answer> {
+  return { kind: 'request', channel, pack };
+}
+
+export function message(channel: string): MessageEntry {
+  return { kind: 'message', channel };
+}
+
+export function listener<Value>(channel: string): ListenerEntry<Value> {
+  return { kind: 'listener', channel };
+}
+
+export type PayloadOf<Entry> =
+  Entry extends RequestEntry<infer _Arguments, infer Payload, infer _Answer> ? Payload : never;
+export type AnswerOf<Entry> =
+  Entry extends RequestEntry<infer _Arguments, infer _Payload, infer Answer> ? Answer : never;
+export type PushedValueOf<Entry> = Entry extends ListenerEntry<infer Value> ? Value : never;
+
+/** The bridge member that an entry describes. */
+export type MemberOf<Entry> =
+  Entry extends RequestEntry<infer Arguments, infer _Payload, infer Answer>
+    ? (...values: Arguments) => Promise<Answer>
+    : Entry extends MessageEntry
+      ? () => void
+      : Entry extends ListenerEntry<infer Value>
+        ? (callback: (value: Value) => void) => () => void
+        : never;
+
+export type MembersOf<Table> = { [Name in keyof Table]: MemberOf<Table[Name]> };

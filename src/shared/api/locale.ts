@@ -1,0 +1,1 @@
+export type AppLocale = 'zh-CN' | 'en-US';
