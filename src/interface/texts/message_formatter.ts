@@ -1,0 +1,44 @@
+import { useStore } from '@nanostores/react';
+import { atom } from 'nanostores';
+
+/** A tree of texts; a key is the dotted path to a leaf. */
+export interface MessageTree {
+  readonly [segment: string]: string | MessageTree;
+}
+
+export type MessageValues = Readonly<Record<string, string | number>>;
+
+export const REFERENCE_LOCALE = 'zh-CN';
+
+/** The locale whose texts are shown. Change it only through the locale store of the application. */
+export const activeLocale = atom<string>(REFERENCE_LOCALE);
+
+const catalogs = new Map<string, MessageTree>();
+
+export function registerMessages(locale: string, messages: MessageTree): void {
+  catalogs.set(locale, messages);
+}
+
+function findText(locale: string, key: string): string | undefined {
+  let node: string | MessageTree | undefined = catalogs.get(locale);
+  for (const segment of key.split('.')) {
+    if (typeof node !== 'object' || !Object.hasOwn(node, segment)) return undefined;
+    node = node[segment];
+  }
+  return typeof node === 'string' ? node : undefined;
+}
+
+/** The text of a key in the active locale, else in the reference locale, else the key itself. */
+export function formatMessage(key: string, values: MessageValues = {}): string {
+  const text = findText(activeLocale.get(), key) ?? findText(REFERENCE_LOCALE, key);
+  if (text === undefined) return key;
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+  );
+}
+
+/** For components: `formatMessage`, drawn anew when the locale changes. */
+export function useMessages(): typeof formatMessage {
+  useStore(activeLocale);
+  return formatMessage;
+}
