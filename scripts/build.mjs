@@ -1,0 +1,129 @@
+// Builds what changed since the last build: the interface's pages, the host, the bridge script and the daemon.
+import { createHash } from 'node:crypto';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join, relative, resolve } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const output = join(root, 'dist');
+const stampFile = join(output, 'build-stamps.json');
+
+function filesBelow(folder) {
+  return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort();
+}
+
+/** One digest over names and contents. */
+function fingerprint(folders, files = []) {
+  const digest = createHash('sha256');
+  for (const file of [...folders.flatMap(filesBelow), ...files.map((name) => join(root, name))]) {
+    digest.update(relative(root, file)).update('\0').update(readFileSync(file)).update('\0');
+  }
+  return digest.digest('hex');
+}
+
+/** One file for Node or for a page's first script, without a page around it. */
+async function bundle(entry, outputFile, { format, isNode, bundlePackages = true, banner = '' }) {
+  const { build } = await import('vite');
+  await build({
+    configFile: false,
+    root,
+    logLevel: 'warn',
+    publicDir: false,
+    define: { 'process.env.NODE_ENV': JSON.stringify('production') },
+    ...(isNode ? { ssr: { noExternal: bundlePackages ? true : undefined } } : {}),
+    build: {
+      ssr: isNode ? entry : undefined,
+      outDir: dirname(join(output, outputFile)),
+      emptyOutDir: false,
+      copyPublicDir: false,
+      target: isNode ? 'node20' : 'chrome120',
+      minify: false,
+      rollupOptions: {
+        input: join(root, entry),
+        output: {
+          format,
+          banner,
+          entryFileNames: outputFile.split('/').at(-1),
+          codeSplitting: false,
+          ...(format === 'iife' ? { name: 'tessarinBridgeScript' } : {}),
+        },
+      },
+    },
+  });
+}
+
+const targets = {
+  interface: {
+    inputs: ['src/interface', 'src/shared'],
+    async build() {
+      const { build } = await import('vite');
+      await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+    },
+  },
+  host: {
+    inputs: ['src/host', 'src/platform', 'src/shared'],
+    build: () =>
+      bundle('src/host/main/main.ts', 'host/main.js', { format: 'es', isNode: true, bundlePackages: false }),
+  },
+  bridge: {
+    inputs: ['src/bridge', 'src/shared'],
+    build: () => bundle('src/bridge/bridge.ts', 'bridge/bridge.js', { format: 'iife', isNode: false }),
+  },
+  daemon: {
+    inputs: ['src/daemon', 'src/shared'],
+    async build() {
+      await bundle('src/daemon/main.ts', 'daemon/reraviziv', {
+        format: 'cjs',
+        isNode: true,
+        banner: '#!/usr/bin/env node',
+      });
+      chmodSync(join(output, 'daemon/reraviziv'), 0o755);
+      // The project's own manifest makes files ES modules; the daemon is one plain script.
+      writeFileSync(join(output, 'daemon/package.json'), '{ "type": "commonjs" }\n');
+    },
+  },
+};
+
+function readStamps() {
+  try {
+    return JSON.parse(readFileSync(stampFile, 'utf8'));
+  } catch {
+    return {};
+  }
+}
+
+/** Builds the targets whose sources changed; answers their names. */
+export async function buildChanged() {
+  const stamps = readStamps();
+  const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
+  const built = [];
+  mkdirSync(output, { recursive: true });
+  for (const [name, target] of Object.entries(targets)) {
+    const stamp = fingerprint(target.inputs, common);
+    if (stamps[name] === stamp && existsSync(join(output, name))) continue;
+    rmSync(join(output, name), { recursive: true, force: true });
+    await target.build();
+    stamps[name] = stamp;
+    built.push(name);
+    writeFileSync(stampFile, `${JSON.stringify(stamps, null, 2)}\n`);
+  }
+  if (built.length > 0 || !existsSync(join(output, 'build-meta.json'))) {
+    const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+    const record = {
+      appVersion: version,
+      electronBaseVersion: '',
+      mainProcessHash: stamps.host,
+      rendererHash: '',
+    };
+    writeFileSync(join(output, 'build-meta.json'), `${JSON.stringify(record, null, 2)}\n`);
+  }
+  return built;
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const built = await buildChanged();
+  console.log(built.length > 0 ? `Built: ${built.join(', ')}.` : 'Nothing changed since the last build.');
+}

@@ -1,0 +1,69 @@
+// Brings a new machine to the point where the application can be built and run.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findBrowser } from './find_browser.mjs';
+
+export const projectRoot = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+
+function fail(message) {
+  console.error(message);
+  process.exit(1);
+}
+
+function readPackages(file) {
+  try {
+    return JSON.parse(readFileSync(join(projectRoot, file), 'utf8')).packages ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function arePackagesCurrent() {
+  const installed = readPackages('node_modules/.package-lock.json');
+  return Object.entries(readPackages('package-lock.json')).every(
+    ([path, { version, optional }]) =>
+      path === '' || installed[path]?.version === version || (optional && !installed[path]),
+  );
+}
+
+function run(command, parameters) {
+  const { status, error } = spawnSync(command, parameters, {
+    cwd: projectRoot,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    shell: process.platform === 'win32',
+  });
+  return !error && status === 0;
+}
+
+function installBrowser() {
+  const isDebianRoot = process.getuid?.() === 0 && existsSync('/etc/debian_version');
+  if (!isDebianRoot) return;
+  console.log('Installing the browser that shows the windows (Debian package chromium) …');
+  process.env.DEBIAN_FRONTEND = 'noninteractive';
+  run('apt-get', ['update', '-qq']);
+  run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk']);
+}
+
+/** Installs packages and browser where they are missing or old; answers the browser's path. */
+export function setUp() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19))
+    fail(`tessarin needs Node 20.19 or later; this is ${process.versions.node}.`);
+  if (!arePackagesCurrent()) {
+    console.log('Installing packages …');
+    if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']))
+      fail('The packages could not be installed; npm says why above.');
+  }
+  try {
+    if (!findBrowser()) installBrowser();
+    const browser = findBrowser();
+    if (browser) return browser;
+  } catch (error) {
+    fail(error.message);
+  }
+  return fail(
+    'tessarin shows its windows with a browser of the Chromium family: install Chromium, Chrome or Edge, or name one in TESSARIN_BROWSER_PATH.',
+  );
+}
