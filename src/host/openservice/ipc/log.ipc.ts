@@ -1,0 +1,24 @@
+import { mainBridge } from '../../../shared/api/bridge/main.bridge';
+import { type LogDetails, type LogLevel, logEvent } from '../../common/logger';
+import type { IpcGate } from './gate';
+
+const keptLevels: readonly unknown[] = ['error', 'warn', 'debug'] satisfies LogLevel[];
+
+const isRecord = (value: unknown): value is LogDetails =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const isKeptLevel = (value: unknown): value is LogLevel => keptLevels.includes(value);
+
+/** The interface's own lines, written to the host's log. */
+export function registerLogIpc(ipcGate: IpcGate, log: typeof logEvent = logEvent): void {
+  ipcGate.handle(mainBridge.log, (_binding, payload) => {
+    const entry = isRecord(payload) ? payload : {};
+    const { meta } = entry;
+    const details = meta === undefined || meta === null ? undefined : isRecord(meta) ? meta : { meta };
+    log(
+      isKeptLevel(entry.level) ? entry.level : 'info',
+      `renderer:${entry.scope || 'app'}`,
+      entry.message === undefined || entry.message === null ? '' : String(entry.message),
+      details,
+    );
+  });
+}
