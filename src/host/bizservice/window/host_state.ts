@@ -1,0 +1,15 @@
+import type { WindowPort } from '../../../platform/window_port';
+import type { WindowBinding } from './window_binding';
+
+/** What the whole host knows of its windows and of its own end. Made once by the main module. */
+export class HostState {
+  /** By the id of the window's page. */
+  readonly windowBindings = new Map<number, WindowBinding>();
+  primaryWindow: WindowPort | undefined;
+  singleWindowCreation: Promise<WindowPort | undefined> | undefined;
+  /** A second launch asked for the primary window before it existed. */
+  pendingFocusOnReady = false;
+  /** From now on no window is created and no daemon started. Never cleared. */
+  isAppQuitting = false;
+  isAppShuttingDown = false;
+}
