@@ -1,0 +1,263 @@
+import { randomBytes } from 'node:crypto';
+import type { AppPort } from '../../platform/app_port';
+import type { WindowPort, WindowsPort } from '../../platform/window_port';
+import type { AppLocale } from '../../shared/api/locale';
+import type { HostState } from '../bizservice/window/host_state';
+import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
+import type { DaemonEndpoint } from '../call/connect_rpc/daemon_channel';
+import type { WindowNavigation } from './window_navigation';
+
+const FIRST_LOCALE: AppLocale = 'zh-CN';
+const CASCADE_OFFSET = 36;
+const REPAINT_DELAY_MS = 40;
+export const WINDOW_PARTITION = 'persist:tessarin-desktop';
+
+export interface ConnectionRequest {
+  binding: () => WindowBinding;
+  initialEndpoint: DaemonEndpoint;
+  initialLocale: AppLocale;
+  startupError: string | undefined;
+}
+
+export interface MainWindowsOptions {
+  state: HostState;
+  app: AppPort;
+  windows: WindowsPort;
+  navigation: WindowNavigation;
+  getOrStartOwnedDaemon(): Promise<DaemonEndpoint>;
+  logDaemonStartupFailure(error: unknown): void;
+  createConnection(request: ConnectionRequest): WindowConnection;
+  getClientVersion(): string;
+  resolveAppEnv(version: string): AppEnvironment;
+  resolveIconPath(environment: AppEnvironment): string | undefined;
+  resolveBridgeScriptPath(): string;
+  windowTitle(locale: AppLocale): string;
+  loadAppEntry(window: WindowPort, spaceId: string | undefined): Promise<void>;
+  notifyStatus(binding: WindowBinding): void;
+  rebuildMenu(locale: AppLocale): void;
+  refreshMenuSpaces(locale: AppLocale): Promise<void>;
+  endStreams(binding: WindowBinding, reason: string): void;
+  disposeBatcher(binding: WindowBinding): void;
+}
+
+function createWindowId(prefix: 'win' | 'preview'): string {
+  return `${prefix}_${Date.now()}_${randomBytes(4).toString('hex')}`;
+}
+
+/** Creates the main windows, brings them forward, and keeps a binding for every window until it has closed. */
+export class MainWindows {
+  constructor(private readonly options: MainWindowsOptions) {}
+
+  /** Without options the primary window; else a further one, or the one that shows the space already. */
+  async createDesktopWindow(request?: { spaceId?: string }): Promise<WindowPort | undefined> {
+    const { options } = this;
+    const { state } = options;
+    if (state.isAppQuitting) return undefined;
+    const spaceId = request?.spaceId?.trim() || undefined;
+    const existing = spaceId && this.findSpaceWindow(spaceId);
+    if (existing) {
+      this.bringForward(existing);
+      return existing;
+    }
+
+    let endpoint: DaemonEndpoint = { daemonUrl: '', token: '' };
+    let startupError: string | undefined;
+    try {
+      endpoint = await options.getOrStartOwnedDaemon();
+    } catch (error) {
+      startupError = (error instanceof Error && error.message) || 'Failed to start daemon';
+      options.logDaemonStartupFailure(error);
+    }
+    if (state.isAppQuitting) return undefined;
+
+    const appVersion = options.getClientVersion();
+    const appEnv = options.resolveAppEnv(appVersion);
+    const window = options.windows.create({
+      width: 1280,
+      height: 840,
+      minimumWidth: 960,
+      minimumHeight: 640,
+      title: options.windowTitle(FIRST_LOCALE),
+      backgroundColor: '#0c0f14',
+      iconPath: options.resolveIconPath(appEnv),
+      bridgeScriptPath: options.resolveBridgeScriptPath(),
+      partition: WINDOW_PARTITION,
+      position: request ? this.cascadePosition() : undefined,
+    });
+    const binding: WindowBinding = {
+      windowId: createWindowId('win'),
+      window,
+      connection: options.createConnection({
+        binding: () => binding,
+        initialEndpoint: endpoint,
+        initialLocale: FIRST_LOCALE,
+        startupError,
+      }),
+      isClosing: false,
+      activeChatStreams: new Map(),
+      activeAssistantChatStreams: new Map(),
+      locale: FIRST_LOCALE,
+      appEnv,
+      appVersion,
+      spaceId,
+    };
+    this.followWindow(binding);
+    state.windowBindings.set(window.page.id, binding);
+    options.navigation.attachMainRules(binding);
+    this.attachClosingRules(binding);
+
+    await options.loadAppEntry(window, spaceId);
+    if (startupError === undefined) void binding.connection.connect();
+    else options.notifyStatus(binding);
+    void options.refreshMenuSpaces(binding.locale);
+    return window;
+  }
+
+  /** The primary window, created when there is none; callers during the creation share it. */
+  async ensureSingleDesktopWindow(): Promise<WindowPort | undefined> {
+    const { state } = this.options;
+    if (state.isAppQuitting) return undefined;
+    if (state.primaryWindow && !state.primaryWindow.isDestroyed) {
+      this.activatePrimaryWindow();
+      return state.primaryWindow;
+    }
+    state.singleWindowCreation ??= this.createPrimaryWindow().finally(() => {
+      state.singleWindowCreation = undefined;
+    });
+    return state.singleWindowCreation;
+  }
+
+  activatePrimaryWindow(): void {
+    const { state, app } = this.options;
+    const window = state.primaryWindow;
+    if (state.isAppQuitting || !window || window.isDestroyed) return;
+    this.showDock();
+    app.focus();
+    if (!window.isMinimized) {
+      this.showOnTop(window);
+      return;
+    }
+    const stopWaiting = window.restored.subscribe(() => {
+      stopWaiting();
+      if (state.isAppQuitting || window.isDestroyed) return;
+      app.focus();
+      this.showOnTop(window);
+    });
+    window.restore();
+  }
+
+  /** Makes a preview or renderer window a bound one that shares its opener's connection. */
+  registerChildBinding(window: WindowPort, opener: WindowBinding): void {
+    opener.connection.retain();
+    this.options.state.windowBindings.set(window.page.id, {
+      windowId: createWindowId('preview'),
+      window,
+      connection: opener.connection,
+      isClosing: false,
+      activeChatStreams: new Map(),
+      activeAssistantChatStreams: new Map(),
+      locale: opener.locale,
+      appEnv: opener.appEnv,
+      appVersion: opener.appVersion,
+    });
+    this.options.navigation.attachAuxiliaryRules(window);
+  }
+
+  unregisterBinding(pageId: number): void {
+    const binding = this.options.state.windowBindings.get(pageId);
+    if (binding) this.closeBinding(binding, pageId);
+  }
+
+  private async createPrimaryWindow(): Promise<WindowPort | undefined> {
+    const { state } = this.options;
+    try {
+      const window = await this.createDesktopWindow();
+      if (!window || state.isAppQuitting) return undefined;
+      state.primaryWindow = window;
+      if (state.pendingFocusOnReady) {
+        state.pendingFocusOnReady = false;
+        this.activatePrimaryWindow();
+      }
+      return window;
+    } catch (error) {
+      if (state.isAppQuitting) return undefined;
+      throw error;
+    }
+  }
+
+  private findSpaceWindow(spaceId: string): WindowPort | undefined {
+    for (const binding of this.options.state.windowBindings.values()) {
+      if (binding.spaceId === spaceId && !binding.window.isDestroyed) return binding.window;
+    }
+    return undefined;
+  }
+
+  private bringForward(window: WindowPort): void {
+    this.showDock();
+    if (window.isMinimized) window.restore();
+    this.showOnTop(window);
+  }
+
+  private showOnTop(window: WindowPort): void {
+    window.show();
+    window.moveToTop();
+    window.focus();
+  }
+
+  private showDock(): void {
+    const { dock } = this.options.app;
+    if (dock && !dock.isVisible()) dock.show();
+  }
+
+  private cascadePosition(): { x: number; y: number } | undefined {
+    const origin = this.options.windows.getFocused() ?? this.options.state.primaryWindow;
+    if (!origin || origin.isDestroyed) return undefined;
+    const { x, y } = origin.getPosition();
+    return { x: x + CASCADE_OFFSET, y: y + CASCADE_OFFSET };
+  }
+
+  private followWindow(binding: WindowBinding): void {
+    const { window } = binding;
+    window.focused.subscribe(() => {
+      this.options.rebuildMenu(binding.locale);
+      void this.options.refreshMenuSpaces(binding.locale);
+    });
+    let timer: NodeJS.Timeout | undefined;
+    const repaintSoon = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        if (!window.isDestroyed && !window.page.isDestroyed) window.page.repaint();
+      }, REPAINT_DELAY_MS);
+    };
+    window.resized.subscribe(repaintSoon);
+    window.maximized.subscribe(repaintSoon);
+    window.unmaximized.subscribe(repaintSoon);
+    window.fullScreenChanged.subscribe(repaintSoon);
+    window.page.loaded.subscribe(repaintSoon);
+    window.closed.subscribe(() => clearTimeout(timer));
+  }
+
+  private attachClosingRules(binding: WindowBinding): void {
+    const { state } = this.options;
+    const { window } = binding;
+    const pageId = window.page.id;
+    window.closeRequested.subscribe((event) => {
+      if (state.isAppQuitting || window !== state.primaryWindow) return;
+      event.preventDefault();
+      window.hide();
+      console.log('[window] Close button clicked -> window hidden to background.');
+    });
+    window.closed.subscribe(() => this.closeBinding(binding, pageId));
+  }
+
+  private closeBinding(binding: WindowBinding, pageId: number): void {
+    const { state, disposeBatcher, endStreams } = this.options;
+    binding.isClosing = true;
+    disposeBatcher(binding);
+    binding.inAppBrowser?.destroyAll();
+    endStreams(binding, 'Window closed');
+    void binding.connection.release();
+    state.windowBindings.delete(pageId);
+    if (state.primaryWindow === binding.window) state.primaryWindow = undefined;
+  }
+}

@@ -1,0 +1,41 @@
+export const BUILD_COMMAND = 'npm run build';
+
+const escapes: readonly [from: string, to: string][] = [
+  ['&', '&amp;'],
+  ['<', '&lt;'],
+  ['>', '&gt;'],
+  ['"', '&quot;'],
+  ["'", '&#39;'],
+];
+
+function escapeHtml(text: string): string {
+  return escapes.reduce((escaped, [from, to]) => escaped.replaceAll(from, to), text);
+}
+
+/** A page that needs nothing but itself, for a start without an interface to show. */
+export function buildStartupErrorPageUrl(message: string): string {
+  const page = `<!doctype html>
+<html lang="zh-CN">
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'">
+<title>tessarin 启动失败</title>
+<style>
+:root { color-scheme: dark; }
+body { margin: 0; min-height: 100vh; display: grid; place-items: center; background: #0c0f14; color: #d9dee7; font: 15px/1.7 system-ui, sans-serif; }
+main { max-width: 720px; padding: 32px; }
+h1 { font-size: 20px; color: #fff; }
+pre { white-space: pre-wrap; overflow-wrap: anywhere; padding: 16px; border: 1px solid #2a313d; border-radius: 8px; background: #141922; }
+</style>
+</head>
+<body>
+<main>
+<h1>tessarin 启动失败 / Failed to start tessarin</h1>
+<p>应用未能加载前端资源。请先执行 <strong>${BUILD_COMMAND}</strong> 后重新启动。</p>
+<p>The application could not load its frontend bundle. Run <strong>${BUILD_COMMAND}</strong> and restart.</p>
+<pre>${escapeHtml(message)}</pre>
+</main>
+</body>
+</html>`;
+  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+}

@@ -1,0 +1,120 @@
+import type { WindowPort } from '../../platform/window_port';
+import type { WindowBinding } from '../bizservice/window/window_binding';
+import { ALLOWED_EXTERNAL_PROTOCOLS } from '../common/constants/app_constants';
+import type { UrlNavigation } from '../domainservice/browser/navigation_policy';
+
+export interface NavigationOptions {
+  isTrustedAppUrl(url: string): boolean;
+  classifyUrlNavigation(url: string): UrlNavigation;
+  /** Hands the address to the system's default handler; checks nothing. */
+  openExternal(url: string): Promise<void>;
+  /** Ends the window's streams without a word to its page, which is gone or going. */
+  endStreams(binding: WindowBinding, reason: string): void;
+}
+
+/** Where the pages of our windows may go, and where every other address goes instead. */
+export class WindowNavigation {
+  constructor(private readonly options: NavigationOptions) {}
+
+  attachMainRules(binding: WindowBinding): void {
+    const { page } = binding.window;
+    page.newWindowRequested.subscribe((url) =>
+      this.openElsewhere(binding, url, '[external-link] New window denied for URL:'),
+    );
+    page.navigationRequested.subscribe((event, { url }) => {
+      if (this.options.isTrustedAppUrl(url)) return;
+      event.preventDefault();
+      this.openElsewhere(binding, url, '[external-link] will-navigate blocked for disallowed protocol:');
+    });
+    // Sandboxed content of extensions runs in frames; by navigating one could leave its no-network policy.
+    page.frameNavigationRequested.subscribe((event, { url, isMainFrame }) => {
+      if (isMainFrame || this.isAllowedFrameUrl(url)) return;
+      event.preventDefault();
+      console.warn('[external-link] will-frame-navigate blocked frame URL:', url);
+    });
+    page.processGone.subscribe(() => this.options.endStreams(binding, 'Renderer process gone'));
+    page.navigationStarted.subscribe(({ isMainFrame, isSameDocument }) => {
+      // A change of route only changes the fragment: the page lives on, and so do its streams.
+      if (isMainFrame && !isSameDocument)
+        this.options.endStreams(binding, 'Window navigated or reloaded');
+    });
+  }
+
+  attachAuxiliaryRules(window: WindowPort): void {
+    const { page } = window;
+    page.newWindowRequested.subscribe((url) => console.warn('[preview-window] Pop-up denied:', url));
+    page.navigationRequested.subscribe((event, { url }) => {
+      if (this.options.isTrustedAppUrl(url)) return;
+      event.preventDefault();
+      console.warn('[preview-window] will-navigate blocked untrusted navigation:', url);
+    });
+    page.frameNavigationRequested.subscribe((event, { url }) => {
+      if (this.isAllowedFrameUrl(url)) return;
+      event.preventDefault();
+      console.warn('[preview-window] will-frame-navigate blocked frame URL:', url);
+    });
+  }
+
+  /** Never fails: an address that can't be opened only leaves a warning. */
+  async openExternalUrlSafe(url: string): Promise<void> {
+    let address: URL;
+    try {
+      address = new URL(url);
+    } catch (error) {
+      console.warn('[external-link] Disallowed malformed external URL:', url, error);
+      return;
+    }
+    if (!ALLOWED_EXTERNAL_PROTOCOLS.includes(address.protocol)) {
+      console.warn(
+        `[external-link] Blocked disallowed external protocol '${address.protocol}' for URL:`,
+        url,
+      );
+      return;
+    }
+    try {
+      await this.options.openExternal(address.href);
+      console.log(`[navigation] Opened external browser for URL: ${address.href}`);
+    } catch (error) {
+      console.warn('[external-link] Failed to open external URL:', url, error);
+    }
+  }
+
+  /** Opens a tab of the window's own browser and shows that browser. Never fails. */
+  async openInAppTabAndPresent(binding: WindowBinding, url: string): Promise<void> {
+    if (!binding.inAppBrowser) {
+      await this.openExternalUrlSafe(url);
+      return;
+    }
+    try {
+      const tab = await binding.inAppBrowser.openTab(url, true, false);
+      if (!tab?.tabId || binding.isClosing) return;
+      await this.navigateWindowToBrowserRoute(binding.window);
+    } catch (error) {
+      console.warn('[external-link] Failed to open in-app tab:', error);
+    }
+  }
+
+  async navigateWindowToBrowserRoute(window: WindowPort): Promise<void> {
+    if (window.isDestroyed || window.page.isDestroyed) return;
+    await window.page
+      .runScript("if (location.hash !== '#browser') location.hash = '#browser';")
+      .catch(() => undefined); // The page may be on its way out.
+  }
+
+  private openElsewhere(binding: WindowBinding, url: string, denial: string): void {
+    const navigation = this.options.classifyUrlNavigation(url);
+    if (navigation.action === 'in-app-tab') void this.openInAppTabAndPresent(binding, navigation.url);
+    else if (navigation.action === 'external-system') void this.openExternalUrlSafe(navigation.url);
+    else console.warn(denial, url);
+  }
+
+  private isAllowedFrameUrl(url: string): boolean {
+    return (
+      url.startsWith('blob:') ||
+      url.startsWith('data:') ||
+      url === 'about:srcdoc' ||
+      url === 'about:blank' ||
+      this.options.isTrustedAppUrl(url)
+    );
+  }
+}
