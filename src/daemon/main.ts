@@ -1,1 +1,46 @@
-console.log(1);
+import { mkdirSync } from 'node:fs';
+import { Daemon } from './daemon';
+import { LockConflict, lockDataDir } from './data_lock';
+import { migrateProfile } from './migrate_profile';
+import { readCommand, type ServeCommand } from './process_contract';
+import { startServer } from './server/http_server';
+
+async function serve({ dataDir, token }: ServeCommand): Promise<void> {
+  mkdirSync(dataDir, { recursive: true });
+  let daemon: Daemon | null = null;
+  const server = await startServer(token, () => {
+    if (!daemon) throw new Error('The daemon is still starting.');
+    return daemon;
+  });
+  const unlock = await lockDataDir(dataDir, Number(new URL(server.url).port)).catch((error: unknown) => {
+    const marker =
+      error instanceof LockConflict ? 'TESSARIN_DAEMON_LOCK_CONFLICT' : 'TESSARIN_DAEMON_LOCK_ERROR';
+    throw new Error(`${marker} ${error instanceof Error ? error.message : String(error)}`);
+  });
+
+  const end = () => {
+    server.close();
+    unlock();
+    process.exit(0);
+  };
+  process.once('SIGTERM', end);
+  process.once('SIGINT', end);
+  // The host keeps this pipe open for as long as it lives.
+  process.stdin.once('end', end).once('error', end).resume();
+
+  daemon = new Daemon(dataDir);
+  process.stdout.write(`TESSARIN_DAEMON_READY ${server.url}\n`);
+}
+
+async function main(): Promise<void> {
+  const command = readCommand(process.argv.slice(2), process.env);
+  if (command.kind === 'serve') return serve(command);
+  mkdirSync(command.dataDir, { recursive: true });
+  if (command.profile) migrateProfile(command.profile);
+  process.stdout.write(`${JSON.stringify({ target_root: command.dataDir })}\n`);
+}
+
+main().catch((error: unknown) => {
+  process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`);
+  process.exit(1);
+});

@@ -1,0 +1,129 @@
+import { createHash, timingSafeEqual } from 'node:crypto';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Daemon } from '../daemon';
+import { ConnectStream } from './connect_stream';
+import { httpRoutes, rpcMethods, rpcStreams } from './dispatch_tables';
+import type { HttpCall } from './method_table';
+import { Refusal, toRefusal } from './refusal';
+import { type JsonRecord, recordOf } from './request_fields';
+
+const SERVICE_PATH = '/tessarin.v1.hostservice/';
+const MAX_JSON_BYTES = 64 * 1024 * 1024;
+
+const digest = (text: string): Buffer => createHash('sha256').update(text).digest();
+
+/** Compares digests, so the time it takes tells nothing about the token. */
+function createTokenCheck(token: string): (request: IncomingMessage) => boolean {
+  const expected = digest(`Bearer ${token}`);
+  return (request) => timingSafeEqual(expected, digest(request.headers.authorization ?? ''));
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size > MAX_JSON_BYTES) throw new Refusal('resource_exhausted', 'The request is too large.');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+function parseJson(body: Buffer): JsonRecord {
+  if (body.length === 0) return {};
+  try {
+    return recordOf(JSON.parse(body.toString('utf8')));
+  } catch {
+    throw new Refusal('invalid_argument', 'The request is not valid JSON.');
+  }
+}
+
+function parseEnvelope(body: Buffer): JsonRecord {
+  if (body.length < 5 || body.readUInt32BE(1) !== body.length - 5) {
+    throw new Refusal('invalid_argument', 'The request is not one whole envelope.');
+  }
+  return parseJson(body.subarray(5));
+}
+
+function answerJson(response: ServerResponse, status: number, value: unknown): void {
+  if (response.headersSent) return;
+  const body = Buffer.from(JSON.stringify(value ?? {}), 'utf8');
+  response.writeHead(status, { 'content-type': 'application/json', 'content-length': body.length });
+  response.end(body);
+}
+
+async function callService(
+  daemon: Daemon,
+  name: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  if (request.method !== 'POST')
+    throw new Refusal('unimplemented', 'Calls of the service are POST requests.');
+  const stream = rpcStreams.get(name);
+  if (stream) {
+    const body = parseEnvelope(await readBody(request));
+    stream(daemon, body, () => new ConnectStream(response));
+    return;
+  }
+  const method = rpcMethods.get(name);
+  if (!method) throw new Refusal('unimplemented', `The stand-in daemon has no method ${name}.`);
+  answerJson(response, 200, await method(daemon, parseJson(await readBody(request))));
+}
+
+async function callRoute(daemon: Daemon, url: URL, call: Omit<HttpCall, 'query' | 'json'>): Promise<void> {
+  const route = httpRoutes.get(`${call.request.method} ${url.pathname}`);
+  if (!route) {
+    throw new Refusal('unimplemented', `The stand-in daemon has no ${call.request.method} ${url.pathname}.`);
+  }
+  const json = async () => parseJson(await readBody(call.request));
+  answerJson(call.response, 200, await route(daemon, { ...call, query: url.searchParams, json }));
+}
+
+export interface RunningServer {
+  url: string;
+  close(): void;
+}
+
+/** Serves the daemon on a free port of the loopback address; nobody gets past the token check. */
+export async function startServer(token: string, getDaemon: () => Daemon): Promise<RunningServer> {
+  const hasToken = createTokenCheck(token);
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? '/', 'http://127.0.0.1');
+    if (!hasToken(request)) throw new Refusal('unauthenticated', 'The bearer token is missing or wrong.');
+    if (url.pathname.startsWith(SERVICE_PATH)) {
+      await callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response);
+    } else {
+      await callRoute(getDaemon(), url, { request, response });
+    }
+  }
+
+  const server: Server = createServer((request, response) => {
+    serve(request, response).catch((error: unknown) => {
+      const refusal = toRefusal(error);
+      if (refusal.code === 'internal') console.error(error);
+      answerJson(response, refusal.status, { code: refusal.code, message: refusal.message });
+    });
+  });
+  // Longer than a client keeps an idle connection, so none is closed under a request on its way.
+  server.keepAliveTimeout = 75_000;
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', resolve);
+  });
+
+  return {
+    url: `http://127.0.0.1:${portOf(server.address())}`,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+function portOf(address: AddressInfo | string | null): number {
+  if (typeof address !== 'object' || address === null) throw new Error('The server has no port.');
+  return address.port;
+}

@@ -1,0 +1,37 @@
+const statusByCode = {
+  invalid_argument: 400,
+  failed_precondition: 400,
+  unauthenticated: 401,
+  permission_denied: 403,
+  not_found: 404,
+  already_exists: 409,
+  aborted: 409,
+  resource_exhausted: 413,
+  internal: 500,
+  unimplemented: 501,
+  unavailable: 503,
+} as const;
+
+export type RefusalCode = keyof typeof statusByCode;
+
+/** A request that the daemon turns down; its message is meant for the caller. */
+export class Refusal extends Error {
+  override readonly name = 'Refusal';
+
+  constructor(
+    readonly code: RefusalCode,
+    message: string,
+  ) {
+    super(message);
+  }
+
+  get status(): number {
+    return statusByCode[this.code];
+  }
+}
+
+/** Any failure as the caller sees it. */
+export function toRefusal(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  return new Refusal('internal', error instanceof Error ? error.message : String(error));
+}

@@ -1,0 +1,49 @@
+import { Refusal } from './refusal';
+
+/** A JSON object whose members nobody has checked yet. */
+export type JsonRecord = { readonly [name: string]: unknown };
+
+export function isRecord(value: unknown): value is JsonRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+export function recordOf(value: unknown): JsonRecord {
+  return isRecord(value) ? value : {};
+}
+
+/** A text with something other than blanks, trimmed; null when there is none. */
+export function optionalText(request: JsonRecord, name: string): string | null {
+  const value = request[name];
+  return typeof value === 'string' && value.trim() !== '' ? value.trim() : null;
+}
+
+export function requiredText(request: JsonRecord, name: string): string {
+  const value = optionalText(request, name);
+  if (value === null) throw new Refusal('invalid_argument', `${name} is required.`);
+  return value;
+}
+
+export function optionalBoolean(request: JsonRecord, name: string): boolean | null {
+  const value = request[name];
+  return typeof value === 'boolean' ? value : null;
+}
+
+export function optionalNumber(request: JsonRecord, name: string): number | null {
+  const value = request[name];
+  return typeof value === 'number' && Number.isFinite(value) ? value : null;
+}
+
+export function textList(request: JsonRecord, name: string): string[] {
+  const value = request[name];
+  return Array.isArray(value) ? value.filter((item): item is string => typeof item === 'string') : [];
+}
+
+export function oneOf<Choice extends string>(
+  request: JsonRecord,
+  name: string,
+  choices: readonly Choice[],
+): Choice {
+  const choice = choices.find((candidate) => candidate === request[name]);
+  if (!choice) throw new Refusal('invalid_argument', `${name} must be one of ${choices.join(', ')}.`);
+  return choice;
+}

@@ -1,0 +1,48 @@
+export interface SessionRecord {
+  sessionId: string;
+  projectId: string;
+  title: string;
+  createdAtUnixMs: number;
+  updatedAtUnixMs: number;
+  archived: boolean;
+}
+
+export type OrderedPart =
+  | { type: 'reasoning'; text: string }
+  | { type: 'text'; text: string }
+  | {
+      type: 'tool';
+      callId: string;
+      name: string;
+      argumentsJson: string;
+      resultText: string | null;
+      status: 'running' | 'success' | 'error' | 'canceled';
+      error?: string;
+      durationMs?: number;
+    }
+  | { type: 'status'; status: 'stopped' | 'error'; text: string; errorCode?: string };
+
+/** A stored message in the form that history reads answer. */
+export interface StoredMessage {
+  id: string;
+  turnId: string;
+  /** Its place in the session. */
+  seq: number;
+  role: 'user' | 'assistant' | 'system';
+  content: string;
+  status: 'completed' | 'failed' | 'canceled';
+  createdAtUnixMs: number;
+  orderedParts?: OrderedPart[];
+  metadataJson?: string;
+  inputMode?: 'start' | 'steer' | 'queue';
+  steerId?: string;
+  source?: string;
+  servingProvider?: string;
+  servingModelId?: string;
+}
+
+export interface SessionHistory {
+  messages: StoredMessage[];
+  /** Counts the changes of the history. */
+  revision: number;
+}

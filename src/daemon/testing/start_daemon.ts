@@ -1,0 +1,142 @@
+/**
+ * A real stand-in daemon for tests of the whole project:
+ *
+ *   const daemon = await startDaemon();
+ *   await fetch(`${daemon.endpoint.daemonUrl}/api/v1/space/list`, { headers: daemon.headers });
+ *   await daemon.stop();
+ *
+ * It works in a temporary data directory, which disappears when the test process ends; `startDaemon({ dataDir })`
+ * starts another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
+ * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
+ * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
+ */
+import { spawn } from 'node:child_process';
+import { createHash, randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = resolve(dirname(fileURLToPath(import.meta.url)), '../../..');
+
+export interface TestDaemon {
+  endpoint: { daemonUrl: string; token: string };
+  /** The authorisation that every request needs. */
+  headers: { authorization: string };
+  dataDir: string;
+  pid: number;
+  /** Closes the daemon's standard input and answers its exit code. */
+  stop(): Promise<number | null>;
+  /** Ends it at once, as a crash would. */
+  kill(): Promise<void>;
+}
+
+function fingerprint(): string {
+  const digest = createHash('sha256');
+  for (const folder of ['src/daemon', 'src/shared']) {
+    const files = readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile() && !entry.name.includes('.test.'))
+      .map((entry) => join(entry.parentPath, entry.name));
+    for (const file of files.sort()) digest.update(file).update(readFileSync(file));
+  }
+  return digest.digest('hex').slice(0, 16);
+}
+
+/** Bundles the daemon when its sources changed since the last time; answers the executable. */
+export async function bundleDaemon(): Promise<string> {
+  const folder = join(root, '.cache/daemon', fingerprint());
+  const executable = join(folder, 'reraviziv');
+  if (existsSync(executable)) return executable;
+
+  const { build } = await import('vite');
+  const temporary = `${folder}.${process.pid}.${randomBytes(4).toString('hex')}`;
+  await build({
+    configFile: false,
+    root,
+    logLevel: 'error',
+    ssr: { noExternal: true },
+    build: {
+      ssr: 'src/daemon/main.ts',
+      outDir: temporary,
+      target: 'node20',
+      minify: false,
+      rollupOptions: {
+        output: {
+          format: 'cjs',
+          banner: '#!/usr/bin/env node',
+          entryFileNames: 'reraviziv',
+          codeSplitting: false,
+        },
+      },
+    },
+  });
+  chmodSync(join(temporary, 'reraviziv'), 0o755);
+  writeFileSync(join(temporary, 'package.json'), '{ "type": "commonjs" }\n');
+  mkdirSync(dirname(folder), { recursive: true });
+  try {
+    renameSync(temporary, folder);
+  } catch {
+    // Another test process was faster; its bundle is the same.
+    rmSync(temporary, { recursive: true, force: true });
+  }
+  return executable;
+}
+
+function temporaryDataDir(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-daemon-'));
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** Starts a daemon and waits until it is ready; fails with what it printed when it ends first. */
+export async function startDaemon(options: { dataDir?: string } = {}): Promise<TestDaemon> {
+  const executable = await bundleDaemon();
+  const dataDir = options.dataDir ?? temporaryDataDir();
+  const token = randomBytes(32).toString('hex');
+  const child = spawn(executable, [], {
+    env: { ...process.env, TESSARIN_DAEMON_TOKEN: token, TESSARIN_DATA_DIR: dataDir },
+  });
+  const exited = once(child, 'exit');
+
+  const daemonUrl = await new Promise<string>((resolveUrl, reject) => {
+    let output = '';
+    let errors = '';
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      errors += text;
+    });
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      output += text;
+      const [, url] = /TESSARIN_DAEMON_READY (\S+)\s/.exec(output) ?? [];
+      if (url) resolveUrl(url);
+    });
+    child.once('error', reject);
+    child.once('close', (code) => reject(new Error(`The daemon ended with ${code}: ${errors.trim()}`)));
+  });
+
+  return {
+    endpoint: { daemonUrl, token },
+    headers: { authorization: `Bearer ${token}` },
+    dataDir,
+    pid: child.pid ?? 0,
+    async stop() {
+      child.stdin.end();
+      await exited;
+      return child.exitCode;
+    },
+    async kill() {
+      child.kill('SIGKILL');
+      await exited;
+    },
+  };
+}
