@@ -51,6 +51,8 @@ export function listener<Value>(channel: string): ListenerEntry<Value> {
   return { kind: 'listener', channel };
 }
 
+export type ArgumentsOf<Entry> =
+  Entry extends RequestEntry<infer Arguments, infer _Payload, infer _Answer> ? Arguments : never;
 export type PayloadOf<Entry> =
   Entry extends RequestEntry<infer _Arguments, infer Payload, infer _Answer> ? Payload : never;
 export type AnswerOf<Entry> =

@@ -1,0 +1,232 @@
+import { type DesktopBridge, getPage } from './page';
+
+export interface BridgeCallTiming {
+  method: string;
+  /** Who does the work: the daemon, or the host itself. */
+  category: 'daemon' | 'bridge';
+  durationMs: number;
+  ok: boolean;
+}
+
+type TimingListener = (timing: BridgeCallTiming) => void;
+
+/** Calls that wait for the user, run long or only start something: their duration says nothing. */
+const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
+  'log',
+  'getWindowConfig',
+  'setWindowLocale',
+  'minimizeWindow',
+  'maximizeWindow',
+  'closeWindow',
+  'writeClipboardText',
+  'openExternal',
+  'openPath',
+  'chooseProjectDirectory',
+  'chooseAndUploadAttachments',
+  'getPathForFile',
+  'openFilePreview',
+  'getDaemonStatus',
+  'retryConnection',
+  'restartDaemon',
+  'migrateLegacySettings',
+  'startChat',
+  'stopChat',
+  'steerChat',
+  'startAssistantChat',
+  'stopAssistantChat',
+  'steerAssistantChat',
+  'sendTeamMessage',
+  'continueTask',
+  'runTool',
+  'compactSession',
+  'runSessionStorageGc',
+  'uploadAttachments',
+  'uploadClipboardImages',
+  'uploadAttachmentBytes',
+  'installSkill',
+  'applySkillUpdate',
+  'installToolModule',
+  'installExtensionBundle',
+  'startMcpServer',
+  'stopMcpServer',
+  'testProviderConnection',
+  'startDeviceLogin',
+  'startGoogleIdentityLogin',
+  'logoutGoogleIdentity',
+  'checkAppUpdate',
+  'downloadAppUpdate',
+  'installAppUpdate',
+  'applyAppUpdate',
+]);
+
+const DAEMON_SERVED_METHODS: ReadonlySet<string> = new Set([
+  'createSession',
+  'listSessions',
+  'getSessionHistory',
+  'getAssistantHistory',
+  'createAssistantSession',
+  'listAssistantSessions',
+  'clearSessionContext',
+  'getSessionCompactions',
+  'listSpaces',
+  'ensureSpace',
+  'listTeams',
+  'getTeam',
+  'createTeam',
+  'addTeamMember',
+  'removeTeamMember',
+  'updateTeam',
+  'setTeamLead',
+  'copyTeam',
+  'createTeamConversation',
+  'sendTeamMessage',
+  'continueTask',
+  'getSpaceSettings',
+  'saveSpaceSettings',
+  'getCategorySettings',
+  'saveCategorySettings',
+  'getTeamActivity',
+  'getSpaceCapabilities',
+  'listWorkGoals',
+  'createWorkGoal',
+  'updateWorkGoal',
+  'createWorkItem',
+  'updateWorkItem',
+  'deleteWorkItem',
+  'reorderWorkGoal',
+  'listAgents',
+  'getAgent',
+  'saveAgent',
+  'listAgentMemories',
+  'saveAgentMemory',
+  'createAgentSession',
+  'getActiveModelCapabilities',
+  'getModelCapabilities',
+  'previewContextStats',
+  'getCategoryModelCatalog',
+  'getUsageOverview',
+  'getUsageTimeseries',
+  'getUsageBreakdown',
+  'getProviderDetails',
+  'listProviderDrivers',
+  'updateProviderProxy',
+  'toggleProviderEnabled',
+  'upsertCustomProvider',
+  'deleteCustomProvider',
+  'listTasks',
+  'getTask',
+  'listSkills',
+  'getSkillDetail',
+  'removeSkill',
+  'refreshSkills',
+  'listToolModules',
+  'removeToolModule',
+  'setToolModuleEnabled',
+  'loadExtension',
+  'unloadExtension',
+  'listSkillChannels',
+  'saveSkillChannel',
+  'getMcpConfig',
+  'listAssetFlows',
+  'listFeedback',
+  'listProjectFiles',
+  'readProjectResource',
+  'deleteAttachment',
+  'vaultGetRemote',
+  'vaultPushRemote',
+  'getMobileCompanionStatus',
+  'toggleLanCompanion',
+  'generateMobilePairingQr',
+  'listPairedMobileDevices',
+  'revokePairedMobileDevice',
+]);
+
+const timingListeners = new Set<TimingListener>();
+const instrumentedBridges = new WeakMap<DesktopBridge, DesktopBridge>();
+
+export function bridgeCallCategory(method: string): BridgeCallTiming['category'] {
+  return DAEMON_SERVED_METHODS.has(method) ? 'daemon' : 'bridge';
+}
+
+export function subscribeBridgeCallTimings(listener: TimingListener): () => void {
+  timingListeners.add(listener);
+  return () => {
+    timingListeners.delete(listener);
+  };
+}
+
+function reportTiming(method: string, startedAt: number, ok: boolean): void {
+  if (timingListeners.size === 0) return;
+  const durationMs = performance.now() - startedAt;
+  const timing = { method, category: bridgeCallCategory(method), durationMs, ok };
+  for (const listener of timingListeners) {
+    try {
+      listener(timing);
+    } catch {
+      // A broken listener must not spoil the call that it watches.
+    }
+  }
+}
+
+function timed(bridge: DesktopBridge, method: string, member: (...values: never[]) => unknown) {
+  const untimed = method.startsWith('on') || UNTIMED_BRIDGE_METHODS.has(method);
+  return (...values: unknown[]): unknown => {
+    if (untimed || timingListeners.size === 0) return Reflect.apply(member, bridge, values);
+    const startedAt = performance.now();
+    let result: unknown;
+    try {
+      result = Reflect.apply(member, bridge, values);
+    } catch (error) {
+      reportTiming(method, startedAt, false);
+      throw error;
+    }
+    if (!(result instanceof Promise)) return result;
+    return result.then(
+      (answer) => {
+        reportTiming(method, startedAt, true);
+        return answer;
+      },
+      (error) => {
+        reportTiming(method, startedAt, false);
+        throw error;
+      },
+    );
+  };
+}
+
+/** A copy of the bridge whose members can be timed; always the same one for the same bridge. */
+export function instrumentBridge(bridge: DesktopBridge): DesktopBridge {
+  const known = instrumentedBridges.get(bridge);
+  if (known) return known;
+  const instrumented: DesktopBridge = { ...bridge };
+  for (const [name, member] of Object.entries(bridge)) {
+    if (typeof member === 'function') Object.assign(instrumented, { [name]: timed(bridge, name, member) });
+  }
+  instrumentedBridges.set(bridge, instrumented);
+  return instrumented;
+}
+
+/** Ask at every call: the override may come and go while the page lives. */
+export function getBridge(): DesktopBridge | null {
+  const page = getPage();
+  const bridge = [page?.__desktopBridgeOverride, page?.reraviziVesktop].find(
+    (candidate) => typeof candidate === 'object' && candidate !== null && candidate.isDesktop,
+  );
+  return bridge ? instrumentBridge(bridge) : null;
+}
+
+export function isDesktopBridgeAvailable(): boolean {
+  return getBridge() !== null;
+}
+
+/** A warning in the host's log; a log that cannot be written is nobody's failure. */
+export function logBridgeWarning(scope: string, message: string, details: Record<string, unknown>): void {
+  getBridge()
+    ?.log?.('warn', scope, message, details)
+    .catch(() => {});
+}
+
+/** A copy of a record that a screen goes on editing, as it is at this moment. */
+export function plainSnapshot<Value>(value: Value): Value {
+  return structuredClone(value);
+}

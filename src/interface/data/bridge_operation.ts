@@ -1,0 +1,63 @@
+import type { bridgeTable } from '../../shared/api/bridge/bridge_table';
+import type { AnswerOf, ArgumentsOf, PushedValueOf } from '../../shared/api/bridge/table_entry';
+import { getBridge } from './bridge_access';
+
+type Table = typeof bridgeTable;
+type NamesOfKind<Kind> = {
+  [Name in keyof Table]: Table[Name] extends { kind: Kind } ? Name : never;
+}[keyof Table];
+type Requests = {
+  [Name in NamesOfKind<'request'>]: (...values: ArgumentsOf<Table[Name]>) => Promise<AnswerOf<Table[Name]>>;
+};
+type Listeners = {
+  [Name in NamesOfKind<'listener'>]: (callback: (value: PushedValueOf<Table[Name]>) => void) => () => void;
+};
+
+/** What an operation does in a page without the bridge or the member: it answers by itself or throws. */
+type WithoutMember<Answer> = (member: string) => Answer;
+
+export function refusal(text: string): WithoutMember<never> {
+  return () => {
+    throw new Error(text);
+  };
+}
+
+export const bridgeUnavailable = refusal('Desktop bridge is unavailable.');
+/** Sessions, chats and queues have always refused in these words. */
+export const bridgeNotAvailable = refusal('Desktop bridge is not available');
+export const memberUnavailable: WithoutMember<never> = (member) => {
+  throw new Error(`Desktop bridge ${member} is unavailable.`);
+};
+
+/** The request member as the bridge has it at this moment. */
+export function findRequest<Name extends keyof Requests>(name: Name): Requests[Name] | undefined {
+  const requests: Partial<Requests> = getBridge() ?? {};
+  return requests[name];
+}
+
+/** The same for operations that cannot do without it. */
+export function requireRequest<Name extends keyof Requests>(
+  name: Name,
+  withoutMember: WithoutMember<never> = bridgeUnavailable,
+): Requests[Name] {
+  return findRequest(name) ?? withoutMember(name);
+}
+
+/** An operation that hands its arguments to the member of its name. */
+export function requestOperation<Name extends keyof Requests, Answer = never>(
+  name: Name,
+  withoutMember: WithoutMember<Answer>,
+): (...values: ArgumentsOf<Table[Name]>) => Promise<AnswerOf<Table[Name]> | Answer> {
+  return async (...values) => {
+    const member = findRequest(name);
+    return member ? member(...values) : withoutMember(name);
+  };
+}
+
+/** An operation that registers a listener; in a page without the bridge nobody ever calls it. */
+export function listenerOperation<Name extends keyof Listeners>(name: Name): Listeners[Name] {
+  return (callback) => {
+    const listeners: Partial<Listeners> = getBridge() ?? {};
+    return listeners[name]?.(callback) ?? (() => {});
+  };
+}

@@ -1,0 +1,35 @@
+import type { ReraviziVesktop } from '../../shared/api/bridge/bridge_table';
+
+/** The bridge object as a page may find it: one of another version can lack members. */
+export type DesktopBridge = Partial<ReraviziVesktop>;
+
+declare global {
+  interface Window {
+    reraviziVesktop?: DesktopBridge;
+    /** Stands in for the bridge while performance tracing runs. */
+    __desktopBridgeOverride?: DesktopBridge;
+  }
+}
+
+/** What the data layer uses of the window that it runs in. */
+export interface Page
+  extends Pick<EventTarget, 'addEventListener' | 'removeEventListener' | 'dispatchEvent'> {
+  reraviziVesktop?: DesktopBridge;
+  __desktopBridgeOverride?: DesktopBridge;
+  readonly location: { hash: string };
+  readonly navigator: { readonly clipboard?: Partial<Pick<Clipboard, 'write' | 'writeText'>> };
+  readonly localStorage: Pick<Storage, 'getItem' | 'setItem'>;
+  open(address: string, target: string, features: string): unknown;
+  fetch(address: string, options?: RequestInit): Promise<Response>;
+}
+
+let current: Page | null = typeof window === 'undefined' ? null : window;
+
+export function getPage(): Page | null {
+  return current;
+}
+
+/** Where no window exists, a test gives the page here. */
+export function setPage(page: Page | null): void {
+  current = page;
+}
