@@ -5,12 +5,12 @@ import type { AppLocale } from '../../shared/api/locale';
 import type { HostState } from '../bizservice/window/host_state';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
 import type { DaemonEndpoint } from '../call/connect_rpc/daemon_channel';
+import { WINDOW_PARTITION } from '../common/constants/app_constants';
 import type { WindowNavigation } from './window_navigation';
 
 const FIRST_LOCALE: AppLocale = 'zh-CN';
 const CASCADE_OFFSET = 36;
 const REPAINT_DELAY_MS = 40;
-export const WINDOW_PARTITION = 'persist:tessarin-desktop';
 
 export interface ConnectionRequest {
   binding: () => WindowBinding;

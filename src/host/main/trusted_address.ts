@@ -14,7 +14,8 @@ export function createTrustedAddressCheck(own: OwnAddresses): (url: string) => b
   return (text) => {
     if (!URL.canParse(text)) return false;
     const url = new URL(text);
-    if (url.protocol === 'http:' || url.protocol === 'https:') return own.activeDevServerOrigins.has(url.origin);
+    if (url.protocol === 'http:' || url.protocol === 'https:')
+      return own.activeDevServerOrigins.has(url.origin);
     if (url.protocol !== 'file:') return false;
     let path: string;
     try {

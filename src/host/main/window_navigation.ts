@@ -35,8 +35,7 @@ export class WindowNavigation {
     page.processGone.subscribe(() => this.options.endStreams(binding, 'Renderer process gone'));
     page.navigationStarted.subscribe(({ isMainFrame, isSameDocument }) => {
       // A change of route only changes the fragment: the page lives on, and so do its streams.
-      if (isMainFrame && !isSameDocument)
-        this.options.endStreams(binding, 'Window navigated or reloaded');
+      if (isMainFrame && !isSameDocument) this.options.endStreams(binding, 'Window navigated or reloaded');
     });
   }
 

@@ -1,15 +1,22 @@
+import type { AppLocale } from '../locale';
+import type { FilePreviewPayload, PluginRendererPayload, WindowConfig } from '../window_records';
 import { message, request } from './table_entry';
 
 export const windowBridge = {
-  getWindowConfig: request<void, unknown>('desktop:get-window-config'),
+  getWindowConfig: request<void, WindowConfig>('desktop:get-window-config'),
   minimizeWindow: message('desktop:window-minimize'),
   maximizeWindow: message('desktop:window-maximize'),
-  openExternal: request<unknown, unknown>('desktop:open-external'),
-  writeClipboardText: request<unknown, unknown>('desktop:write-clipboard-text'),
-  writeClipboardImage: request<unknown, unknown>('desktop:write-clipboard-image'),
-  setWindowLocale: request<unknown, unknown>('desktop:set-window-locale'),
-  openFilePreview: request<unknown, unknown>('desktop:open-file-preview'),
-  getFilePreviewPayload: request<void, unknown>('desktop:get-file-preview-payload'),
-  openPluginRendererWindow: request<unknown, unknown>('desktop:open-plugin-renderer-window'),
-  getPluginRendererPayload: request<void, unknown>('desktop:get-plugin-renderer-payload'),
+  openExternal: request<string, void>('desktop:open-external'),
+  writeClipboardText: request<string, void>('desktop:write-clipboard-text'),
+  writeClipboardImage: request<ArrayBuffer | ArrayBufferView, boolean>('desktop:write-clipboard-image'),
+  setWindowLocale: request<AppLocale, void>('desktop:set-window-locale'),
+  openFilePreview: request<FilePreviewPayload, true>('desktop:open-file-preview'),
+  getFilePreviewPayload: request<void, FilePreviewPayload | null>('desktop:get-file-preview-payload'),
+  openPluginRendererWindow: request<PluginRendererPayload, true>('desktop:open-plugin-renderer-window'),
+  getPluginRendererPayload: request<void, PluginRendererPayload | null>(
+    'desktop:get-plugin-renderer-payload',
+  ),
 };
+
+/** The page asks for its end by a request of the main group; the same channel also takes a plain message. */
+export const windowCloseMessage = message('desktop:window-close');

@@ -1,0 +1,92 @@
+import type { WindowPort } from '../../../platform/window_port';
+import type { AuxiliaryWindowOptions, WindowAdapter } from '../../call/window/window_adapter';
+import type { WindowBinding } from './window_binding';
+
+/** What child windows need of the main module. */
+export interface WindowContextDelegate {
+  resolveBridgeScriptPath(): string;
+  resolveDistIndexPath(): string;
+  getDevServerUrl(): string | undefined;
+  registerChildBinding(childWindow: WindowPort, parentBinding: WindowBinding): void;
+  unregisterBinding(pageId: number): void;
+}
+
+export interface ChildWindowKind {
+  route: string;
+  pushChannel: string;
+  size: Pick<AuxiliaryWindowOptions, 'width' | 'height'>;
+  partition: string;
+}
+
+interface ChildWindow<Payload> {
+  window: WindowPort;
+  /** The latest payload, until the page has asked for it. */
+  waiting: Payload | null;
+  latest: Payload;
+  isLoaded: boolean;
+}
+
+/** Windows that each show one payload. Equal keys share a window; the latest payload wins. */
+export class ChildWindows<Payload> {
+  private readonly byKey = new Map<string, ChildWindow<Payload>>();
+
+  constructor(
+    private readonly kind: ChildWindowKind,
+    private readonly windows: Pick<WindowAdapter, 'createAuxiliaryWindow'>,
+  ) {}
+
+  async open(
+    key: string,
+    title: string,
+    payload: Payload,
+    opener: WindowBinding,
+    delegate: WindowContextDelegate | undefined,
+  ): Promise<void> {
+    const existing = this.byKey.get(key);
+    if (existing && !existing.window.isDestroyed) {
+      existing.window.show();
+      existing.window.focus();
+      existing.latest = payload;
+      existing.waiting = null;
+      // Until the first load ends nobody listens; then the latest payload is pushed.
+      if (existing.isLoaded) existing.window.page.send(this.kind.pushChannel, payload);
+      return;
+    }
+    if (!delegate) throw new Error('WindowContextDelegate is not configured.');
+
+    const window = this.windows.createAuxiliaryWindow({
+      ...this.kind.size,
+      title,
+      bridgeScriptPath: delegate.resolveBridgeScriptPath(),
+      partition: this.kind.partition,
+    });
+    const child: ChildWindow<Payload> = { window, waiting: payload, latest: payload, isLoaded: false };
+    const pageId = window.page.id;
+    delegate.registerChildBinding(window, opener);
+    this.byKey.set(key, child);
+    window.closed.subscribe(() => {
+      if (this.byKey.get(key) === child) this.byKey.delete(key);
+      delegate.unregisterBinding(pageId);
+    });
+    const stopWaiting = window.page.loaded.subscribe(() => {
+      stopWaiting();
+      child.isLoaded = true;
+      window.page.send(this.kind.pushChannel, child.latest);
+    });
+
+    const devServerUrl = delegate.getDevServerUrl();
+    if (devServerUrl) await window.page.loadUrl(`${devServerUrl.replace(/\/$/, '')}/#${this.kind.route}`);
+    else await window.page.loadFile(delegate.resolveDistIndexPath(), { fragment: this.kind.route });
+  }
+
+  /** The payload that waits for a page; it is handed out once. */
+  takePayload(pageId: number): Payload | null {
+    for (const child of this.byKey.values()) {
+      if (child.window.page.id !== pageId) continue;
+      const payload = child.waiting;
+      child.waiting = null;
+      return payload;
+    }
+    return null;
+  }
+}

@@ -1,0 +1,147 @@
+import type { AppPort, MenuItem } from '../../../platform/app_port';
+import type { WindowPort, WindowsPort } from '../../../platform/window_port';
+import { nativeTexts } from '../../common/constants/native_texts';
+
+/** A space as the menu lists it. */
+export interface MenuSpace {
+  id: string;
+  name: string;
+}
+
+export interface MenuContext {
+  spaces: readonly MenuSpace[];
+  onNewWindow(): void;
+  onOpenSpace(spaceId: string): void;
+}
+
+export interface AuxiliaryWindowOptions {
+  title: string;
+  bridgeScriptPath: string;
+  partition: string;
+  width?: number;
+  height?: number;
+  minimumWidth?: number;
+  minimumHeight?: number;
+  backgroundColor?: string;
+}
+
+/** The host's hands on windows and on the one application menu. */
+export class WindowAdapter {
+  private menuContext: MenuContext = { spaces: [], onNewWindow() {}, onOpenSpace() {} };
+
+  constructor(
+    private readonly app: AppPort,
+    private readonly windows: WindowsPort,
+    private readonly operatingSystem: NodeJS.Platform = process.platform,
+  ) {}
+
+  minimize(window: WindowPort): void {
+    if (!window.isDestroyed) window.minimize();
+  }
+
+  maximize(window: WindowPort): void {
+    if (!window.isDestroyed) window.maximize();
+  }
+
+  unmaximize(window: WindowPort): void {
+    if (!window.isDestroyed) window.unmaximize();
+  }
+
+  isMaximized(window: WindowPort): boolean {
+    return !window.isDestroyed && window.isMaximized;
+  }
+
+  close(window: WindowPort): void {
+    if (!window.isDestroyed) window.close();
+  }
+
+  setTitle(window: WindowPort, title: string): void {
+    if (!window.isDestroyed) window.setTitle(title);
+  }
+
+  createAuxiliaryWindow(options: AuxiliaryWindowOptions): WindowPort {
+    return this.windows.create({
+      width: 960,
+      height: 720,
+      minimumWidth: 480,
+      minimumHeight: 360,
+      backgroundColor: '#0c0f14',
+      ...options,
+    });
+  }
+
+  /** Replaces only the fields that it is given. */
+  setApplicationMenuContext(context: Partial<MenuContext>): void {
+    this.menuContext = { ...this.menuContext, ...context };
+  }
+
+  buildApplicationMenu(locale: string, context: Partial<MenuContext> = {}): void {
+    this.setApplicationMenuContext(context);
+    const { spaces, onNewWindow, onOpenSpace } = this.menuContext;
+    const texts = nativeTexts(locale);
+    const isMac = this.operatingSystem === 'darwin';
+    const separator: MenuItem = { kind: 'separator' };
+    const role = (
+      name: Extract<MenuItem, { kind: 'role' }>['role'],
+      label: string = texts[name],
+    ): MenuItem => ({ kind: 'role', role: name, label });
+
+    this.app.setMenu([
+      { kind: 'submenu', label: this.app.getName(), items: [role('about'), separator, role('quit')] },
+      {
+        kind: 'submenu',
+        label: texts.file,
+        items: [
+          {
+            kind: 'action',
+            label: texts.fileNewWindow,
+            accelerator: isMac ? 'Command+N' : 'Ctrl+N',
+            run: () => onNewWindow(),
+          },
+          ...(spaces.length > 0 ? [separator] : []),
+          ...spaces.map(
+            ({ id, name }): MenuItem => ({ kind: 'action', label: name, run: () => onOpenSpace(id) }),
+          ),
+        ],
+      },
+      {
+        kind: 'submenu',
+        label: texts.edit,
+        items: [
+          role('undo'),
+          role('redo'),
+          separator,
+          role('cut'),
+          role('copy'),
+          role('paste'),
+          role('selectAll'),
+        ],
+      },
+      {
+        kind: 'submenu',
+        label: texts.view,
+        items: [
+          role('reload'),
+          role('forceReload'),
+          {
+            kind: 'action',
+            label: texts.toggleDevTools,
+            accelerator: isMac ? 'Alt+Command+I' : 'Ctrl+Shift+I',
+            run: (window) => this.toggleDeveloperTools(window ?? this.windows.getFocused()),
+          },
+          separator,
+          role('resetZoom'),
+          role('zoomIn'),
+          role('zoomOut'),
+        ],
+      },
+      { kind: 'submenu', label: texts.window, items: [role('minimize'), role('zoom'), role('close')] },
+    ]);
+  }
+
+  private toggleDeveloperTools(window: WindowPort | undefined): void {
+    if (!window || window.isDestroyed) return;
+    if (window.page.areDeveloperToolsOpen()) window.page.closeDeveloperTools();
+    else window.page.openDeveloperTools();
+  }
+}

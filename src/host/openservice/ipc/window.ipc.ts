@@ -1,0 +1,37 @@
+import { windowBridge, windowCloseMessage } from '../../../shared/api/bridge/window.bridge';
+import type { WindowBizService } from '../../bizservice/window/window_bizservice';
+import type { IpcGate } from './gate';
+
+export function registerWindowIpc({
+  gate,
+  windowBizService: service,
+}: {
+  gate: IpcGate;
+  windowBizService: WindowBizService;
+}): void {
+  gate.handle(windowBridge.getWindowConfig, ({ windowId, connection, appEnv, appVersion }) => ({
+    windowId,
+    daemonUrl: connection.daemonUrl,
+    appEnv,
+    appVersion,
+  }));
+  gate.handle(windowBridge.setWindowLocale, (binding, locale) => {
+    binding.locale = service.setWindowLocale(binding.window, locale);
+  });
+  gate.on(windowBridge.minimizeWindow, ({ window }) => service.minimizeWindow(window));
+  gate.on(windowBridge.maximizeWindow, ({ window }) => service.toggleMaximizeWindow(window));
+  gate.on(windowCloseMessage, ({ window }) => service.closeWindow(window));
+  gate.handle(windowBridge.openExternal, (_binding, address) => service.openExternalUrl(address));
+  gate.handle(windowBridge.writeClipboardText, (_binding, text) => service.writeClipboardText(text));
+  gate.handle(windowBridge.writeClipboardImage, (_binding, bytes) => service.writeClipboardImage(bytes));
+  gate.handle(windowBridge.openFilePreview, (binding, payload) => service.openFilePreview(payload, binding));
+  gate.handle(windowBridge.getFilePreviewPayload, ({ window }) =>
+    service.getFilePreviewPayload(window.page.id),
+  );
+  gate.handle(windowBridge.openPluginRendererWindow, (binding, payload) =>
+    service.openPluginRendererWindow(payload, binding),
+  );
+  gate.handle(windowBridge.getPluginRendererPayload, ({ window }) =>
+    service.getPluginRendererPayload(window.page.id),
+  );
+}

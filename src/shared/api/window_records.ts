@@ -1,0 +1,45 @@
+/** What a window's page may know of its own window. */
+export interface WindowConfig {
+  windowId: string;
+  /** Empty while there is no daemon. */
+  daemonUrl: string;
+  appEnv: 'dev' | 'sit' | 'prod';
+  appVersion: string;
+}
+
+/** Handed unchanged to the preview page; the host reads these members. */
+export interface FilePreviewPayload {
+  path: string;
+  title?: string;
+  projectId?: string | null;
+  spaceId?: string | null;
+  sessionId?: string | null;
+  turnId?: string | null;
+  [member: string]: unknown;
+}
+
+/** What a plugin renderer is asked to show. */
+export interface RendererTarget {
+  uri?: string;
+  path?: string;
+  mediaType?: string;
+  entityType?: string;
+  entityId?: string;
+  title?: string;
+  scopeId?: string;
+  teamId?: string;
+  projectId?: string;
+  sessionId?: string;
+  spaceId?: string;
+  rendererId?: string;
+  content?: string;
+  metadata?: Record<string, unknown>;
+  [member: string]: unknown;
+}
+
+export interface PluginRendererPayload {
+  target: RendererTarget;
+  rendererId?: string;
+  title?: string;
+  [member: string]: unknown;
+}
