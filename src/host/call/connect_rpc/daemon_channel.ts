@@ -23,3 +23,26 @@ export interface DaemonChannel {
     argument: unknown,
   ): { subscribe(handlers: StreamHandlers): StreamSubscription };
 }
+
+export type ChannelState = 'Disconnected' | 'Connecting' | 'Connected';
+
+/** The channel as the connection sees it that owns it. */
+export interface OwnedDaemonChannel extends DaemonChannel {
+  readonly state: ChannelState;
+  /** Completes when the channel is usable or has been stopped meanwhile. */
+  start(): Promise<void>;
+  stop(): Promise<void>;
+}
+
+export interface ConnectChannelRequest {
+  endpoint: DaemonEndpoint;
+  /** Asked before every request; an empty answer means the endpoint's own token. */
+  accessToken(): string;
+  onHubEvent(eventName: string, payload: unknown): void;
+  /** The event stream broke off; the channel goes on trying to open it again. */
+  onReconnecting(reason: { message: string }): void;
+  /** The daemon answers again. */
+  onReconnected(): void;
+  /** For channels that give their link up for good; the Connect channel never does. */
+  onClose(error?: Error): void;
+}

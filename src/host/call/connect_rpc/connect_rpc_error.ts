@@ -1,0 +1,37 @@
+import { parseRecord } from '../../../shared/api/json_record';
+
+export interface RefusedCall {
+  rpcMethod: string;
+  status: number;
+  /** The answer's body, or the error record of a stream's last frame, as received. */
+  rawDetail: string;
+  isStream: boolean;
+}
+
+const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+/** The daemon refused a call or broke off a stream. */
+export class ConnectRpcError extends Error {
+  override readonly name = 'ConnectRpcError';
+  readonly status: number;
+  readonly code: string | undefined;
+  readonly serverMessage: string | undefined;
+  readonly rpcMethod: string;
+  readonly rawDetail: string;
+  readonly isStream: boolean;
+
+  constructor({ rpcMethod, status, rawDetail, isStream }: RefusedCall) {
+    const detail = parseRecord(rawDetail);
+    const code = textOrNone(detail?.code);
+    const serverMessage = textOrNone(detail?.message);
+    const prefix = isStream ? `${rpcMethod} stream failed:` : `Connect ${rpcMethod} failed:`;
+    const codeLabel = code === undefined ? '' : ` [${code}]`;
+    super(`${prefix} HTTP ${status}${codeLabel} ${serverMessage ?? rawDetail}`.trim());
+    this.status = status;
+    this.code = code;
+    this.serverMessage = serverMessage;
+    this.rpcMethod = rpcMethod;
+    this.rawDetail = rawDetail;
+    this.isStream = isStream;
+  }
+}
