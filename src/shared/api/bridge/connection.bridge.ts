@@ -1,6 +1,7 @@
+import type { DaemonStatusPayload } from '../daemon_status';
 import { request } from './table_entry';
 
 export const connectionBridge = {
-  getDaemonStatus: request<void, unknown>('desktop:get-daemon-status'),
-  retryConnection: request<void, unknown>('desktop:retry-connection'),
+  getDaemonStatus: request<void, DaemonStatusPayload>('desktop:get-daemon-status'),
+  retryConnection: request<void, DaemonStatusPayload>('desktop:retry-connection'),
 };

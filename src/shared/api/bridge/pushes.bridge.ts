@@ -1,10 +1,12 @@
+import type { DaemonStatusPayload } from '../daemon_status';
+import type { ChatStreamEnvelope, QueueState } from '../sessions/types';
 import { listener } from './table_entry';
 
 export const pushesBridge = {
-  onDaemonStatusChanged: listener<unknown>('desktop:daemon-status-changed'),
-  onChatStreamEvent: listener<unknown>('desktop:chat-stream-event'),
-  onAssistantChatStreamEvent: listener<unknown>('desktop:assistant-chat-stream-event'),
-  onQueueUpdated: listener<unknown>('desktop:queue-updated'),
+  onDaemonStatusChanged: listener<DaemonStatusPayload>('desktop:daemon-status-changed'),
+  onChatStreamEvent: listener<ChatStreamEnvelope>('desktop:chat-stream-event'),
+  onAssistantChatStreamEvent: listener<ChatStreamEnvelope>('desktop:assistant-chat-stream-event'),
+  onQueueUpdated: listener<QueueState>('desktop:queue-updated'),
   onProjectEventChanged: listener<unknown>('desktop:project-event-changed'),
   onTaskEvent: listener<unknown>('desktop:task-event'),
   onBrowserSessionChanged: listener<unknown>('desktop:browser-session-changed'),

@@ -1,17 +1,38 @@
+import type { JsonRecord } from '../json_value';
+import type {
+  ClearedSessionContext,
+  PendingApproval,
+  ResolveApprovalInput,
+  SessionHistoryInput,
+  SessionHistoryPage,
+  SessionRecord,
+  SessionScope,
+  StartChatInput,
+  SteerChatAnswer,
+  SteerChatInput,
+} from '../sessions/types';
 import { packedRequest, request } from './table_entry';
 
 export const sessionBridge = {
-  createSession: request<unknown, unknown>('desktop:session-create'),
-  listSessions: request<unknown, unknown>('desktop:session-list'),
-  getSessionHistory: request<unknown, unknown>('desktop:session-history'),
-  clearSessionContext: request<unknown, unknown>('desktop:clear-session-context'),
-  getCurrentTurnContext: packedRequest<[input: unknown], unknown, unknown>(
-    'desktop:get-current-turn-context',
-    (input) => (typeof input === 'string' ? { sessionId: input } : input),
+  createSession: request<{ projectId: string }, SessionRecord>('desktop:session-create'),
+  listSessions: request<{ projectId: string }, SessionRecord[]>('desktop:session-list'),
+  getSessionHistory: request<SessionHistoryInput, SessionHistoryPage>('desktop:session-history'),
+  clearSessionContext: request<SessionScope, ClearedSessionContext>('desktop:clear-session-context'),
+  /** The whole context of the session's current turn as the daemon captured it. */
+  getCurrentTurnContext: packedRequest<
+    [session: string | { sessionId: string }],
+    { sessionId: string },
+    JsonRecord | null
+  >('desktop:get-current-turn-context', (session) =>
+    typeof session === 'string' ? { sessionId: session } : session,
   ),
-  startChat: request<unknown, unknown>('desktop:chat-start'),
-  stopChat: request<unknown, unknown>('desktop:chat-stop'),
-  steerChat: request<unknown, unknown>('desktop:chat-steer'),
-  getPendingApprovals: request<unknown, unknown>('desktop:pending-approvals-list'),
-  resolveApproval: request<unknown, unknown>('desktop:resolve-approval'),
+  startChat: request<StartChatInput, void>('desktop:chat-start'),
+  /** Takes a request id, or `team:` and a session id for a turn that began elsewhere. */
+  stopChat: request<string, void>('desktop:chat-stop'),
+  steerChat: request<SteerChatInput, SteerChatAnswer>('desktop:chat-steer'),
+  /** Without a session, the approvals of every session. */
+  getPendingApprovals: request<string | { sessionId?: string } | undefined, PendingApproval[]>(
+    'desktop:pending-approvals-list',
+  ),
+  resolveApproval: request<ResolveApprovalInput, JsonRecord>('desktop:resolve-approval'),
 };

@@ -1,0 +1,19 @@
+import type { DeliveredStreamEvent } from './stream_event';
+
+interface StreamAddress {
+  /** The id that the window gave its stream; relayed events have one of the host's, such as `team:`. */
+  requestId: string;
+  sessionId: string;
+  /** The daemon's number of the event, or of the last one before the stream's end. */
+  seq?: number;
+}
+
+/** What the host pushes for a stream; a stream of the window ends with one of the last three. */
+export type ChatStreamEnvelope = StreamAddress &
+  (
+    | { type: 'event'; event: DeliveredStreamEvent }
+    | { type: 'todo_updated'; items: unknown; handledAtUnixMs: number }
+    | { type: 'completed' }
+    | { type: 'cancelled' }
+    | { type: 'error'; error: string }
+  );
