@@ -1,0 +1,104 @@
+import { existsSync, lstatSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { isPathStrictlyInside, safeCanonicalPath } from '../../common/contained_path';
+import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
+import { compareSemver, isNewerVersion, parseSemver } from '../../common/semver';
+import { type BuildMeta, buildOutputFolder, type InstalledApp, readBundledBuildMeta } from './build_meta';
+
+/** The interface bundle that an update made active, and the build on which it did so. */
+export interface ActiveRendererMeta {
+  version: string;
+  baseAppVersion: string;
+  mainProcessHash: string;
+  rendererSha256: string;
+  dir: string;
+  installedAt: string;
+}
+
+export const resolveRuntimeRendererRoot = (dataDir: string): string => join(dataDir, 'runtime', 'renderer');
+export const resolveActiveRendererMetaPath = (dataDir: string): string =>
+  join(resolveRuntimeRendererRoot(dataDir), 'active.json');
+
+export function writeActiveRuntimeRenderer(dataDir: string, meta: ActiveRendererMeta): void {
+  atomicWriteJson(resolveActiveRendererMetaPath(dataDir), meta);
+}
+
+export function clearActiveRuntimeRenderer(dataDir: string): void {
+  try {
+    rmSync(resolveActiveRendererMetaPath(dataDir), { force: true });
+  } catch {
+    // Whoever reads the record judges it again.
+  }
+}
+
+/** The installed bundle, if it may be used with the application that runs now. */
+export function resolveActiveRuntimeRenderer(
+  dataDir: string,
+  build: BuildMeta,
+): ActiveRendererMeta | undefined {
+  const meta = readActiveRendererMeta(dataDir);
+  if (!meta) return undefined;
+  const bundleVersion = parseSemver(meta.version);
+  const buildVersion = parseSemver(build.appVersion);
+  if (!bundleVersion || !buildVersion) return undefined;
+  const isOvertaken = compareSemver(buildVersion, bundleVersion) > 0;
+  if (isOvertaken || isNewerVersion(build.appVersion, meta.baseAppVersion)) {
+    clearActiveRuntimeRenderer(dataDir);
+    return undefined;
+  }
+  if (meta.baseAppVersion !== build.appVersion) return undefined;
+  if (build.mainProcessHash && build.mainProcessHash !== meta.mainProcessHash) return undefined;
+  const folder = resolve(meta.dir);
+  const root = resolveRuntimeRendererRoot(dataDir);
+  const isUsable = [folder, join(folder, 'index.html')].every(
+    (path) => existsSync(path) && isPlainEntry(path) && isPathStrictlyInside(path, root),
+  );
+  return isUsable ? { ...meta, dir: safeCanonicalPath(folder) } : undefined;
+}
+
+function readActiveRendererMeta(dataDir: string): ActiveRendererMeta | undefined {
+  const record = dataDir.trim() ? readJsonRecord(resolveActiveRendererMetaPath(dataDir)) : undefined;
+  if (!record) return undefined;
+  const meta = {
+    version: textMember(record, 'version'),
+    baseAppVersion: textMember(record, 'baseAppVersion'),
+    mainProcessHash: textMember(record, 'mainProcessHash'),
+    rendererSha256: textMember(record, 'rendererSha256'),
+    dir: textMember(record, 'dir'),
+    installedAt: textMember(record, 'installedAt'),
+  };
+  return meta.version && meta.baseAppVersion && meta.dir ? meta : undefined;
+}
+
+function isPlainEntry(path: string): boolean {
+  try {
+    return !lstatSync(path).isSymbolicLink();
+  } catch {
+    return false;
+  }
+}
+
+/** The entry page of the interface that came with the application. */
+export const resolveBundledDistIndexPath = (app: Pick<InstalledApp, 'applicationPath'>): string =>
+  join(buildOutputFolder(app), 'interface', 'index.html');
+
+/** The entry page that a window loads now. */
+export function resolveActiveDistIndexPath(app: InstalledApp, dataDir: string): string {
+  const active = resolveActiveRuntimeRenderer(dataDir, readBundledBuildMeta(app));
+  return active ? join(active.dir, 'index.html') : resolveBundledDistIndexPath(app);
+}
+
+/** Whether a page comes from an installed bundle, the active one or an earlier one. */
+export function isRuntimeRendererUrl(url: string, dataDir: string): boolean {
+  if (!dataDir.trim()) return false;
+  try {
+    if (new URL(url).protocol !== 'file:') return false;
+    const root = resolveRuntimeRendererRoot(dataDir);
+    const path = fileURLToPath(url);
+    if (!existsSync(root) || (existsSync(path) && !isPlainEntry(path))) return false;
+    return isPathStrictlyInside(path, root);
+  } catch {
+    return false;
+  }
+}
