@@ -34,17 +34,20 @@ export function allowMediaPermission(request: PermissionRequest, isTrustedUrl: A
 const PLAIN_PERMISSIONS = ['clipboard-sanitized-write', 'fullscreen'];
 
 export function registerAudioCapturePermission(session: SessionPort, isTrustedUrl: AddressCheck): void {
-  const createRule = (tag: string) => (request: PermissionRequest) => {
-    const url = request.page?.url || request.requestingUrl;
-    if (PLAIN_PERMISSIONS.includes(request.permission)) return request.isMainFrame && isTrustedUrl(url);
-    const isAllowed = allowMediaPermission(request, isTrustedUrl);
-    console.log(
-      `[${tag}] permission=${request.permission} allowed=${isAllowed} isMainFrame=${request.isMainFrame} mediaTypes=${JSON.stringify(request.mediaTypes ?? [])} url=${url} origin=${request.securityOrigin}`,
-    );
-    return isAllowed;
-  };
-  session.setPermissionRequestRule(createRule('AUDIO_PERMISSION_REQUEST'));
-  session.setPermissionCheckRule(createRule('AUDIO_PERMISSION_CHECK'));
+  const createRule =
+    (tag: string, describeMedia: (types: string[]) => string) => (request: PermissionRequest) => {
+      const url = request.page?.url || request.requestingUrl;
+      if (PLAIN_PERMISSIONS.includes(request.permission)) return request.isMainFrame && isTrustedUrl(url);
+      const isAllowed = allowMediaPermission(request, isTrustedUrl);
+      console.log(
+        `[${tag}] permission=${request.permission} allowed=${isAllowed} isMainFrame=${request.isMainFrame} ${describeMedia(request.mediaTypes ?? [])} url=${url} origin=${request.securityOrigin}`,
+      );
+      return isAllowed;
+    };
+  session.setPermissionRequestRule(
+    createRule('AUDIO_PERMISSION_REQUEST', (types) => `mediaTypes=${JSON.stringify(types)}`),
+  );
+  session.setPermissionCheckRule(createRule('AUDIO_PERMISSION_CHECK', ([type]) => `mediaType=${type}`));
 }
 
 const ARTIFACT_PATH = '/api/v1/tasks/artifact';

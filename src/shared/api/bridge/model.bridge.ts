@@ -14,3 +14,6 @@ export const modelBridge = {
   getCategorySettings: request<unknown, unknown>('desktop:category-settings-get'),
   saveCategorySettings: request<unknown, unknown>('desktop:category-settings-save'),
 };
+
+/** Served by the host, though no member of the bridge sends it. */
+export const migrateModelSettingsRequest = request<unknown, unknown>('desktop:models-settings-migrate');

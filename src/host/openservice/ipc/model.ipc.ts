@@ -1,0 +1,112 @@
+import { migrateModelSettingsRequest, modelBridge } from '../../../shared/api/bridge/model.bridge';
+import { isRecord } from '../../../shared/api/json_record';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { normalizeFileReferences, optionalTrimmed } from '../dto/chat.dto';
+import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
+import { requireText } from '../dto/request_checks';
+import { daemonJson } from './daemon_json';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+
+function contextPreviewBody(payload: unknown) {
+  const { input, head, identity, resetModelToDefault } = activeModelTarget(payload);
+  const { projectId, sessionId, mode } = head;
+  return {
+    projectId,
+    sessionId,
+    mode,
+    userPrompt: typeof input.userPrompt === 'string' ? input.userPrompt : null,
+    ...identity,
+    resetModelToDefault,
+    fileReferences: normalizeFileReferences(input.fileReferences),
+    attachmentIds: Array.isArray(input.attachmentIds)
+      ? input.attachmentIds.filter((id) => typeof id === 'string' && id.trim() !== '')
+      : null,
+    draftRevision: Number(input.draftRevision) || 0,
+  };
+}
+
+function modelCapabilitiesBody(payload: unknown) {
+  const input = isRecord(payload) ? payload : {};
+  const provider = optionalTrimmed(input.provider) ?? optionalTrimmed(input.providerInstanceId);
+  const model = optionalTrimmed(input.model);
+  if (provider === null || model === null) throw new Error('provider and model are required');
+  return {
+    provider,
+    providerInstanceId: optionalTrimmed(input.providerInstanceId) ?? provider,
+    model,
+    category: optionalTrimmed(input.category),
+    wireProtocol: optionalTrimmed(input.wireProtocol),
+  };
+}
+
+export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
+  const call = async (binding: WindowBinding, method: string, body: unknown) =>
+    (await rpc.requireHub(binding)).invoke(method, body);
+
+  gate.handle(modelBridge.compactSession, (binding, payload) => {
+    const sessionId = requireText(payload, 'sessionId');
+    const { agentId, strategy, focus } = isRecord(payload) ? payload : {};
+    return daemonJson(binding, '/api/v1/sessions/compact', 'POST', {
+      sessionId,
+      agentId: optionalTrimmed(agentId),
+      strategy: optionalTrimmed(strategy),
+      focus: optionalTrimmed(focus),
+    });
+  });
+  gate.handle(modelBridge.getSessionCompactions, (binding, payload) => {
+    const query = new URLSearchParams({ sessionId: requireText(payload, 'sessionId') });
+    const agentId = isRecord(payload) ? optionalTrimmed(payload.agentId) : null;
+    if (agentId !== null) query.set('agentId', agentId);
+    return daemonJson(binding, `/api/v1/sessions/compactions?${query}`, 'GET');
+  });
+  gate.handle(modelBridge.runSessionStorageGc, (binding, payload) => {
+    const { agentId, dryRun, force } = isRecord(payload) ? payload : {};
+    return daemonJson(binding, '/api/v1/sessions/gc', 'POST', {
+      agentId: optionalTrimmed(agentId),
+      dryRun: dryRun !== false,
+      force: force === true,
+    });
+  });
+  gate.handle(modelBridge.getActiveModelCapabilities, async (binding, payload) => {
+    const { head, identity, resetModelToDefault } = activeModelTarget(payload);
+    const { projectId, mode, sessionId } = head;
+    const body = { projectId, mode, sessionId, ...identity, resetModelToDefault };
+    return call(binding, 'GetActiveModelCapabilitiesAsync', body);
+  });
+  gate.handle(modelBridge.getModelCapabilities, async (binding, payload) =>
+    call(binding, 'GetModelCapabilitiesAsync', modelCapabilitiesBody(payload)),
+  );
+  gate.handle(modelBridge.previewContextStats, async (binding, payload) =>
+    call(binding, 'PreviewContextStatsAsync', contextPreviewBody(payload)),
+  );
+  gate.handle(modelBridge.getUsageOverview, (binding, query) =>
+    call(binding, 'GetUsageOverviewAsync', query),
+  );
+  gate.handle(modelBridge.getUsageTimeseries, (binding, query) =>
+    call(binding, 'GetUsageTimeseriesAsync', query),
+  );
+  gate.handle(modelBridge.getUsageBreakdown, (binding, query) =>
+    call(binding, 'GetUsageBreakdownAsync', query),
+  );
+  gate.handle(modelBridge.getCategoryModelCatalog, (binding, query) =>
+    call(binding, 'GetCategoryModelCatalogAsync', query),
+  );
+  gate.handle(modelBridge.getCategorySettings, (binding, query) =>
+    rpc.readWithReconnect(binding, 'GetCategorySettingsAsync', query),
+  );
+  gate.handle(modelBridge.saveCategorySettings, async (binding, payload) => {
+    try {
+      return await call(binding, 'SaveCategorySettingsAsync', categorySettingsBody(payload));
+    } catch (error) {
+      console.error(
+        '[IPC desktop:category-settings-save] Failed to save category settings:',
+        error instanceof Error ? error.message : error,
+      );
+      throw error;
+    }
+  });
+  gate.handle(migrateModelSettingsRequest, (binding, payload) =>
+    call(binding, 'MigrateLegacySettingsAsync', payload),
+  );
+}
