@@ -1,4 +1,4 @@
-import type { JsonRecord } from '../json_value';
+import type { JsonRecord } from '../json_record';
 import type {
   QueueEditInput,
   QueueEnqueueInput,

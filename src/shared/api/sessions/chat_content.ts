@@ -1,4 +1,5 @@
-import { isNonBlankText, isRecord, type JsonRecord, textOrNull } from '../json_value';
+import { isRecord, type JsonRecord } from '../json_record';
+import { isNonBlankText, textOrNull } from '../json_value';
 
 export const CHAT_ATTACHMENT_ID_MAX_LENGTH = 80;
 export const CHAT_CONTENT_NAME_MAX_LENGTH = 200;

@@ -1,9 +1,8 @@
+import { isRecord, type JsonRecord } from '../json_record';
 import {
   booleanOrNull,
   finiteOrNull,
   isNonBlankText,
-  isRecord,
-  type JsonRecord,
   numberOrNull,
   textOrJson,
   textOrNull,
