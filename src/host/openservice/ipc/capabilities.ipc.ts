@@ -1,0 +1,16 @@
+import { capabilitiesBridge } from '../../../shared/api/bridge/capabilities.bridge';
+import { isRecord } from '../../../shared/api/json_record';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+
+const DEFAULT_SPACE_ID = 'spc_default_workstation';
+
+export function registerCapabilitiesIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
+  gate.handle(capabilitiesBridge.getSpaceCapabilities, async (binding, input) => {
+    const requested = isRecord(input) ? input.spaceId : undefined;
+    if (requested !== undefined && requested !== null && typeof requested !== 'string')
+      throw new Error('Invalid spaceId');
+    const hub = await rpc.requireHub(binding);
+    return hub.invoke('GetSpaceCapabilitiesAsync', { spaceId: requested?.trim() || DEFAULT_SPACE_ID });
+  });
+}

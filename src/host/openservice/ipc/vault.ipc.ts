@@ -1,0 +1,85 @@
+import type { SessionPort } from '../../../platform/session_port';
+import { vaultBridge } from '../../../shared/api/bridge/vault.bridge';
+import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { VaultFiles } from '../../call/storage/vault_files';
+import type { IpcGate } from './gate';
+
+const SYNC_PATH = '/api/v1/vault/sync';
+
+export interface VaultIpcOptions {
+  gate: IpcGate;
+  dataDir: string;
+  /** The default browsing session: a daemon that the user signed in to may know it by its cookies. */
+  session: Pick<SessionPort, 'getCookies'>;
+}
+
+export function registerVaultIpc({ gate, dataDir, session }: VaultIpcOptions): void {
+  const files = new VaultFiles(dataDir);
+
+  async function cookieText(daemonUrl: string, token: string): Promise<string> {
+    const cookies = await session.getCookies(daemonUrl).catch(() => []);
+    const text = cookies.map(({ name, value }) => `${name}=${value}`).join('; ');
+    if (!token || text.includes('auth_token=')) return text;
+    return [text, `auth_token=${token}`].filter(Boolean).join('; ');
+  }
+
+  /** Uses the address that the link holds now, whatever its state. */
+  async function syncVault({ connection }: WindowBinding, verb: 'get' | 'push', envelope?: unknown) {
+    const { daemonUrl, token } = connection;
+    if (!daemonUrl) throw new Error(connection.lastError || 'Daemon not connected');
+    const cookie = await cookieText(daemonUrl, token);
+    const response = await fetch(`${daemonUrl.replace(/\/$/, '')}${SYNC_PATH}`, {
+      method: envelope === undefined ? 'GET' : 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        ...(cookie && { Cookie: cookie }),
+        ...(token && { Authorization: `Bearer ${token}` }),
+      },
+      body: envelope === undefined ? undefined : JSON.stringify(envelope),
+    });
+    if (!response.ok) {
+      const text = (await response.text()) || response.statusText;
+      throw new Error(`Failed to ${verb} remote vault [${response.status}]: ${text}`);
+    }
+    const answer: unknown = await response.json();
+    return isRecord(answer) ? answer : {};
+  }
+
+  async function replaceCoreProviders({ connection }: WindowBinding, providers: unknown[]): Promise<void> {
+    if (!connection.daemonUrl) {
+      await files.writeCoreProviderConfig(providers);
+      return;
+    }
+    const response = await fetch(`${connection.daemonUrl.replace(/\/$/, '')}/api/v1/tools/invoke`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${connection.token}` },
+      body: JSON.stringify({ tool: '@tessarin.core:provider.replace', arguments: { providers } }),
+    });
+    const text = await response.text();
+    if (!response.ok)
+      throw new Error(`provider.replace failed [${response.status}]: ${text || response.statusText}`);
+    const answer = parseRecord(text);
+    if (answer?.ok === false || answer?.success === false)
+      throw new Error(String(answer.error || answer.errorMessage || 'provider.replace failed'));
+  }
+
+  gate.handle(vaultBridge.vaultGetRemote, async (binding) => {
+    const { vault } = await syncVault(binding, 'get');
+    return { success: true, vault: vault ?? null };
+  });
+  gate.handle(vaultBridge.vaultPushRemote, async (binding, envelope) => {
+    if (!isRecord(envelope) || !envelope.ciphertextBase64 || !envelope.nonceBase64)
+      throw new Error('Invalid vault envelope payload: ciphertextBase64 and nonceBase64 are required');
+    const { updatedAtUnixMs } = await syncVault(binding, 'push', envelope);
+    const time = [updatedAtUnixMs, envelope.updatedAtUnixMs].find((value) => typeof value === 'number');
+    return { success: true, updatedAtUnixMs: time ?? Date.now() };
+  });
+  gate.handle(vaultBridge.vaultSaveLocal, async (binding, input) => {
+    const { metadata, providers } = isRecord(input) ? input : {};
+    if (metadata) await files.writeMetadata(metadata);
+    if (Array.isArray(providers)) await replaceCoreProviders(binding, providers);
+    return { success: true };
+  });
+  gate.handle(vaultBridge.vaultGetLocal, () => files.readMetadata());
+}
