@@ -32,7 +32,7 @@ describe('the bridge object', () => {
     const { transport, sent } = createTransport();
     const bridge = createBridgeObject(transport, { hash: '' });
     await bridge.getCurrentTurnContext('s1');
-    await bridge.getCurrentTurnContext({ sessionId: 's1', turnId: 't1' });
+    await bridge.getCurrentTurnContext({ sessionId: 's2' });
     await bridge.listProjectTodos('p1');
     await bridge.listProjectTodos('p1', { limit: 5, projectId: 'p2' });
     await bridge.listProjectTodos({ projectId: 'p1' }, { limit: 5 });
@@ -43,7 +43,7 @@ describe('the bridge object', () => {
     bridge.minimizeWindow();
     expect(sent).toEqual([
       ['desktop:get-current-turn-context', { sessionId: 's1' }],
-      ['desktop:get-current-turn-context', { sessionId: 's1', turnId: 't1' }],
+      ['desktop:get-current-turn-context', { sessionId: 's2' }],
       ['desktop:project-todos-list', { projectId: 'p1' }],
       ['desktop:project-todos-list', { projectId: 'p2', limit: 5 }],
       ['desktop:project-todos-list', { projectId: 'p1' }],
