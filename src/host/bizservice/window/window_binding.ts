@@ -42,7 +42,7 @@ export interface WindowConnection {
     argument: unknown,
   ): { subscribe(handlers: StreamHandlers): StreamSubscription };
   retain(): void;
-  release(): Promise<void>;
+  release(): void;
   takeChannelForShutdown(): { stop(): Promise<void> } | undefined;
 }
 

@@ -1,0 +1,327 @@
+import { Emitter } from '../../../platform/signal';
+import type {
+  DaemonConnectionState,
+  DaemonInfo,
+  DaemonStatusPayload,
+} from '../../../shared/api/daemon_status';
+import type {
+  ConnectChannelRequest,
+  DaemonChannel,
+  DaemonEndpoint,
+  OwnedDaemonChannel,
+} from '../../call/connect_rpc/daemon_channel';
+import { mapDaemonInfo } from '../../call/connect_rpc/rpc_result';
+
+const POLL_INTERVAL_MS = 100;
+const CONNECT_WAIT_MS = 4000;
+
+/** What the user reads when the link breaks, in one language. */
+export interface ConnectionLabels {
+  daemonReconnecting: string;
+  daemonClosedUnexpectedly: string;
+  daemonClosed: string;
+  daemonDisconnectedFallback: string;
+}
+
+export interface DaemonConnectionPorts {
+  /** Not closing and not destroyed. */
+  isWindowUsable(): boolean;
+  /** The current endpoint while it still names the owned daemon, else that of a daemon started or found now. */
+  ensureEndpoint(current: DaemonEndpoint | undefined): Promise<DaemonEndpoint>;
+  createChannel(request: ConnectChannelRequest): OwnedDaemonChannel;
+  labels(): ConnectionLabels;
+  /** The text for the user behind a failed connect. */
+  classifyStartupError(message: string): string;
+  onHubEvent(eventName: string, payload: unknown): void;
+}
+
+export interface InitialConnection {
+  state: DaemonConnectionState;
+  error: string | null;
+  endpoint: DaemonEndpoint;
+}
+
+interface ConnectRun {
+  completion: Promise<void>;
+  /** False while the run still waits to hear where the daemon is. */
+  hasEndpoint: boolean;
+}
+
+/** One window's link to the daemon. Whatever newer work has overtaken changes nothing any more. */
+export class DaemonConnection {
+  private currentState: DaemonConnectionState;
+  private error: string | null;
+  private endpoint: DaemonEndpoint | undefined;
+  private info: DaemonInfo | null = null;
+  private channel: OwnedDaemonChannel | undefined;
+  private completedLinks = 0;
+  private holderCount = 1;
+  private currentRun: ConnectRun | undefined;
+  private readonly statusChanged = new Emitter<[]>();
+  private readonly streamsInvalidated = new Emitter<[reason: string]>();
+
+  constructor(
+    private readonly ports: DaemonConnectionPorts,
+    initial: InitialConnection,
+  ) {
+    this.currentState = initial.state;
+    this.error = initial.error;
+    this.endpoint = initial.endpoint;
+  }
+
+  get state(): DaemonConnectionState {
+    return this.currentState;
+  }
+
+  /** Tells a new link from one already served: it grows with every completed connect or reconnect. */
+  get generation(): number {
+    return this.completedLinks;
+  }
+
+  get lastError(): string | null {
+    return this.error;
+  }
+
+  get daemonUrl(): string {
+    return this.endpoint?.daemonUrl ?? '';
+  }
+
+  get token(): string {
+    return this.endpoint?.token ?? '';
+  }
+
+  get daemonInfo(): DaemonInfo | null {
+    return this.info;
+  }
+
+  get holders(): number {
+    return this.holderCount;
+  }
+
+  get isFullyConnected(): boolean {
+    return this.currentState === 'connected' && this.channel?.state === 'Connected';
+  }
+
+  statusPayload(): DaemonStatusPayload {
+    return {
+      state: this.currentState,
+      daemonUrl: this.daemonUrl,
+      error: this.error,
+      daemonInfo: this.info,
+    };
+  }
+
+  onStatusChanged(listener: () => void): () => void {
+    return this.statusChanged.subscribe(listener);
+  }
+
+  /** The window's live streams cannot go on, for a reason that the user may read. */
+  onStreamsInvalidated(listener: (reason: string) => void): () => void {
+    return this.streamsInvalidated.subscribe(listener);
+  }
+
+  notifyStatusChanged(): void {
+    this.statusChanged.emit();
+  }
+
+  /** Completes when the attempt has ended, whatever its outcome; callers meanwhile share it. */
+  async connect(): Promise<void> {
+    if (!this.ports.isWindowUsable()) return;
+    console.info(`[connectBinding] invoked. State=${this.currentState}, hub=${this.channelLabel}`);
+    if (this.isFullyConnected) return;
+    if (!this.currentRun) {
+      const run: ConnectRun = { completion: Promise.resolve(), hasEndpoint: false };
+      this.currentRun = run;
+      if (this.currentState !== 'connected') this.changeState('connecting', this.error);
+      run.completion = this.runConnect(run).finally(() => {
+        if (this.currentRun === run) this.currentRun = undefined;
+      });
+    }
+    await this.currentRun?.completion;
+  }
+
+  /** Answers a usable channel within four seconds, or fails with what the connection knows. */
+  async ensureConnected(): Promise<DaemonChannel> {
+    let channel = this.adoptConnectedChannel();
+    if (channel) return channel;
+    void this.connect();
+    const deadline = performance.now() + CONNECT_WAIT_MS;
+    while (performance.now() < deadline) {
+      if (!this.ports.isWindowUsable()) throw new Error('Window was closed during connection.');
+      channel = this.adoptConnectedChannel();
+      if (channel) return channel;
+      if (this.currentState === 'error') {
+        throw new Error(`Daemon connection failed: ${this.error || 'Unknown error'}`);
+      }
+      await this.waitForChange();
+    }
+    channel = this.adoptConnectedChannel();
+    if (channel) return channel;
+    throw new Error(
+      `Daemon not connected (current state: ${this.currentState}, hub: ${this.channelLabel}, error: ${this.error ?? 'none'})`,
+    );
+  }
+
+  openDaemonStream(methodName: string, argument: unknown): ReturnType<DaemonChannel['openStream']> {
+    if (!this.channel) throw new Error('Daemon connection is not established.');
+    return this.channel.openStream(methodName, argument);
+  }
+
+  updateDaemonInfo(info: DaemonInfo): void {
+    this.info = info;
+  }
+
+  /** Makes the next connect build a new channel in place of one that failed to start. */
+  discardDisconnectedChannel(): void {
+    if (this.channel?.state === 'Disconnected') this.channel = undefined;
+  }
+
+  markDaemonProcessExited(reason: string): void {
+    // A run that still waits for its endpoint goes on: it will hear of the next daemon.
+    if (this.currentRun?.hasEndpoint) this.currentRun = undefined;
+    void this.dropChannel();
+    this.changeState('error', reason);
+  }
+
+  /** Tells nobody: the restart announces the change window by window. */
+  async resetChannelsForRestart(): Promise<void> {
+    this.currentRun = undefined;
+    this.endpoint = undefined;
+    this.currentState = 'reconnecting';
+    await this.dropChannel();
+  }
+
+  async connectWithEndpoint(endpoint: DaemonEndpoint): Promise<void> {
+    if (!isSameEndpoint(endpoint, this.endpoint)) {
+      this.currentRun = undefined;
+      this.endpoint = endpoint;
+      await this.dropChannel();
+    }
+    await this.connect();
+  }
+
+  /** One more window shares this connection. */
+  retain(): void {
+    this.holderCount += 1;
+  }
+
+  /** The last holder's release ends the link. */
+  release(): void {
+    this.holderCount -= 1;
+    if (this.holderCount > 0) return;
+    this.currentRun = undefined;
+    void this.dropChannel();
+  }
+
+  /** Hands over the channel, still running, for the shutdown to stop. */
+  takeChannelForShutdown(): OwnedDaemonChannel | undefined {
+    const { channel } = this;
+    this.channel = undefined;
+    return channel;
+  }
+
+  private get channelLabel(): string {
+    return this.channel?.state ?? 'none';
+  }
+
+  private async runConnect(run: ConnectRun): Promise<void> {
+    const isCurrent = () => this.currentRun === run && this.ports.isWindowUsable();
+    try {
+      const endpoint = await this.ports.ensureEndpoint(this.endpoint);
+      if (!isCurrent()) return;
+      run.hasEndpoint = true;
+      if (!isSameEndpoint(endpoint, this.endpoint)) {
+        this.endpoint = endpoint;
+        await this.dropChannel();
+        if (!isCurrent()) return;
+      }
+      const channel = this.channel ?? this.createChannel(endpoint);
+      this.channel = channel;
+      await channel.start();
+      if (!isCurrent()) return;
+      const info = mapDaemonInfo(await channel.invoke('GetDaemonInfoAsync'));
+      if (!isCurrent()) return;
+      this.info = info;
+      this.completeLink();
+    } catch (error) {
+      if (!isCurrent()) return;
+      const message = error instanceof Error ? error.message : String(error);
+      this.changeState('error', this.ports.classifyStartupError(message));
+    }
+  }
+
+  private createChannel(endpoint: DaemonEndpoint): OwnedDaemonChannel {
+    const labels = this.ports.labels();
+    const isCurrent = () => this.channel === channel && this.ports.isWindowUsable();
+    const channel = this.ports.createChannel({
+      endpoint,
+      accessToken: () => this.token,
+      onHubEvent: (eventName, payload) => {
+        if (isCurrent()) this.ports.onHubEvent(eventName, payload);
+      },
+      onReconnecting: ({ message }) => {
+        if (!isCurrent()) return;
+        console.warn(`[daemon-connection] reconnecting: ${message}`);
+        this.changeState('reconnecting', labels.daemonReconnecting);
+        this.streamsInvalidated.emit(labels.daemonReconnecting);
+      },
+      onReconnected: () => {
+        if (!isCurrent()) return;
+        console.info('[daemon-connection] reconnected');
+        this.completeLink();
+      },
+      onClose: (error) => {
+        if (!isCurrent()) return;
+        console.warn(`[daemon-connection] closed: ${error?.message ?? 'no error'}`);
+        if (this.currentState === 'error') {
+          this.streamsInvalidated.emit(labels.daemonClosedUnexpectedly);
+          return;
+        }
+        this.changeState('disconnected', error ? labels.daemonClosed : null);
+        this.streamsInvalidated.emit(this.error ?? labels.daemonDisconnectedFallback);
+      },
+    });
+    return channel;
+  }
+
+  private completeLink(): void {
+    this.completedLinks += 1;
+    this.changeState('connected', null);
+  }
+
+  private changeState(state: DaemonConnectionState, error: string | null): void {
+    this.currentState = state;
+    this.error = error;
+    this.notifyStatusChanged();
+  }
+
+  private async dropChannel(): Promise<void> {
+    await this.takeChannelForShutdown()?.stop();
+  }
+
+  private adoptConnectedChannel(): DaemonChannel | undefined {
+    if (this.channel?.state !== 'Connected') return undefined;
+    // A connect or reconnect under way reports itself, once the window will hear of events again.
+    if (this.currentState === 'error' || this.currentState === 'disconnected') {
+      this.changeState('connected', this.error);
+    }
+    return this.channel;
+  }
+
+  /** The channel and the window don't announce every change, so this looks again after an interval. */
+  private waitForChange(): Promise<void> {
+    return new Promise((resolve) => {
+      const finish = () => {
+        clearTimeout(timer);
+        removeListener();
+        resolve();
+      };
+      const timer = setTimeout(finish, POLL_INTERVAL_MS);
+      const removeListener = this.onStatusChanged(finish);
+    });
+  }
+}
+
+function isSameEndpoint(first: DaemonEndpoint, second: DaemonEndpoint | undefined): boolean {
+  return first.daemonUrl === second?.daemonUrl && first.token === second.token;
+}
