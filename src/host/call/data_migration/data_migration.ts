@@ -1,0 +1,68 @@
+import { spawnSync } from 'node:child_process';
+import { join, resolve } from 'node:path';
+import { isJsonRecord } from '../../common/json_file';
+import type { MigrationSources } from '../../common/user_data_dir';
+import { inactiveProductPartition } from './product_partition';
+
+const MIGRATION_TIMEOUT_MS = 120_000;
+const MAX_OUTPUT_BYTES = 1024 * 1024;
+
+export interface DataMigrationOptions extends MigrationSources {
+  daemonExecutable: string;
+  dataDir: string;
+  userDataDir: string;
+  environment?: NodeJS.ProcessEnv;
+}
+
+/** Lets the daemon prepare the data directory and take over what an earlier installation left. */
+export function migrateReraviziVesktopData(options: DataMigrationOptions): void {
+  try {
+    migrate(options);
+  } catch {
+    throw new Error(
+      'TESSARIN_DATA_MIGRATION: native data/profile preparation failed or old profile is active; ' +
+        'close the old instance and inspect the migration conflict without deleting data',
+    );
+  }
+}
+
+function migrate(options: DataMigrationOptions): void {
+  const dataDir = resolve(options.dataDir);
+  const userDataDir = resolve(options.userDataDir);
+  const { legacyUserDataDir, legacyProductPartitionDir } = options;
+  if (legacyUserDataDir && legacyProductPartitionDir) throw new Error('Two profile sources');
+  const partition = legacyProductPartitionDir && inactiveProductPartition(resolve(legacyProductPartitionDir));
+
+  const run = (profile: string[]) => {
+    const args = ['--migrate-data-only', '--data-dir', dataDir, ...profile];
+    const environment = { ...(options.environment ?? process.env), TESSARIN_DATA_DIR: dataDir };
+    runMigrationMode(options.daemonExecutable, args, dataDir, environment);
+  };
+  const move = (from: string, to: string) => ['--migrate-profile-from', from, '--migrate-profile-to', to];
+
+  const source = legacyUserDataDir && resolve(legacyUserDataDir);
+  run(source && source !== userDataDir ? move(source, userDataDir) : []);
+  if (partition) run(move(partition, join(userDataDir, 'Partitions', 'tessarin-desktop')));
+}
+
+function runMigrationMode(
+  executable: string,
+  args: string[],
+  dataDir: string,
+  environment: NodeJS.ProcessEnv,
+): void {
+  const result = spawnSync(executable, args, {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    encoding: 'utf8',
+    timeout: MIGRATION_TIMEOUT_MS,
+    maxBuffer: MAX_OUTPUT_BYTES,
+    env: environment,
+  });
+  if (result.error) throw result.error;
+  if (result.status !== 0) throw new Error(`Migration ended with ${result.status ?? result.signal}`);
+  const outcome: unknown = JSON.parse(result.stdout);
+  const target = isJsonRecord(outcome) ? outcome.target_root : undefined;
+  if (typeof target !== 'string' || resolve(target) !== dataDir) {
+    throw new Error('Another data directory was prepared');
+  }
+}

@@ -1,0 +1,22 @@
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import { presentStatusDataDir, resolveReraviziVataDir } from './data_dir';
+
+test.each([
+  [{ TESSARIN_DATA_DIR: 'relative', TESSARIN_HOME: '/b' }, resolve('relative')],
+  [{ TESSARIN_DATA_DIR: '  ', TESSARIN_HOME: ' /b ' }, resolve('/b')],
+  [{ TESSARIN_PROJECTS_DIR: '/a/b/projects', HOME: '/home/u' }, resolve('/a/b')],
+  [{ TESSARIN_ENV: 'SIT', HOME: '/home/u' }, join('/home/u', '.tessarin-sit')],
+  [{ TESSARIN_ENV: ' sit ', HOME: '/home/u' }, join('/home/u', '.tessarin')],
+  [{ TESSARIN_MODE: 'sit', HOME: '' }, join(homedir(), '.tessarin-sit')],
+])('%o gives %s', (environment, expected) => {
+  expect(resolveReraviziVataDir(environment)).toBe(expected);
+});
+
+test('the home folder is shown as a tilde', () => {
+  const shown = ['/home/u', '/home/u/.tessarin', '/home/user2'].map((path) =>
+    presentStatusDataDir(path, { HOME: '/home/u' }),
+  );
+  expect(shown).toEqual(['~', '~/.tessarin', '/home/user2']);
+});

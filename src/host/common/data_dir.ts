@@ -1,0 +1,26 @@
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+
+/** The folder that host and daemon share and that outlives updates. */
+export function resolveReraviziVataDir(environment: NodeJS.ProcessEnv = process.env): string {
+  const named = environment.TESSARIN_DATA_DIR?.trim() || environment.TESSARIN_HOME?.trim();
+  if (named) return resolve(named);
+  const projects = environment.TESSARIN_PROJECTS_DIR?.trim();
+  if (projects) return dirname(resolve(projects));
+  const isSit = [environment.TESSARIN_ENV, environment.TESSARIN_MODE].some(
+    (value) => value?.toLowerCase() === 'sit',
+  );
+  return join(homeFolder(environment), isSit ? '.tessarin-sit' : '.tessarin');
+}
+
+/** A data directory as the user sees it. */
+export function presentStatusDataDir(
+  absolute: string = resolveReraviziVataDir(),
+  environment: NodeJS.ProcessEnv = process.env,
+): string {
+  const home = homeFolder(environment);
+  if (absolute === home) return '~';
+  return absolute.startsWith(`${home}/`) ? `~${absolute.slice(home.length)}` : absolute;
+}
+
+const homeFolder = (environment: NodeJS.ProcessEnv) => environment.HOME || homedir();
