@@ -1,11 +1,27 @@
+import type {
+  AttachmentReadResult,
+  AttachmentUploadResult,
+  ChooseAttachmentsInput,
+  DeleteAttachmentInput,
+  ListProjectFilesInput,
+  ReadAttachmentInput,
+  UploadAttachmentBytesInput,
+  UploadAttachmentsInput,
+} from '../attachment_records';
 import { request } from './table_entry';
 
 export const fileBridge = {
-  chooseAndUploadAttachments: request<unknown, unknown>('desktop:choose-and-upload-attachments'),
-  uploadAttachments: request<unknown, unknown>('desktop:upload-attachments'),
-  uploadClipboardImages: request<unknown, unknown>('desktop:upload-clipboard-images'),
-  uploadAttachmentBytes: request<unknown, unknown>('desktop:upload-attachment-bytes'),
-  deleteAttachment: request<unknown, unknown>('desktop:delete-attachment'),
-  listProjectFiles: request<unknown, unknown>('desktop:list-project-files'),
-  readAttachment: request<unknown, unknown>('desktop:attachment-read'),
+  chooseAndUploadAttachments: request<ChooseAttachmentsInput, AttachmentUploadResult>(
+    'desktop:choose-and-upload-attachments',
+  ),
+  uploadAttachments: request<UploadAttachmentsInput, AttachmentUploadResult>('desktop:upload-attachments'),
+  uploadClipboardImages: request<ChooseAttachmentsInput, AttachmentUploadResult>(
+    'desktop:upload-clipboard-images',
+  ),
+  uploadAttachmentBytes: request<UploadAttachmentBytesInput, AttachmentUploadResult>(
+    'desktop:upload-attachment-bytes',
+  ),
+  deleteAttachment: request<DeleteAttachmentInput, boolean>('desktop:delete-attachment'),
+  listProjectFiles: request<ListProjectFilesInput, string[]>('desktop:list-project-files'),
+  readAttachment: request<ReadAttachmentInput, AttachmentReadResult>('desktop:attachment-read'),
 };

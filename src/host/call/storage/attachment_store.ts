@@ -1,0 +1,115 @@
+import { lstat, readFile, realpath, stat } from 'node:fs/promises';
+import { join, sep } from 'node:path';
+import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../shared/api/attachment_records';
+import { isRecord } from '../../../shared/api/json_record';
+
+export interface AttachmentStorePlaces {
+  dataDirectory: string;
+  /** Absent when the user has none: then only the data directory is searched. */
+  homeDirectory: string | undefined;
+  maximumBytes: number;
+}
+
+const isValidId = (text: string) => /^[A-Za-z0-9_.-]+$/.test(text) && !text.includes('..');
+const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+function refusal(errorCode: AttachmentReadErrorCode, message: string): AttachmentReadResult {
+  return { ok: false, errorCode, message };
+}
+
+async function exists(path: string, probe: (path: string) => Promise<unknown>): Promise<boolean> {
+  try {
+    await probe(path);
+    return true;
+  } catch (error) {
+    if (isMissing(error)) return false;
+    throw error;
+  }
+}
+
+async function firstExisting(
+  paths: string[],
+  probe: (path: string) => Promise<unknown>,
+): Promise<string | undefined> {
+  for (const path of paths) {
+    if (await exists(path, probe)) return path;
+  }
+  return undefined;
+}
+
+async function readMetadataText(folder: string, attachmentId: string): Promise<string | undefined> {
+  const candidates = [join(folder, `.${attachmentId}.json`), join(folder, `${attachmentId}.json`)];
+  const path = await firstExisting(candidates, lstat);
+  if (!path) return undefined;
+  const [realFolder, realFile] = await Promise.all([realpath(folder), realpath(path)]);
+  if (!realFile.startsWith(realFolder + sep)) throw new Error('Attachment metadata escapes its store');
+  return readFile(realFile, 'utf8');
+}
+
+/** The media type that the store notes beside an attachment; null when it notes nothing. */
+export async function readAttachmentMime(folder: string, attachmentId: string): Promise<string | null> {
+  let metadata: unknown;
+  try {
+    const text = await readMetadataText(folder, attachmentId);
+    if (text === undefined) return null;
+    metadata = JSON.parse(text);
+  } catch (error) {
+    const message = messageOf(error);
+    if (message === 'Attachment metadata escapes its store') throw error;
+    throw new Error(`Attachment metadata is unreadable: ${message}`);
+  }
+  const record = isRecord(metadata) ? metadata : {};
+  const nested = isRecord(record.Metadata) ? record.Metadata : {};
+  const id = record.id ?? nested.Id;
+  if (typeof id === 'string' && id !== attachmentId) throw new Error('Attachment metadata id mismatch');
+  const mime = record.mime_type ?? record.mimeType ?? nested.MimeType;
+  if (typeof mime !== 'string' || mime.trim() === '') throw new Error('Attachment metadata has no MIME type');
+  return mime.trim();
+}
+
+/** Reads attachments back from where the daemon keeps them on this disk. */
+export class AttachmentStore {
+  constructor(private readonly places: AttachmentStorePlaces) {}
+
+  /** Never fails: the answer says what is wrong. */
+  async read(requestedId: unknown, requestedSession: unknown): Promise<AttachmentReadResult> {
+    const id = typeof requestedId === 'string' ? requestedId.trim() : '';
+    if (id === '') return refusal('INVALID_ARGUMENT', 'attachmentId is required');
+    if (!isValidId(id)) return refusal('FORBIDDEN', 'Invalid or unauthorized attachment ID.');
+    try {
+      for (const folder of this.candidateFolders(requestedSession)) {
+        const path = await firstExisting([join(folder, id), join(folder, `${id}.bin`)], stat);
+        if (path) return await this.readFile(folder, path, id);
+      }
+    } catch (error) {
+      return refusal('READ_FAILED', messageOf(error));
+    }
+    return refusal('NOT_FOUND', `Attachment ${id} not found`);
+  }
+
+  private candidateFolders(requestedSession: unknown): string[] {
+    const { dataDirectory, homeDirectory } = this.places;
+    const folders = [join(dataDirectory, 'attachments')];
+    if (homeDirectory) {
+      folders.push(
+        join(homeDirectory, '.local/share/tessarin/attachments'),
+        join(homeDirectory, 'Library/Application Support/tessarin/attachments'),
+      );
+    }
+    const session = typeof requestedSession === 'string' ? requestedSession.trim() : '';
+    return isValidId(session) ? [...folders.map((folder) => join(folder, session)), ...folders] : folders;
+  }
+
+  private async readFile(folder: string, path: string, id: string): Promise<AttachmentReadResult> {
+    const { size } = await stat(path);
+    if (size > this.places.maximumBytes)
+      return refusal(
+        'PAYLOAD_TOO_LARGE',
+        `Attachment exceeds ${this.places.maximumBytes} byte limit (size: ${size})`,
+      );
+    const content = await readFile(path);
+    const mime = (await readAttachmentMime(folder, id)) ?? 'application/octet-stream';
+    return { ok: true, mime, bytes: new Uint8Array(content) };
+  }
+}

@@ -1,0 +1,154 @@
+import { extname } from 'node:path';
+import type { AttachmentMetadata } from '../../../shared/api/attachment_records';
+import { isRecord, parseRecord } from '../../../shared/api/json_record';
+
+export const TEXT_ATTACHMENT_MAX_BYTES = 512 * 1024;
+export const BINARY_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024;
+
+const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
+const DOCUMENT_ATTACHMENT_EXTS = ['pdf', 'docx', 'xlsx', 'pptx'];
+const TEXT_ATTACHMENT_EXTS = [
+  'txt',
+  'md',
+  'csv',
+  'json',
+  'yaml',
+  'yml',
+  'xml',
+  'cs',
+  'ts',
+  'tsx',
+  'js',
+  'jsx',
+  'mjs',
+  'cjs',
+  'py',
+  'go',
+  'rs',
+  'java',
+  'kt',
+  'swift',
+  'c',
+  'h',
+  'cpp',
+  'hpp',
+  'cc',
+  'html',
+  'css',
+  'scss',
+  'less',
+  'sql',
+  'sh',
+  'bash',
+  'zsh',
+  'toml',
+  'ini',
+  'cfg',
+  'conf',
+  'rb',
+  'php',
+  'lua',
+  'r',
+];
+
+/** What the open dialog offers. */
+export const ATTACHMENT_DIALOG_EXTENSIONS = [
+  ...IMAGE_ATTACHMENT_EXTS,
+  ...DOCUMENT_ATTACHMENT_EXTS,
+  ...TEXT_ATTACHMENT_EXTS,
+];
+
+const UNKNOWN_MIME_TYPE = 'application/octet-stream';
+
+const MIME_TYPES: ReadonlyMap<string, string> = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['webp', 'image/webp'],
+  ['gif', 'image/gif'],
+  ['svg', 'image/svg+xml'],
+  ['bmp', 'image/bmp'],
+  ['ico', 'image/x-icon'],
+  ['avif', 'image/avif'],
+  ['pdf', 'application/pdf'],
+  ['zip', 'application/zip'],
+  ['txt', 'text/plain'],
+  ['md', 'text/markdown'],
+  ['csv', 'text/csv'],
+  ['json', 'application/json'],
+  ['yaml', 'application/yaml'],
+  ['yml', 'application/yaml'],
+  ['docx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
+  ['xlsx', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
+  ['pptx', 'application/vnd.openxmlformats-officedocument.presentationml.presentation'],
+]);
+
+const COMMON_MIME_EXTENSIONS: ReadonlyMap<string, string> = new Map([
+  ['image/png', '.png'],
+  ['image/jpeg', '.jpg'],
+  ['image/jpg', '.jpg'],
+  ['image/webp', '.webp'],
+  ['image/gif', '.gif'],
+  ['image/bmp', '.bmp'],
+  ['application/pdf', '.pdf'],
+  ['application/zip', '.zip'],
+  ['application/x-zip-compressed', '.zip'],
+  ['text/plain', '.txt'],
+]);
+
+const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
+
+export function inferMimeTypeFromExtension(path: string): string {
+  return MIME_TYPES.get(extensionOf(path)) ?? UNKNOWN_MIME_TYPE;
+}
+
+/** How large a file may be: text goes into the model's context, everything else does not. */
+export function attachmentBudgetBytes(path: string): number {
+  return TEXT_ATTACHMENT_EXTS.includes(extensionOf(path))
+    ? TEXT_ATTACHMENT_MAX_BYTES
+    : BINARY_ATTACHMENT_MAX_BYTES;
+}
+
+/** A name for bytes that come without one. */
+export function attachmentNameForMimeType(mimeType: string): string {
+  return `attachment${COMMON_MIME_EXTENSIONS.get(mimeType) ?? '.bin'}`;
+}
+
+/** The media type to send: a given one, unless it says nothing. */
+export function attachmentMimeType(name: string, given: string | undefined): string {
+  return given && given !== UNKNOWN_MIME_TYPE ? given : inferMimeTypeFromExtension(name);
+}
+
+export function normalizeAttachmentMetadata(answer: unknown): AttachmentMetadata {
+  const record = isRecord(answer) ? answer : {};
+  const member = (name: string) => record[name] ?? record[`${name[0]?.toUpperCase()}${name.slice(1)}`];
+  const text = (name: string) => String(member(name) ?? '');
+  const number = (name: string) => Number(member(name) ?? 0);
+  const name = text('name');
+  const metadata = {
+    attachmentId: text('attachmentId'),
+    name,
+    mimeType: text('mimeType'),
+    sizeBytes: number('sizeBytes'),
+    contentHash: text('contentHash'),
+    createdAtUnixMs: number('createdAtUnixMs'),
+  };
+  if (!metadata.attachmentId || !name || !metadata.contentHash)
+    throw new Error('Invalid attachment metadata from daemon.');
+  if (metadata.mimeType === '' || metadata.mimeType === UNKNOWN_MIME_TYPE) {
+    const inferred = inferMimeTypeFromExtension(name);
+    if (inferred !== UNKNOWN_MIME_TYPE) metadata.mimeType = inferred;
+  }
+  return metadata;
+}
+
+/** What a refusal of the daemon says, for the user to read. */
+export async function readDaemonHttpError(response: Response): Promise<string> {
+  const text = await response.text().catch(() => '');
+  if (text === '') return response.statusText || `HTTP ${response.status}`;
+  const record = parseRecord(text) ?? {};
+  const message = ['message', 'error', 'detail', 'title']
+    .map((name) => record[name])
+    .find((value) => typeof value === 'string' && value !== '');
+  return typeof message === 'string' ? message : text;
+}
