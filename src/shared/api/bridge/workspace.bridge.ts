@@ -1,16 +1,27 @@
+import type {
+  ProjectEventsInput,
+  ProjectResourceReadResult,
+  ProjectResourceRequest,
+  ProjectResourceSibling,
+  RevealTarget,
+} from '../resource_records';
 import { packedRequest, request } from './table_entry';
 
 export const workspaceBridge = {
-  chooseProjectDirectory: request<void, unknown>('desktop:choose-project-directory'),
-  isDirectory: request<unknown, unknown>('desktop:is-directory'),
-  openPath: request<unknown, unknown>('desktop:open-path'),
-  revealInFinder: request<unknown, unknown>('desktop:reveal-in-finder'),
-  listProjectEvents: request<unknown, unknown>('desktop:project-events-list'),
-  listProjectTodos: packedRequest<[input: unknown, options?: Record<string, unknown>], unknown, unknown>(
+  chooseProjectDirectory: request<void, string | null>('desktop:choose-project-directory'),
+  isDirectory: request<string, boolean>('desktop:is-directory'),
+  openPath: request<string, void>('desktop:open-path'),
+  revealInFinder: request<RevealTarget, boolean>('desktop:reveal-in-finder'),
+  listProjectEvents: request<ProjectEventsInput | undefined, unknown>('desktop:project-events-list'),
+  listProjectTodos: packedRequest<[input: unknown, options?: Record<string, unknown>], unknown, unknown[]>(
     'desktop:project-todos-list',
     (input, options) => (typeof input === 'string' ? { projectId: input, ...options } : input),
   ),
-  readProjectResource: request<unknown, unknown>('desktop:project-resource-read'),
-  listProjectResourceSiblings: request<unknown, unknown>('desktop:project-resource-siblings'),
-  revealProjectResourceInFinder: request<unknown, unknown>('desktop:project-resource-reveal'),
+  readProjectResource: request<ProjectResourceRequest, ProjectResourceReadResult>(
+    'desktop:project-resource-read',
+  ),
+  listProjectResourceSiblings: request<ProjectResourceRequest, ProjectResourceSibling[]>(
+    'desktop:project-resource-siblings',
+  ),
+  revealProjectResourceInFinder: request<ProjectResourceRequest, boolean>('desktop:project-resource-reveal'),
 };

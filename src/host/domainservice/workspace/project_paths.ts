@@ -1,0 +1,136 @@
+import { realpath, stat } from 'node:fs/promises';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { isRecord } from '../../../shared/api/json_record';
+
+export interface LinkedDirectory {
+  name: string;
+  path: string;
+  readOnly: boolean;
+  isPrimary: boolean;
+}
+
+/** A project's folders: its own, the hub folder, and those that the user linked to it. */
+export interface ProjectRoots {
+  id: string;
+  rootPath: string;
+  linkedDirectories: LinkedDirectory[];
+}
+
+export type ResolvedProjectPath =
+  | { fullPath: string; isReadOnly: false; rootCategory: 'hub' }
+  | { fullPath: string; isReadOnly: boolean; rootCategory: 'linked'; matchedDirectory: LinkedDirectory };
+
+export function readProjectRoots(project: unknown): ProjectRoots | undefined {
+  if (!isRecord(project) || typeof project.id !== 'string' || typeof project.rootPath !== 'string')
+    return undefined;
+  const linked = Array.isArray(project.linkedDirectories) ? project.linkedDirectories : [];
+  return {
+    id: project.id,
+    rootPath: project.rootPath,
+    linkedDirectories: linked.flatMap((directory: unknown) =>
+      isRecord(directory) && typeof directory.path === 'string'
+        ? [
+            {
+              name: String(directory.name ?? ''),
+              path: directory.path,
+              readOnly: directory.readOnly === true,
+              isPrimary: directory.isPrimary === true,
+            },
+          ]
+        : [],
+    ),
+  };
+}
+
+/** Also right for a root that ends in a separator, such as a drive's. */
+export function isInside(path: string, root: string): boolean {
+  const way = relative(root, path);
+  return way === '' || (way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way));
+}
+
+async function exists(path: string): Promise<boolean> {
+  return stat(path).then(
+    () => true,
+    () => false,
+  );
+}
+
+const inHub = (fullPath: string): ResolvedProjectPath => ({
+  fullPath,
+  isReadOnly: false,
+  rootCategory: 'hub',
+});
+const inLinked = (fullPath: string, matchedDirectory: LinkedDirectory): ResolvedProjectPath => ({
+  fullPath,
+  isReadOnly: matchedDirectory.readOnly,
+  rootCategory: 'linked',
+  matchedDirectory,
+});
+
+/** The absolute place that a path of the project means, or null when that lies outside its folders. */
+export async function resolveProjectSafePath(
+  project: ProjectRoots,
+  requestedPath: string,
+): Promise<ResolvedProjectPath | null> {
+  const path = requestedPath.trim();
+  if (path === '' || path.includes('\0')) return null;
+  const hub = resolve(project.rootPath);
+  const directories = project.linkedDirectories;
+  const underHub = (subpath: string) => {
+    const target = resolve(hub, subpath);
+    return isInside(target, hub) ? inHub(target) : null;
+  };
+  const underLinked = (directory: LinkedDirectory, subpath: string) => {
+    const root = resolve(directory.path);
+    const target = resolve(root, subpath);
+    return isInside(target, root) ? inLinked(target, directory) : null;
+  };
+
+  if (path.startsWith('@')) {
+    const end = path.includes('/') ? path.indexOf('/') : path.length;
+    const alias = path.slice(1, end);
+    const subpath = path.slice(end + 1);
+    if (alias === 'hub') return underHub(subpath);
+    const directory = directories.find(({ name }) => name === alias);
+    return directory ? underLinked(directory, subpath) : null;
+  }
+  if (isAbsolute(path)) {
+    const fromHub = underHub(path);
+    if (fromHub) return fromHub;
+    for (const directory of directories) {
+      const found = underLinked(directory, path);
+      if (found) return found;
+    }
+    return null;
+  }
+
+  const primary = directories.find(({ isPrimary }) => isPrimary);
+  const others = directories.filter(({ isPrimary }) => !isPrimary);
+  const candidates = [
+    primary ? underLinked(primary, path) : null,
+    underHub(path),
+    ...others.map((directory) => underLinked(directory, path)),
+  ];
+  for (const candidate of candidates) {
+    if (candidate && (await exists(candidate.fullPath))) return candidate;
+  }
+  return primary ? underLinked(primary, path) : underHub(path);
+}
+
+/** A project's folders as named and as they really lie, for the check after symbolic links. */
+export interface ProjectSandboxRoots {
+  logical: string[];
+  real: string[];
+}
+
+export async function loadProjectSandboxRoots(project: ProjectRoots): Promise<ProjectSandboxRoots> {
+  const logical = [project.rootPath, ...project.linkedDirectories.map(({ path }) => path)].map((path) =>
+    resolve(path),
+  );
+  const real = await Promise.all(logical.map((path) => realpath(path).catch(() => path)));
+  return { logical, real };
+}
+
+export function isInsideSandboxRoots(realPath: string, { logical, real }: ProjectSandboxRoots): boolean {
+  return [...logical, ...real].some((root) => isInside(realPath, root));
+}

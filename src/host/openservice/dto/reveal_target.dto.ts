@@ -1,0 +1,36 @@
+import { isAbsolute, normalize, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { isRecord } from '../../../shared/api/json_record';
+import { isInside } from '../../domainservice/workspace/project_paths';
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+function absolutePath(path: string): string | null {
+  return path !== '' && !path.includes('\0') && isAbsolute(path) ? normalize(path) : null;
+}
+
+function pathOfFileUrl(url: string): string {
+  try {
+    return fileURLToPath(url);
+  } catch {
+    return url.slice('file://'.length); // A bare percent sign in a name is no valid address.
+  }
+}
+
+/** The absolute path that a page wants shown, or null when the request names none. */
+export function resolveRevealTarget(target: unknown): string | null {
+  if (typeof target === 'string') {
+    const text = target.trim();
+    return absolutePath(text.startsWith('file://') ? pathOfFileUrl(text) : text);
+  }
+  if (!isRecord(target)) return null;
+  const root = absolutePath(textOf(target.rootPath));
+  if (root === null) return null;
+  const way = textOf(target.relativePath)
+    .replaceAll('\\', '/')
+    .replace(/^\/+|\/+$/g, '');
+  if (way === '') return root;
+  if (way.split('/').some((segment) => segment === '' || segment === '.' || segment === '..')) return null;
+  const path = resolve(root, way);
+  return isInside(path, root) && !path.includes('\0') ? path : null;
+}
