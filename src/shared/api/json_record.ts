@@ -5,6 +5,11 @@ export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The value itself, or an empty record when it is none. */
+export function recordOf(value: unknown): JsonRecord {
+  return isRecord(value) ? value : {};
+}
+
 /** The record in a JSON text, or nothing when the text holds no JSON or something else. */
 export function parseRecord(text: string): JsonRecord | undefined {
   try {

@@ -10,11 +10,15 @@ export interface DrainOptions {
   emitError?: boolean;
 }
 
-export function createStreamRecord(
-  ids: Pick<ActiveStreamRecord, 'requestId' | 'sessionId' | 'projectId'>,
-): ActiveStreamRecord {
+export function createStreamRecord({
+  requestId,
+  sessionId,
+  projectId,
+}: Pick<ActiveStreamRecord, 'requestId' | 'sessionId' | 'projectId'>): ActiveStreamRecord {
   return {
-    ...ids,
+    requestId,
+    sessionId,
+    projectId,
     subscription: null,
     hasSeenTurnCompleted: false,
     isTerminal: false,

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from './chat.dto';
 import { requireText } from './request_checks';
 
@@ -15,12 +15,14 @@ export function targetIdentityFields(payload: JsonRecord) {
   };
 }
 
-/** The checked head of a request about the model that a conversation would use now. */
-export function activeModelTarget(payload: unknown) {
-  const projectId = requireText(payload, 'projectId');
-  const input = isRecord(payload) ? payload : {};
-  if (input.mode !== 'solo' && input.mode !== 'team')
-    throw new Error(`Invalid or missing mode: expected 'solo' or 'team', received '${String(input.mode)}'`);
+export function requireMode({ mode }: JsonRecord): 'solo' | 'team' {
+  if (mode !== 'solo' && mode !== 'team')
+    throw new Error(`Invalid or missing mode: expected 'solo' or 'team', received '${String(mode)}'`);
+  return mode;
+}
+
+/** The model that a turn asks for; a provider and a model of it only make sense together. */
+export function requireModelTarget(input: JsonRecord) {
   const identity = targetIdentityFields(input);
   const { providerInstanceId, modelId, groupId } = identity;
   if (providerInstanceId && !modelId)
@@ -30,11 +32,18 @@ export function activeModelTarget(payload: unknown) {
   const resetModelToDefault = input.resetModelToDefault === true;
   if (resetModelToDefault && (providerInstanceId || modelId))
     throw new Error('resetModelToDefault requires a null model target');
+  return { identity, resetModelToDefault };
+}
+
+/** The checked head of a request about the model that a conversation would use now. */
+export function activeModelTarget(payload: unknown) {
+  const projectId = requireText(payload, 'projectId');
+  const input = recordOf(payload);
+  const mode = requireMode(input);
   return {
     input,
-    head: { projectId, sessionId: optionalTrimmed(input.sessionId), mode: input.mode },
-    identity,
-    resetModelToDefault,
+    head: { projectId, sessionId: optionalTrimmed(input.sessionId), mode },
+    ...requireModelTarget(input),
   };
 }
 

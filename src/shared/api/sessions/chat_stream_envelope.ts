@@ -1,7 +1,10 @@
 import type { DeliveredStreamEvent } from './stream_event';
 
+/** Before a session's id: the request id of a turn that no stream of the window carries. */
+export const RELAYED_REQUEST_PREFIX = 'team:';
+
 interface StreamAddress {
-  /** The id that the window gave its stream; relayed events have one of the host's, such as `team:`. */
+  /** The id that the window gave its stream; relayed events have one of the host's. */
   requestId: string;
   sessionId: string;
   /** The daemon's number of the event, or of the last one before the stream's end. */

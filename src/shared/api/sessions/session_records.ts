@@ -29,7 +29,7 @@ export interface SessionHistoryPage {
 }
 
 export interface ClearedSessionContext {
-  success: boolean;
-  sessionId: string;
-  revision: number;
+  success?: boolean;
+  sessionId?: string;
+  revision?: number;
 }

@@ -1,0 +1,70 @@
+import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
+import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
+import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
+import {
+  type ActiveStreams,
+  type DrainOptions,
+  drainStreamSessions,
+  terminateStreamSession,
+} from '../../domainservice/stream/active_stream_registry';
+import type { WindowBinding } from '../window/window_binding';
+import { pushToWindow } from '../window/window_push';
+
+/** Session chats and assistant chats have their own records and their own channel to the page. */
+export interface StreamLane {
+  streamsOf(binding: WindowBinding): ActiveStreams;
+  readonly events: ListenerEntry<ChatStreamEnvelope>;
+}
+
+export const chatLane: StreamLane = {
+  streamsOf: (binding) => binding.activeChatStreams,
+  events: pushesBridge.onChatStreamEvent,
+};
+
+export const assistantLane: StreamLane = {
+  streamsOf: (binding) => binding.activeAssistantChatStreams,
+  events: pushesBridge.onAssistantChatStreamEvent,
+};
+
+/** The last word of a stream to its window. */
+export type StreamEnd = { seq?: number } & (
+  | { type: 'completed' }
+  | { type: 'cancelled' }
+  | { type: 'error'; error: string }
+);
+
+export function safeSendChatEvent(
+  lane: StreamLane,
+  binding: WindowBinding,
+  envelope: ChatStreamEnvelope,
+): void {
+  pushToWindow(binding, lane.events, envelope);
+}
+
+/** Ends a record once, without a word to the window when no end is given. */
+export function terminateChatStream(
+  lane: StreamLane,
+  binding: WindowBinding,
+  record: ActiveStreamRecord,
+  end?: StreamEnd,
+): void {
+  terminateStreamSession(lane.streamsOf(binding), record, ({ requestId, sessionId }) => {
+    if (end) safeSendChatEvent(lane, binding, { requestId, sessionId, ...end });
+  });
+}
+
+/** Ends every session chat of a window whose page, connection or daemon has gone. */
+export function cleanupAllChatStreams(binding: WindowBinding, options: DrainOptions): void {
+  cleanupLane(chatLane, binding, options);
+}
+
+export function cleanupAllAssistantChatStreams(binding: WindowBinding, options: DrainOptions): void {
+  cleanupLane(assistantLane, binding, options);
+}
+
+function cleanupLane(lane: StreamLane, binding: WindowBinding, options: DrainOptions): void {
+  drainStreamSessions(lane.streamsOf(binding), options, ({ requestId, sessionId }, error) =>
+    safeSendChatEvent(lane, binding, { requestId, sessionId, type: 'error', error }),
+  );
+}

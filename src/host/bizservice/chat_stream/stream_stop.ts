@@ -1,0 +1,61 @@
+import { messageOf } from '../../common/error_message';
+import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
+import type { WindowBinding } from '../window/window_binding';
+import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
+import { PREMATURE_END } from './stream_relay';
+
+/**
+ * Stops a stream and answers the outcome: `stopped`, `already_completed`, `not_found` or another word of
+ * the daemon's. `stopTurn` asks the daemon.
+ */
+export async function handleChatStopInternal(
+  lane: StreamLane,
+  binding: WindowBinding,
+  record: ActiveStreamRecord,
+  stopTurn: () => Promise<string>,
+): Promise<string> {
+  if (record.hasSeenTurnCompleted || record.isTerminal || record.isStopping) return 'already_completed';
+  if (!record.subscription) {
+    record.stopOutcome = 'stopped';
+    terminateChatStream(lane, binding, record, { type: 'cancelled' });
+    return 'stopped';
+  }
+
+  record.isStopping = true;
+  let outcome: string;
+  try {
+    outcome = await stopTurn();
+  } catch (error) {
+    terminateChatStream(lane, binding, record, { type: 'error', error: messageOf(error) });
+    throw error;
+  }
+  if (record.isTerminal) return 'already_completed';
+  if (record.hasSeenTurnCompleted) {
+    record.stopOutcome = 'already_completed';
+    if (hasStreamEnded(record)) terminateChatStream(lane, binding, record, { type: 'completed' });
+    return 'already_completed';
+  }
+  record.stopOutcome = outcome;
+  terminateChatStream(lane, binding, record, endOfStop(record, outcome));
+  return outcome;
+}
+
+function hasStreamEnded(record: ActiveStreamRecord): boolean {
+  return record.pendingComplete || record.pendingError !== null;
+}
+
+function endOfStop(record: ActiveStreamRecord, outcome: string): StreamEnd {
+  const hasEnded = hasStreamEnded(record);
+  switch (outcome) {
+    case 'already_completed':
+      return hasEnded
+        ? { type: 'error', error: record.pendingError ?? PREMATURE_END }
+        : { type: 'completed' };
+    case 'not_found':
+      return hasEnded
+        ? { type: 'error', error: record.pendingError ?? 'Stream not found on daemon during stop' }
+        : { type: 'cancelled' };
+    default:
+      return { type: 'cancelled' };
+  }
+}

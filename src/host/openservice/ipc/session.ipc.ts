@@ -1,0 +1,189 @@
+import { sessionBridge } from '../../../shared/api/bridge/session.bridge';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
+import { readChatFrame } from '../../bizservice/chat_stream/chat_frame';
+import { chatLane } from '../../bizservice/chat_stream/stream_lane';
+import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_relay';
+import { startChatStream } from '../../bizservice/chat_stream/stream_start';
+import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { messageOf } from '../../common/error_message';
+import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
+import { optionalTrimmed } from '../dto/chat.dto';
+import { requireText } from '../dto/request_checks';
+import { startChatBody } from '../dto/start_chat.dto';
+import { checkSteerInput } from '../dto/steer_chat.dto';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+
+const HISTORY_DEFAULT_LIMIT = 40;
+const HISTORY_MAX_LIMIT = 100;
+const SLOW_READ_MS = 2000;
+
+/** Sessions, their chats, and the approvals that their turns wait for. */
+export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
+  const call = async (binding: WindowBinding, method: string, body: unknown) =>
+    (await rpc.requireHub(binding)).invoke(method, body);
+
+  gate.handle(sessionBridge.createSession, async (binding, payload) =>
+    recordOf(await call(binding, 'CreateSessionAsync', { projectId: requireText(payload, 'projectId') })),
+  );
+
+  gate.handle(sessionBridge.listSessions, async (binding, payload) => {
+    const projectId = requireText(payload, 'projectId');
+    const sessions = await timedRead(
+      sessionBridge.listSessions.channel,
+      `projectId=${recordOf(payload).projectId}`,
+      () => rpc.readWithReconnect(binding, 'ListSessionsAsync', { projectId }),
+      (answer) => `count=${listOf(answer).length}`,
+    );
+    return listOf(sessions).filter(isRecord);
+  });
+
+  gate.handle(sessionBridge.getSessionHistory, async (binding, payload) => {
+    const scope = sessionScope(payload);
+    const { sessionId, projectId, limit, beforeCursor } = recordOf(payload);
+    const page = await timedRead(
+      sessionBridge.getSessionHistory.channel,
+      `projectId=${projectId}, sessionId=${sessionId}`,
+      () =>
+        rpc.readWithReconnect(binding, 'GetSessionHistoryAsync', {
+          ...scope,
+          limit: historyLimit(limit),
+          beforeCursor: typeof beforeCursor === 'string' ? beforeCursor : undefined,
+        }),
+      (answer) => `messageCount=${listOf(recordOf(answer).messages).length}`,
+    );
+    return recordOf(page);
+  });
+
+  gate.handle(sessionBridge.clearSessionContext, async (binding, payload) =>
+    recordOf(await call(binding, 'ClearSessionContextAsync', sessionScope(payload))),
+  );
+
+  gate.handle(sessionBridge.startChat, async (binding, payload) => {
+    const body = startChatBody(payload);
+    const record = createStreamRecord(body);
+    await startChatStream(
+      chatLane,
+      binding,
+      record,
+      createChatStreamObserver(chatLane, binding, record, readChatFrame),
+      async () => {
+        const channel = await binding.connection.ensureConnected();
+        return (handlers) => channel.openStream('StreamChatAsync', body).subscribe(handlers);
+      },
+    );
+  });
+
+  gate.handle(sessionBridge.stopChat, async (binding, requestId) => {
+    if (typeof requestId !== 'string') return;
+    const stopTurn = async (target: { sessionId: string; projectId?: string; requestId?: string }) =>
+      recordOf(await (await binding.connection.ensureConnected()).invoke('StopChatAsync', target));
+
+    const record = binding.activeChatStreams.get(requestId);
+    if (record) {
+      const { sessionId, projectId } = record;
+      await handleChatStopInternal(chatLane, binding, record, async () => {
+        const { outcome, stopped } = await stopTurn({ sessionId, projectId, requestId });
+        return typeof outcome === 'string' ? outcome : stopped === true ? 'stopped' : 'already_completed';
+      });
+    } else if (requestId.startsWith(RELAYED_REQUEST_PREFIX)) {
+      const sessionId = requestId.slice(RELAYED_REQUEST_PREFIX.length).trim();
+      if (sessionId !== '') await stopTurn({ sessionId });
+    }
+  });
+
+  gate.handle(sessionBridge.steerChat, async (binding, payload) => {
+    const { input, projectId, body } = checkSteerInput(payload);
+    const channel = await binding.connection.ensureConnected();
+    return recordOf(
+      await channel.invoke('SteerChatAsync', {
+        ...body,
+        projectId,
+        spaceId: optionalTrimmed(input.spaceId) ?? undefined,
+        workspaceRoot: optionalTrimmed(input.workspaceRoot) ?? undefined,
+        sharedAssetRoot: optionalTrimmed(input.sharedAssetRoot) ?? undefined,
+        teamId: optionalTrimmed(input.teamId) ?? undefined,
+      }),
+    );
+  });
+
+  gate.handle(sessionBridge.getCurrentTurnContext, async (binding, payload) => {
+    const sessionId = sessionIdOf(payload);
+    if (sessionId === null) return null;
+    const context = await rpc.readWithReconnect(binding, 'GetCurrentTurnContextAsync', { sessionId });
+    return isRecord(context) ? context : null;
+  });
+
+  gate.handle(sessionBridge.getPendingApprovals, async (binding, payload) => {
+    const sessionId = sessionIdOf(payload);
+    const answer = await rpc.readWithReconnect(
+      binding,
+      'GetPendingApprovalsAsync',
+      sessionId === null ? {} : { sessionId },
+    );
+    const { items, approvals } = recordOf(answer);
+    return ([answer, items, approvals].find(Array.isArray) ?? []).filter(isRecord);
+  });
+
+  gate.handle(sessionBridge.resolveApproval, async (binding, payload) =>
+    recordOf(await call(binding, 'ResolveApprovalAsync', approvalBody(payload))),
+  );
+}
+
+function sessionScope(payload: unknown) {
+  return { sessionId: requireText(payload, 'sessionId'), projectId: requireText(payload, 'projectId') };
+}
+
+/** A session id comes bare or in a record. */
+function sessionIdOf(payload: unknown): string | null {
+  return optionalTrimmed(isRecord(payload) ? payload.sessionId : payload);
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function historyLimit(limit: unknown): number {
+  const isUsable = typeof limit === 'number' && Number.isFinite(limit) && limit > 0;
+  return Math.min(isUsable ? limit : HISTORY_DEFAULT_LIMIT, HISTORY_MAX_LIMIT);
+}
+
+function approvalBody(payload: unknown) {
+  const input = recordOf(payload);
+  const approvalId = optionalTrimmed(input.approvalId) ?? undefined;
+  const callId = optionalTrimmed(input.callId) ?? undefined;
+  if (!approvalId && !callId) throw new Error('Invalid or missing approvalId / callId');
+  const isNamed = input.decision === 'approved' || input.decision === 'denied';
+  const decision = isNamed ? input.decision : input.approved === true ? 'approved' : 'denied';
+  return {
+    approvalId,
+    callId,
+    decision,
+    approved: input.approved ?? decision === 'approved',
+    reason: optionalTrimmed(input.reason) ?? undefined,
+  };
+}
+
+/** Reads, and leaves a line in the log when that was slow or failed. */
+async function timedRead(
+  channel: string,
+  subject: string,
+  read: () => Promise<unknown>,
+  describe: (answer: unknown) => string,
+): Promise<unknown> {
+  const startedAt = performance.now();
+  const elapsed = () => Math.round(performance.now() - startedAt);
+  try {
+    const answer = await read();
+    const duration = elapsed();
+    if (duration >= SLOW_READ_MS) {
+      console.warn(`[IPC:${channel}] SLOW ${subject}, ${describe(answer)}, duration=${duration}ms`);
+    }
+    return answer;
+  } catch (error) {
+    console.error(`[IPC:${channel}] FAIL ${subject}, duration=${elapsed()}ms, err=${messageOf(error)}`);
+    throw error;
+  }
+}
