@@ -48,7 +48,7 @@ let statuses: string[];
 let endedStreams: string[];
 let isWindowUsable: boolean;
 let connection: DaemonConnection;
-const ensureEndpoint = vi.fn<(current?: DaemonEndpoint) => Promise<DaemonEndpoint>>();
+const ensureEndpoint = vi.fn<() => Promise<DaemonEndpoint>>();
 const prepareChannel = vi.fn<(channel: FakeChannel) => void>();
 
 beforeEach(() => {
@@ -105,7 +105,7 @@ test('a daemon replaced while a connect runs: the old result changes nothing', a
   const first = connection.connect();
   await vi.advanceTimersByTimeAsync(0);
 
-  ensureEndpoint.mockImplementation(async (current) => current ?? endpointOf(9));
+  ensureEndpoint.mockResolvedValue(endpointOf(2));
   prepareChannel.mockImplementationOnce((channel) => {
     channel.infoAnswer = Promise.resolve(info(2));
   });

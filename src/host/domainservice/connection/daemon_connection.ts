@@ -26,8 +26,8 @@ export interface ConnectionLabels {
 export interface DaemonConnectionPorts {
   /** Not closing and not destroyed. */
   isWindowUsable(): boolean;
-  /** The current endpoint while it still names the owned daemon, else that of a daemon started or found now. */
-  ensureEndpoint(current: DaemonEndpoint | undefined): Promise<DaemonEndpoint>;
+  /** Where the owned daemon listens; starts one where none runs. */
+  ensureEndpoint(): Promise<DaemonEndpoint>;
   createChannel(request: ConnectChannelRequest): OwnedDaemonChannel;
   labels(): ConnectionLabels;
   /** The text for the user behind a failed connect. */
@@ -227,7 +227,7 @@ export class DaemonConnection {
   private async runConnect(run: ConnectRun): Promise<void> {
     const isCurrent = () => this.currentRun === run && this.ports.isWindowUsable();
     try {
-      const endpoint = await this.ports.ensureEndpoint(this.endpoint);
+      const endpoint = await this.ports.ensureEndpoint();
       if (!isCurrent()) return;
       run.hasEndpoint = true;
       if (!isSameEndpoint(endpoint, this.endpoint)) {

@@ -1,0 +1,116 @@
+import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { finiteOrNull, textOrNull } from '../../../shared/api/json_value';
+import {
+  type AgUiStreamEvent,
+  isAgUiEventType,
+  normalizeAgUiStreamEvent,
+  RELAYED_REQUEST_PREFIX,
+} from '../../../shared/api/sessions/types';
+import { hasActiveForegroundStream } from '../../domainservice/stream/active_stream_registry';
+import { assistantLane, chatLane } from '../chat_stream/stream_lane';
+import type { WindowBinding } from '../window/window_binding';
+import { firstRecord, firstText, type HubEvent } from './hub_event';
+import type { HubIpcBatcher } from './hub_ipc_batcher';
+
+const APPROVAL_EVENT_TYPE = 'turn_suspended_for_approval';
+
+/** Relayed even while the window streams the session itself: the session's stream doesn't carry them. */
+const BACKGROUND_TASK_RECEIPT_EVENT_TYPES: ReadonlySet<string> = new Set([
+  'task.result',
+  'task.updated',
+  'execution.updated',
+  'execution.completed',
+]);
+/** They may also come before the session has a turn. */
+const SIDEBAND_STEER_EVENT_TYPES: ReadonlySet<string> = new Set(['steer_pending', 'steer_pending_cleared']);
+
+interface SessionEvent {
+  sessionId: string;
+  turnId: string;
+  event: AgUiStreamEvent;
+}
+
+function readSessionEvent(
+  fields: JsonRecord,
+  payload: JsonRecord,
+  eventType: string,
+): SessionEvent | undefined {
+  const sessionId = firstText(fields.sessionId, fields.threadId, payload.sessionId, payload.threadId);
+  if (!sessionId) return undefined;
+  const turnId = firstText(fields.turnId, fields.runId, payload.turnId, payload.runId) ?? '';
+  const event = normalizeAgUiStreamEvent({
+    ...fields,
+    ...payload,
+    sessionId,
+    turnId,
+    eventType,
+    payloadJson: textOrNull(payload.payloadJson) ?? undefined,
+    timestampUnixMs:
+      finiteOrNull(payload.timestampUnixMs) ?? finiteOrNull(fields.timestampUnixMs) ?? Date.now(),
+  });
+  return { sessionId, turnId, event };
+}
+
+/** Shows the window the turns that run without it: those of project groups, schedules and other windows. */
+export function relayTeamSessionChatEvent(
+  binding: WindowBinding,
+  { name, payload, content }: HubEvent,
+  batcher: HubIpcBatcher,
+): void {
+  const eventType = firstText(payload.type, payload.eventType) ?? name;
+  if (eventType === APPROVAL_EVENT_TYPE) return;
+  const isSteerNotice = SIDEBAND_STEER_EVENT_TYPES.has(eventType);
+  const isRepeatedChunk =
+    name.startsWith('chat_stream_') &&
+    !isAgUiEventType(eventType) &&
+    !isSteerNotice &&
+    eventType !== 'turn_steered';
+  if (isRepeatedChunk || typeof content !== 'object' || content === null) return;
+
+  const found = readSessionEvent(recordOf(content), payload, eventType);
+  if (!found || (!found.turnId && !isSteerNotice)) return;
+  const { sessionId, event } = found;
+  const isInForeground = [chatLane, assistantLane].some((lane) =>
+    hasActiveForegroundStream(lane.streamsOf(binding), sessionId),
+  );
+  if (isInForeground && !isSteerNotice && !BACKGROUND_TASK_RECEIPT_EVENT_TYPES.has(eventType)) return;
+  batcher.enqueue(pushesBridge.onChatStreamEvent, {
+    requestId: `${RELAYED_REQUEST_PREFIX}${sessionId}`,
+    sessionId,
+    type: 'event',
+    event,
+  });
+}
+
+/** A turn that waits for the user's approval reaches every stream of its session, and the window in any case. */
+export function relaySidebandApprovalEvent(
+  binding: WindowBinding,
+  { name, payload, content }: HubEvent,
+  batcher: HubIpcBatcher,
+): void {
+  if (content === undefined) return;
+  const fields = content === payload ? (firstRecord(payload.payload) ?? payload) : recordOf(content);
+  const eventType =
+    firstText(fields.eventType, fields.event, payload.eventType, payload.event, payload.type) ?? name;
+  if (eventType !== APPROVAL_EVENT_TYPE) return;
+  const found = readSessionEvent(fields, payload, eventType);
+  if (!found) return;
+  const { sessionId, event } = found;
+
+  let isDelivered = false;
+  for (const lane of [assistantLane, chatLane]) {
+    for (const stream of lane.streamsOf(binding).values()) {
+      if (stream.sessionId !== sessionId) continue;
+      batcher.enqueue(lane.events, { requestId: stream.requestId, sessionId, type: 'event', event });
+      isDelivered = true;
+    }
+  }
+  if (isDelivered) return;
+  batcher.enqueue(pushesBridge.onChatStreamEvent, {
+    requestId: `${RELAYED_REQUEST_PREFIX}${sessionId}`,
+    sessionId,
+    type: 'event',
+    event,
+  });
+}
