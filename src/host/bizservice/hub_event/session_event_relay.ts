@@ -25,31 +25,27 @@ const BACKGROUND_TASK_RECEIPT_EVENT_TYPES: ReadonlySet<string> = new Set([
 /** They may also come before the session has a turn. */
 const SIDEBAND_STEER_EVENT_TYPES: ReadonlySet<string> = new Set(['steer_pending', 'steer_pending_cleared']);
 
-interface SessionEvent {
-  sessionId: string;
-  turnId: string;
-  event: AgUiStreamEvent;
+/** The session and turn that an event belongs to, wherever it names them. */
+function findSession(fields: JsonRecord, payload: JsonRecord) {
+  return {
+    sessionId: firstText(fields.sessionId, fields.threadId, payload.sessionId, payload.threadId),
+    turnId: firstText(fields.turnId, fields.runId, payload.turnId, payload.runId) ?? '',
+  };
 }
 
-function readSessionEvent(
+function normalizeSessionEvent(
   fields: JsonRecord,
   payload: JsonRecord,
-  eventType: string,
-): SessionEvent | undefined {
-  const sessionId = firstText(fields.sessionId, fields.threadId, payload.sessionId, payload.threadId);
-  if (!sessionId) return undefined;
-  const turnId = firstText(fields.turnId, fields.runId, payload.turnId, payload.runId) ?? '';
-  const event = normalizeAgUiStreamEvent({
+  identity: { sessionId: string; turnId: string; eventType: string },
+): AgUiStreamEvent {
+  return normalizeAgUiStreamEvent({
     ...fields,
     ...payload,
-    sessionId,
-    turnId,
-    eventType,
+    ...identity,
     payloadJson: textOrNull(payload.payloadJson) ?? undefined,
     timestampUnixMs:
       finiteOrNull(payload.timestampUnixMs) ?? finiteOrNull(fields.timestampUnixMs) ?? Date.now(),
   });
-  return { sessionId, turnId, event };
 }
 
 /** Shows the window the turns that run without it: those of project groups, schedules and other windows. */
@@ -68,9 +64,9 @@ export function relayTeamSessionChatEvent(
     eventType !== 'turn_steered';
   if (isRepeatedChunk || typeof content !== 'object' || content === null) return;
 
-  const found = readSessionEvent(recordOf(content), payload, eventType);
-  if (!found || (!found.turnId && !isSteerNotice)) return;
-  const { sessionId, event } = found;
+  const fields = recordOf(content);
+  const { sessionId, turnId } = findSession(fields, payload);
+  if (!sessionId || (!turnId && !isSteerNotice)) return;
   const isInForeground = [chatLane, assistantLane].some((lane) =>
     hasActiveForegroundStream(lane.streamsOf(binding), sessionId),
   );
@@ -79,7 +75,7 @@ export function relayTeamSessionChatEvent(
     requestId: `${RELAYED_REQUEST_PREFIX}${sessionId}`,
     sessionId,
     type: 'event',
-    event,
+    event: normalizeSessionEvent(fields, payload, { sessionId, turnId, eventType }),
   });
 }
 
@@ -94,23 +90,20 @@ export function relaySidebandApprovalEvent(
   const eventType =
     firstText(fields.eventType, fields.event, payload.eventType, payload.event, payload.type) ?? name;
   if (eventType !== APPROVAL_EVENT_TYPE) return;
-  const found = readSessionEvent(fields, payload, eventType);
-  if (!found) return;
-  const { sessionId, event } = found;
+  const { sessionId, turnId } = findSession(fields, payload);
+  if (!sessionId) return;
+  const event = normalizeSessionEvent(fields, payload, { sessionId, turnId, eventType });
 
-  let isDelivered = false;
-  for (const lane of [assistantLane, chatLane]) {
-    for (const stream of lane.streamsOf(binding).values()) {
-      if (stream.sessionId !== sessionId) continue;
-      batcher.enqueue(lane.events, { requestId: stream.requestId, sessionId, type: 'event', event });
-      isDelivered = true;
-    }
+  const receivers = [assistantLane, chatLane].flatMap(({ events, streamsOf }) =>
+    [...streamsOf(binding).values()]
+      .filter((stream) => stream.sessionId === sessionId)
+      .map(({ requestId }) => ({ events, requestId })),
+  );
+  if (receivers.length === 0) {
+    const requestId = `${RELAYED_REQUEST_PREFIX}${sessionId}`;
+    receivers.push({ events: pushesBridge.onChatStreamEvent, requestId });
   }
-  if (isDelivered) return;
-  batcher.enqueue(pushesBridge.onChatStreamEvent, {
-    requestId: `${RELAYED_REQUEST_PREFIX}${sessionId}`,
-    sessionId,
-    type: 'event',
-    event,
-  });
+  for (const { events, requestId } of receivers) {
+    batcher.enqueue(events, { requestId, sessionId, type: 'event', event });
+  }
 }
