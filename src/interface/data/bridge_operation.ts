@@ -55,7 +55,9 @@ export function requestOperation<Name extends keyof Requests, Answer = never>(
 }
 
 /** An operation that registers a listener; in a page without the bridge nobody ever calls it. */
-export function listenerOperation<Name extends keyof Listeners>(name: Name): Listeners[Name] {
+export function listenerOperation<Name extends keyof Listeners>(
+  name: Name,
+): (callback: (value: PushedValueOf<Table[Name]>) => void) => () => void {
   return (callback) => {
     const listeners: Partial<Listeners> = getBridge() ?? {};
     return listeners[name]?.(callback) ?? (() => {});

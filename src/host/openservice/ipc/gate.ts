@@ -5,9 +5,13 @@ import type { WindowBinding } from '../../bizservice/window/window_binding';
 /** The guard in front of every bridge request: a handler only runs for a window of this application. */
 export interface IpcGate {
   /** The payload comes from a page and is unchecked; the answer must be what the bridge table promises. */
-  handle<Arguments extends unknown[], Payload, Answer>(
-    entry: RequestEntry<Arguments, Payload, Answer>,
-    handler: (binding: WindowBinding, payload: unknown, event: BridgeEvent) => Answer | Promise<Answer>,
+  handle<Arguments extends unknown[], Payload, Answer, HostAnswer>(
+    entry: RequestEntry<Arguments, Payload, Answer, HostAnswer>,
+    handler: (
+      binding: WindowBinding,
+      payload: unknown,
+      event: BridgeEvent,
+    ) => HostAnswer | Promise<HostAnswer>,
   ): void;
   on(
     entry: MessageEntry,

@@ -1,5 +1,8 @@
-import { request } from './table_entry';
+import type { SpaceCapabilitiesAnswer } from '../capability_records';
+import { relayedRequest } from './table_entry';
 
 export const capabilitiesBridge = {
-  getSpaceCapabilities: request<unknown, unknown>('desktop:capabilities-get-snapshot'),
+  getSpaceCapabilities: relayedRequest<{ spaceId?: string }, SpaceCapabilitiesAnswer>(
+    'desktop:capabilities-get-snapshot',
+  ),
 };

@@ -1,3 +1,4 @@
+import type { DaemonInfo, DaemonInfo } from '../daemon_status';
 import { packedRequest, request } from './table_entry';
 
 /** One line of the interface for the host's log. */
@@ -13,9 +14,10 @@ export const mainBridge = {
     'desktop:log',
     (level, scope, message, meta) => ({ level, scope, message, meta }),
   ),
-  getDaemonInfo: request<void, unknown>('desktop:get-daemon-info'),
-  closeWindow: request<void, unknown>('desktop:window-close'),
-  restartDaemon: request<void, unknown>('desktop:restart-daemon'),
+  getDaemonInfo: request<void, DaemonInfo>('desktop:get-daemon-info'),
+  closeWindow: request<void, void>('desktop:window-close'),
+  /** Whether every window found its way to the new daemon. */
+  restartDaemon: request<void, boolean>('desktop:restart-daemon'),
   getBrowserSessionStatus: request<void, unknown>('desktop:browser-session-status'),
   listBrowserTargets: request<void, unknown>('desktop:browser-list-targets'),
   inAppBrowserSetTabTooltip: request<unknown, unknown>('desktop:browser-tab-tooltip'),

@@ -1,14 +1,25 @@
-import { request } from './table_entry';
+import type { JsonRecord } from '../json_record';
+import type {
+  AssociateDirectoryInput,
+  LinkedDirectoryInput,
+  Project,
+  RegisterProjectInput,
+} from '../project_records';
+import type { SessionScope } from '../sessions/types';
+import type { SpaceSettings } from '../space_settings';
+import { relayedRequest } from './table_entry';
 
 export const projectBridge = {
-  listProjects: request<void, unknown>('desktop:project-list'),
-  registerProject: request<unknown, unknown>('desktop:project-register'),
-  renameProject: request<unknown, unknown>('desktop:project-rename'),
-  removeProject: request<unknown, unknown>('desktop:project-remove'),
-  associateDirectory: request<unknown, unknown>('desktop:project-associate-directory'),
-  disassociateDirectory: request<unknown, unknown>('desktop:project-disassociate-directory'),
-  setPrimaryDirectory: request<unknown, unknown>('desktop:project-set-primary-directory'),
-  getTeamActivity: request<unknown, unknown>('desktop:team-activity-get'),
-  getSpaceSettings: request<void, unknown>('desktop:space-settings-get'),
-  saveSpaceSettings: request<unknown, unknown>('desktop:space-settings-save'),
+  listProjects: relayedRequest<void, Project[]>('desktop:project-list'),
+  registerProject: relayedRequest<RegisterProjectInput, Project>('desktop:project-register'),
+  renameProject: relayedRequest<{ projectId: string; name: string }, Project>('desktop:project-rename'),
+  removeProject: relayedRequest<{ projectId: string }, JsonRecord>('desktop:project-remove'),
+  associateDirectory: relayedRequest<AssociateDirectoryInput, Project>('desktop:project-associate-directory'),
+  disassociateDirectory: relayedRequest<LinkedDirectoryInput, Project>(
+    'desktop:project-disassociate-directory',
+  ),
+  setPrimaryDirectory: relayedRequest<LinkedDirectoryInput, Project>('desktop:project-set-primary-directory'),
+  getTeamActivity: relayedRequest<SessionScope, JsonRecord>('desktop:team-activity-get'),
+  getSpaceSettings: relayedRequest<void, SpaceSettings>('desktop:space-settings-get'),
+  saveSpaceSettings: relayedRequest<SpaceSettings, SpaceSettings>('desktop:space-settings-save'),
 };

@@ -1,5 +1,7 @@
 import type { DaemonStatusPayload } from '../daemon_status';
+import type { ProjectEvent } from '../project_records';
 import type { ChatStreamEnvelope, QueueState } from '../sessions/types';
+import type { FilePreviewPayload, PluginRendererPayload } from '../window_records';
 import { listener } from './table_entry';
 
 export const pushesBridge = {
@@ -7,12 +9,12 @@ export const pushesBridge = {
   onChatStreamEvent: listener<ChatStreamEnvelope>('desktop:chat-stream-event'),
   onAssistantChatStreamEvent: listener<ChatStreamEnvelope>('desktop:assistant-chat-stream-event'),
   onQueueUpdated: listener<QueueState>('desktop:queue-updated'),
-  onProjectEventChanged: listener<unknown>('desktop:project-event-changed'),
+  onProjectEventChanged: listener<ProjectEvent>('desktop:project-event-changed'),
   onTaskEvent: listener<unknown>('desktop:task-event'),
   onBrowserSessionChanged: listener<unknown>('desktop:browser-session-changed'),
   onInAppBrowserTabsUpdated: listener<unknown>('desktop:browser-tabs-updated'),
-  onFilePreviewPayload: listener<unknown>('desktop:file-preview-payload'),
-  onPluginRendererPayload: listener<unknown>('desktop:plugin-renderer-payload'),
+  onFilePreviewPayload: listener<FilePreviewPayload>('desktop:file-preview-payload'),
+  onPluginRendererPayload: listener<PluginRendererPayload>('desktop:plugin-renderer-payload'),
   onVoiceModelProgress: listener<unknown>('desktop:voice-model-download-progress'),
   onVoiceTranscriptionEvent: listener<unknown>('desktop:voice-transcription-event'),
   onAppUpdateDownloadProgress: listener<unknown>('desktop:app-update-download-progress'),

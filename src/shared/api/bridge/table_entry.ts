@@ -5,13 +5,13 @@ type ForwardedArguments<Payload> = [Payload] extends [void]
     ? [payload?: Payload]
     : [payload: Payload];
 
-export interface RequestEntry<Arguments extends unknown[], Payload, Answer> {
+export interface RequestEntry<Arguments extends unknown[], Payload, Answer, HostAnswer = Answer> {
   readonly kind: 'request';
   readonly channel: string;
   /** Builds the payload where the member doesn't forward its only argument unchanged. */
   readonly pack: ((...values: Arguments) => Payload) | undefined;
   /** Only for the compiler: never set. */
-  readonly types?: { arguments: Arguments; payload: Payload; answer: Answer };
+  readonly types?: { arguments: Arguments; payload: Payload; answer: Answer; hostAnswer: HostAnswer };
 }
 
 export interface MessageEntry {
@@ -35,6 +35,16 @@ export function request<Payload, Answer>(
   return { kind: 'request', channel, pack: undefined };
 }
 
+/**
+ * A member whose answer the host hands on as the daemon gave it. Its type is what the daemon promises, so a
+ * reader must expect every member of it that is marked optional to be absent.
+ */
+export function relayedRequest<Payload, Answer>(
+  channel: string,
+): RequestEntry<ForwardedArguments<Payload>, Payload, Answer, unknown> {
+  return { kind: 'request', channel, pack: undefined };
+}
+
 /** A member that builds its payload from its arguments. */
 export function packedRequest<Arguments extends unknown[], Payload, Answer>(
   channel: string,
@@ -52,16 +62,22 @@ export function listener<Value>(channel: string): ListenerEntry<Value> {
 }
 
 export type ArgumentsOf<Entry> =
-  Entry extends RequestEntry<infer Arguments, infer _Payload, infer _Answer> ? Arguments : never;
+  Entry extends RequestEntry<infer Arguments, infer _Payload, infer _Answer, infer _HostAnswer>
+    ? Arguments
+    : never;
 export type PayloadOf<Entry> =
-  Entry extends RequestEntry<infer _Arguments, infer Payload, infer _Answer> ? Payload : never;
+  Entry extends RequestEntry<infer _Arguments, infer Payload, infer _Answer, infer _HostAnswer>
+    ? Payload
+    : never;
 export type AnswerOf<Entry> =
-  Entry extends RequestEntry<infer _Arguments, infer _Payload, infer Answer> ? Answer : never;
+  Entry extends RequestEntry<infer _Arguments, infer _Payload, infer Answer, infer _HostAnswer>
+    ? Answer
+    : never;
 export type PushedValueOf<Entry> = Entry extends ListenerEntry<infer Value> ? Value : never;
 
 /** The bridge member that an entry describes. */
 export type MemberOf<Entry> =
-  Entry extends RequestEntry<infer Arguments, infer _Payload, infer Answer>
+  Entry extends RequestEntry<infer Arguments, infer _Payload, infer Answer, infer _HostAnswer>
     ? (...values: Arguments) => Promise<Answer>
     : Entry extends MessageEntry
       ? () => void

@@ -1,6 +1,7 @@
+import type { UserPreferences } from '../user_preferences';
 import { request } from './table_entry';
 
 export const userPrefsBridge = {
-  getUserPreferences: request<void, unknown>('desktop:user-preferences-get'),
-  setUserPreferences: request<unknown, unknown>('desktop:user-preferences-set'),
+  getUserPreferences: request<void, UserPreferences>('desktop:user-preferences-get'),
+  setUserPreferences: request<UserPreferences, boolean>('desktop:user-preferences-set'),
 };

@@ -1,8 +1,16 @@
+import type {
+  VaultEnvelope,
+  VaultLocalAnswer,
+  VaultLocalInput,
+  VaultPushAnswer,
+  VaultRemoteAnswer,
+  VaultSaveAnswer,
+} from '../vault_records';
 import { request } from './table_entry';
 
 export const vaultBridge = {
-  vaultGetRemote: request<void, unknown>('desktop:vault-get-remote'),
-  vaultPushRemote: request<unknown, unknown>('desktop:vault-push-remote'),
-  vaultSaveLocal: request<unknown, unknown>('desktop:vault-save-local'),
-  vaultGetLocal: request<void, unknown>('desktop:vault-get-local'),
+  vaultGetRemote: request<void, VaultRemoteAnswer>('desktop:vault-get-remote'),
+  vaultPushRemote: request<VaultEnvelope, VaultPushAnswer>('desktop:vault-push-remote'),
+  vaultSaveLocal: request<VaultLocalInput, VaultSaveAnswer>('desktop:vault-save-local'),
+  vaultGetLocal: request<void, VaultLocalAnswer>('desktop:vault-get-local'),
 };

@@ -1,3 +1,4 @@
+import type { RecentProjectEvents } from '../project_records';
 import type {
   ProjectEventsInput,
   ProjectResourceReadResult,
@@ -5,14 +6,16 @@ import type {
   ProjectResourceSibling,
   RevealTarget,
 } from '../resource_records';
-import { packedRequest, request } from './table_entry';
+import { packedRequest, relayedRequest, request } from './table_entry';
 
 export const workspaceBridge = {
   chooseProjectDirectory: request<void, string | null>('desktop:choose-project-directory'),
   isDirectory: request<string, boolean>('desktop:is-directory'),
   openPath: request<string, void>('desktop:open-path'),
   revealInFinder: request<RevealTarget, boolean>('desktop:reveal-in-finder'),
-  listProjectEvents: request<ProjectEventsInput | undefined, unknown>('desktop:project-events-list'),
+  listProjectEvents: relayedRequest<ProjectEventsInput | undefined, RecentProjectEvents>(
+    'desktop:project-events-list',
+  ),
   listProjectTodos: packedRequest<[input: unknown, options?: Record<string, unknown>], unknown, unknown[]>(
     'desktop:project-todos-list',
     (input, options) => (typeof input === 'string' ? { projectId: input, ...options } : input),
