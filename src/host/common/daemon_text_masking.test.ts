@@ -20,6 +20,8 @@ test.each([
 test('a long text keeps its end, masked before it is cut', () => {
   const text = `password=${'s'.repeat(40)} ${'x'.repeat(1990)}`;
   expect(truncateDaemonLogTail(text)).toBe(`...${'x'.repeat(1533)}`);
-  expect(truncateDaemonLogTail(`ab ${'s'.repeat(10)} password=${'s'.repeat(40)}`, 4)).toBe('...rd=[REDACTED]');
+  expect(truncateDaemonLogTail(`ab ${'s'.repeat(10)} password=${'s'.repeat(40)}`, 4)).toBe(
+    '...rd=[REDACTED]',
+  );
   expect(truncateDaemonLogTail(' a\r\nb ')).toBe('a\nb');
 });

@@ -1,17 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-
-export type JsonRecord = Record<string, unknown>;
-
-export const isJsonRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
 
 /** The JSON object in the file; nothing when it is missing, unreadable or something else. */
 export function readJsonRecord(path: string): JsonRecord | undefined {
   try {
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    return isJsonRecord(value) ? value : undefined;
+    return parseRecord(readFileSync(path, 'utf8'));
   } catch {
     return undefined;
   }

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { join, resolve } from 'node:path';
-import { isJsonRecord } from '../../common/json_file';
+import { parseRecord } from '../../../shared/api/json_record';
 import type { MigrationSources } from '../../common/user_data_dir';
 import { inactiveProductPartition } from './product_partition';
 
@@ -60,8 +60,7 @@ function runMigrationMode(
   });
   if (result.error) throw result.error;
   if (result.status !== 0) throw new Error(`Migration ended with ${result.status ?? result.signal}`);
-  const outcome: unknown = JSON.parse(result.stdout);
-  const target = isJsonRecord(outcome) ? outcome.target_root : undefined;
+  const target = parseRecord(result.stdout)?.target_root;
   if (typeof target !== 'string' || resolve(target) !== dataDir) {
     throw new Error('Another data directory was prepared');
   }

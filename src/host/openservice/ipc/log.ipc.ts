@@ -1,11 +1,10 @@
 import { mainBridge } from '../../../shared/api/bridge/main.bridge';
-import { type LogDetails, type LogLevel, logEvent } from '../../common/logger';
+import { isRecord } from '../../../shared/api/json_record';
+import { type LogLevel, logEvent } from '../../common/logger';
 import type { IpcGate } from './gate';
 
 const keptLevels: readonly unknown[] = ['error', 'warn', 'debug'] satisfies LogLevel[];
 
-const isRecord = (value: unknown): value is LogDetails =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const isKeptLevel = (value: unknown): value is LogLevel => keptLevels.includes(value);
 
 /** The interface's own lines, written to the host's log. */

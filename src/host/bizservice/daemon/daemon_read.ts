@@ -1,0 +1,47 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import type { WindowConnection } from '../window/window_binding';
+
+const READ_ATTEMPTS = 3;
+const RETRY_DELAY_MS = 150;
+
+/** What a call says whose connection was closed under it. */
+const closedConnectionTexts = [
+  'OPERATION_CANCELED',
+  'OperationCanceledException',
+  'TaskCanceledException',
+  'ConnectionAborted',
+  'underlying connection being closed',
+  "not in the 'Connected' State",
+];
+
+/** For reads only: repeats a call that failed because its connection was closed. */
+export async function invokeHubReadWithReconnect(
+  connection: Pick<WindowConnection, 'ensureConnected' | 'isClosing'>,
+  methodName: string,
+  argument?: unknown,
+  maxAttempts = READ_ATTEMPTS,
+): Promise<unknown> {
+  const started = performance.now();
+  const since = (time: number) => Math.round(performance.now() - time);
+  for (let attempt = 1; ; attempt += 1) {
+    const channel = await connection.ensureConnected();
+    const ensureMs = since(started);
+    const invoked = performance.now();
+    try {
+      const result = await channel.invoke(methodName, argument);
+      console.log(
+        `[invokeHubReadWithReconnect] SUCCESS: ${methodName}, attempt=${attempt}, ensureMs=${ensureMs}, invokeMs=${since(invoked)}, totalMs=${since(started)}`,
+      );
+      return result;
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      console.warn(
+        `[invokeHubReadWithReconnect] FAIL: ${methodName}, attempt=${attempt}, totalMs=${since(started)}, err=${message}`,
+      );
+      const isClosed = closedConnectionTexts.some((text) => message.includes(text));
+      if (!isClosed || attempt >= maxAttempts || connection.isClosing) throw error;
+      console.log(`[invokeHubReadWithReconnect] RETRYING: ${methodName}, nextAttempt=${attempt + 1}`);
+      await delay(RETRY_DELAY_MS);
+    }
+  }
+}

@@ -1,0 +1,164 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
+import { createTestBinding } from '../../openservice/testing/test_binding';
+import { HostState } from '../window/host_state';
+import { OwnedDaemon } from './owned_daemon';
+
+/** Notes its start and whether an earlier one still ran, then does what its argument says. */
+const script = `
+const { appendFileSync, existsSync, readFileSync } = require('node:fs');
+const { createServer } = require('node:http');
+const [starts, behaviour] = process.argv.slice(2);
+const isAlive = (pid) => { try { process.kill(pid, 0); return true; } catch { return false; } };
+const earlier = existsSync(starts) ? readFileSync(starts, 'utf8').trim().split('\\n') : [];
+const others = earlier.map((line) => Number(line.split(' ')[0])).filter(isAlive).length;
+appendFileSync(starts, process.pid + ' ' + others + '\\n');
+process.stdin.on('end', () => process.exit()).resume();
+if (behaviour === 'crash') {
+  process.stderr.write('password=hidden no disk\\n');
+  process.exitCode = 3;
+  process.stdin.pause();
+} else {
+  const server = createServer((request, response) => {
+    const isKnown = request.headers.authorization === 'Bearer ' + process.env.TESSARIN_DAEMON_TOKEN;
+    response.writeHead(isKnown ? 200 : 401).end(String(process.pid));
+  });
+  server.listen(0, '127.0.0.1', () => {
+    const line = 'x'.repeat(9000) + '\\nTESSARIN_DAEMON_READY http://127.0.0.1:' + server.address().port + '/\\n';
+    const address = behaviour === 'foreign' ? 'Tessarin host listening on http://0.0.0.0:1\\n' : line;
+    process.stdout.write(address.slice(0, -4));
+    setTimeout(() => process.stdout.write(address.slice(-4)), 50);
+  });
+}
+`;
+
+let folder: string;
+let behaviour: string;
+let daemon: OwnedDaemon;
+let host: HostState;
+let events: unknown[];
+let connected: DaemonEndpoint[];
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'owned-'));
+  writeFileSync(join(folder, 'daemon.cjs'), script);
+  behaviour = 'serve';
+  events = [];
+  connected = [];
+  host = new HostState();
+  const binding = createTestBinding({
+    locale: 'en-US',
+    connection: {
+      markDaemonProcessExited: (reason) => events.push(reason),
+      resetChannelsForRestart: async () => void events.push('reset'),
+      notifyStatusChanged: () => events.push('notified'),
+      connectWithEndpoint: async (endpoint) => void connected.push(endpoint),
+    },
+  });
+  host.windowBindings.set(1, binding);
+  daemon = new OwnedDaemon({
+    host,
+    dataDir: folder,
+    resolveExecutable: () => ({
+      command: process.execPath,
+      args: [join(folder, 'daemon.cjs'), join(folder, 'starts'), behaviour],
+    }),
+    failStreams: (_binding, reason) => events.push(reason),
+  });
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+afterEach(async () => {
+  host.isAppQuitting = true;
+  expect(await daemon.stop()).toBe(true);
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const starts = () =>
+  existsSync(join(folder, 'starts'))
+    ? readFileSync(join(folder, 'starts'), 'utf8')
+        .trim()
+        .split('\n')
+        .map((line) => line.split(' ').map(Number))
+    : [];
+const runsBesideAnother = () => starts().filter(([, others]) => others !== 0);
+
+/** The process that serves there, if it accepts the token. */
+async function askForPid({ daemonUrl, token }: DaemonEndpoint): Promise<number> {
+  const response = await fetch(daemonUrl, { headers: { authorization: `Bearer ${token}` } });
+  expect(response.status).toBe(200);
+  return Number(await response.text());
+}
+
+test('a killed daemon is replaced within a second, and the windows hear of both', async () => {
+  const [first, shared] = await Promise.all([daemon.getOrStartOwnedDaemon(), daemon.getOrStartOwnedDaemon()]);
+  expect(shared).toBe(first);
+  process.kill(await askForPid(first), 'SIGKILL');
+  await vi.waitFor(() => expect(connected).toHaveLength(1), { timeout: 1000, interval: 10 });
+  const [second] = connected;
+  expect(second).toBe(daemon.endpoint);
+  expect(second?.token).not.toBe(first.token);
+  expect(events).toEqual([
+    'Daemon process exited unexpectedly',
+    'Daemon process exited unexpectedly (code: null, signal: SIGKILL).',
+  ]);
+  expect(await daemon.ensureEndpoint(first)).toBe(second);
+  expect(starts().map(([pid]) => pid)).toHaveLength(2);
+  expect(runsBesideAnother()).toEqual([]);
+});
+
+test('restarts at the same time are one, and whoever asks meanwhile gets the new daemon', async () => {
+  const first = await daemon.getOrStartOwnedDaemon();
+  const restarts = [daemon.restartOwnedDaemonAndReconnect(), daemon.restartOwnedDaemonAndReconnect()];
+  const second = await daemon.ensureEndpoint(first);
+  expect(await Promise.all(restarts)).toEqual([true, true]);
+  expect(second.token).not.toBe(first.token);
+  expect(connected).toEqual([second]);
+  expect(events.slice(2)).toEqual(['reset', 'notified']);
+  // The first child's end must not start a third one.
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(starts()).toHaveLength(2);
+  expect(runsBesideAnother()).toEqual([]);
+  expect(await askForPid(second)).toBe(starts()[1]?.[0]);
+});
+
+test('a daemon that ends before it is ready fails the start, once and with its words', async () => {
+  behaviour = 'crash';
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow(
+    'Owned daemon process exited prematurely with code=3 signal=null. Details: password=hidden no disk',
+  );
+  expect(await daemon.restartOwnedDaemonAndReconnect()).toBe(false);
+  const logged = vi.mocked(console.error).mock.calls.map((values) => JSON.stringify(values));
+  expect(logged).toEqual([expect.stringContaining('no disk')]);
+  expect(logged[0]).not.toContain('hidden');
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(starts()).toHaveLength(2);
+});
+
+test('a daemon at a foreign address is stopped, and another start follows', async () => {
+  behaviour = 'foreign';
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow(
+    "Daemon emitted invalid readiness URL: Disallowed host '0.0.0.0'.",
+  );
+  behaviour = 'serve';
+  await vi.waitFor(() => expect(connected).toHaveLength(1), { timeout: 2000 });
+  expect(runsBesideAnother()).toEqual([]);
+});
+
+test('a missing executable and a host that quits start nothing', async () => {
+  const missing = new OwnedDaemon({
+    host,
+    dataDir: folder,
+    resolveExecutable: () => ({ command: join(folder, 'missing'), args: [] }),
+    failStreams() {},
+  });
+  await expect(missing.getOrStartOwnedDaemon()).rejects.toThrow(/^Failed to spawn owned daemon: .*ENOENT/);
+  host.isAppQuitting = true;
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('Application is quitting.');
+  expect(starts()).toEqual([]);
+});
