@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import { messageOf } from '../../common/error_message';
 import type { WindowConnection } from '../window/window_binding';
 
 const READ_ATTEMPTS = 3;
@@ -34,7 +35,7 @@ export async function invokeHubReadWithReconnect(
       );
       return result;
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       console.warn(
         `[invokeHubReadWithReconnect] FAIL: ${methodName}, attempt=${attempt}, totalMs=${since(started)}, err=${message}`,
       );

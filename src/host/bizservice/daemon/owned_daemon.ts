@@ -8,6 +8,7 @@ import {
   spawnDaemonProcess,
   waitForChildExitWithDeadline,
 } from '../../call/daemon_proc/daemon_process';
+import { messageOf } from '../../common/error_message';
 import type { HostState } from '../window/host_state';
 import type { WindowBinding } from '../window/window_binding';
 import {
@@ -183,5 +184,3 @@ export class OwnedDaemon {
     return this.spawnAndAwaitOwnedDaemon();
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { setTimeout as delay } from 'node:timers/promises';
+import { messageOf } from '../../common/error_message';
 import type { DaemonCommand } from './daemon_path_resolver';
 
 const MAX_OUTPUT_CHARS = 8192;
@@ -80,7 +81,6 @@ export function followDaemonStart(
 }
 
 const keepTail = (text: string) => (text.length > MAX_OUTPUT_CHARS ? text.slice(-KEPT_OUTPUT_CHARS) : text);
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Asks the child to end, then makes it. Answers false when it still runs after both waits. */
 export async function waitForChildExitWithDeadline(

@@ -1,4 +1,4 @@
-import type { DaemonInfo, DaemonInfo } from '../daemon_status';
+import type { DaemonInfo } from '../daemon_status';
 import { packedRequest, request } from './table_entry';
 
 /** One line of the interface for the host's log. */
