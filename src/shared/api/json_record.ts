@@ -10,6 +10,15 @@ export function recordOf(value: unknown): JsonRecord {
   return isRecord(value) ? value : {};
 }
 
+/** The first of the members that is a text with something in it, as it stands; else the empty text. */
+export function textOf(record: JsonRecord, ...names: string[]): string {
+  for (const name of names) {
+    const value = record[name];
+    if (typeof value === 'string' && value.trim() !== '') return value;
+  }
+  return '';
+}
+
 /** The record in a JSON text, or nothing when the text holds no JSON or something else. */
 export function parseRecord(text: string): JsonRecord | undefined {
   try {

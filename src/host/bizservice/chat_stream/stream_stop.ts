@@ -4,16 +4,13 @@ import type { WindowBinding } from '../window/window_binding';
 import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
 import { PREMATURE_END } from './stream_relay';
 
-/**
- * Stops a stream and answers the outcome: `stopped`, `already_completed`, `not_found` or another word of
- * the daemon's. `stopTurn` asks the daemon.
- */
-export async function handleChatStopInternal(
+/** Stops a stream and answers the outcome; `stopTurn` asks the daemon for it. */
+export async function handleChatStopInternal<Outcome extends string>(
   lane: StreamLane,
   binding: WindowBinding,
   record: ActiveStreamRecord,
-  stopTurn: () => Promise<string>,
-): Promise<string> {
+  stopTurn: () => Promise<Outcome>,
+): Promise<Outcome | 'stopped' | 'already_completed'> {
   if (record.hasSeenTurnCompleted || record.isTerminal || record.isStopping) return 'already_completed';
   if (!record.subscription) {
     record.stopOutcome = 'stopped';
@@ -22,7 +19,7 @@ export async function handleChatStopInternal(
   }
 
   record.isStopping = true;
-  let outcome: string;
+  let outcome: Outcome;
   try {
     outcome = await stopTurn();
   } catch (error) {

@@ -1,0 +1,121 @@
+import { assistantBridge } from '../../../shared/api/bridge/assistant.bridge';
+import { recordOf } from '../../../shared/api/json_record';
+import { ASSISTANT_PROJECT_ID, type StopAssistantChatResult } from '../../../shared/api/sessions/types';
+import { readAssistantFrame } from '../../bizservice/assistant/assistant_frame';
+import { mapHistory } from '../../bizservice/assistant/assistant_history';
+import { mapSessionSummaries, mapSessionSummary } from '../../bizservice/assistant/assistant_sessions';
+import { assistantLane } from '../../bizservice/chat_stream/stream_lane';
+import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_relay';
+import { startChatStream } from '../../bizservice/chat_stream/stream_start';
+import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
+import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
+import { startAssistantChatBody, stopAssistantChatIds } from '../dto/assistant_chat.dto';
+import { optionalTrimmed } from '../dto/chat.dto';
+import { checkSteerInput } from '../dto/steer_chat.dto';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+
+const NEW_SESSION_TITLE = '助理';
+
+/** The sessions and chats of the built-in assistant. */
+export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
+  const call = async (binding: WindowBinding, method: string, body: unknown) =>
+    (await rpc.requireHub(binding)).invoke(method, body);
+  const listSessions = async (binding: WindowBinding) =>
+    mapSessionSummaries(
+      await rpc.readWithReconnect(binding, 'ListSessionsAsync', { projectId: ASSISTANT_PROJECT_ID }),
+    );
+  /** Answers the trimmed id of a session that is the assistant's, and refuses any other. */
+  const ownedAssistantSession = async (binding: WindowBinding, value: unknown): Promise<string> => {
+    const sessionId = optionalTrimmed(value);
+    if (sessionId === null) throw new Error('Invalid or missing sessionId');
+    const sessions = await listSessions(binding);
+    if (!sessions.some((session) => session.sessionId === sessionId)) {
+      throw new Error(`Assistant session not found: ${sessionId}`);
+    }
+    return sessionId;
+  };
+
+  gate.handle(assistantBridge.createAssistantSession, async (binding) => {
+    const session = mapSessionSummary(
+      await call(binding, 'CreateSessionAsync', {
+        projectId: ASSISTANT_PROJECT_ID,
+        title: NEW_SESSION_TITLE,
+      }),
+    );
+    if (!session) throw new Error('CreateSession did not return an assistant session.');
+    return session;
+  });
+
+  gate.handle(assistantBridge.listAssistantSessions, listSessions);
+
+  gate.handle(assistantBridge.getAssistantHistory, async (binding, payload) => {
+    const sessionId = await ownedAssistantSession(binding, recordOf(payload).sessionId);
+    const scope = { sessionId, projectId: ASSISTANT_PROJECT_ID };
+    return mapHistory(sessionId, await rpc.readWithReconnect(binding, 'GetSessionHistoryAsync', scope));
+  });
+
+  gate.handle(assistantBridge.startAssistantChat, async (binding, payload) => {
+    const body = startAssistantChatBody(payload);
+    await ownedAssistantSession(binding, body.sessionId);
+    const { requestId, sessionId } = body;
+    const record = createStreamRecord({ requestId, sessionId });
+    await startChatStream(
+      assistantLane,
+      binding,
+      record,
+      createChatStreamObserver(assistantLane, binding, record, readAssistantFrame),
+      async () => {
+        await rpc.requireHub(binding);
+        return (handlers) => rpc.openMainStream(binding, 'StreamChatAsync', body, handlers);
+      },
+    );
+  });
+
+  gate.handle(
+    assistantBridge.stopAssistantChat,
+    async (binding, payload): Promise<StopAssistantChatResult> => {
+      const given = stopAssistantChatIds(payload);
+      const record = findStream(binding, given);
+      const requestId = given.requestId || record?.requestId;
+      if (!requestId) throw new Error('Invalid StopAssistantChatInput');
+      const sessionId = await ownedAssistantSession(binding, given.sessionId || record?.sessionId);
+
+      const stopTurn = async () => {
+        const { success } = recordOf(await call(binding, 'StopChatAsync', { sessionId }));
+        return success === true ? 'stopped' : 'not_found';
+      };
+      const outcome = record
+        ? await handleChatStopInternal(assistantLane, binding, record, stopTurn)
+        : await stopTurn();
+      return {
+        sessionId: record?.sessionId ?? sessionId,
+        requestId: record?.requestId ?? requestId,
+        stopped: outcome !== 'not_found',
+        outcome,
+      };
+    },
+  );
+
+  gate.handle(assistantBridge.steerAssistantChat, async (binding, payload) => {
+    const { input, projectId, body } = checkSteerInput(payload);
+    await ownedAssistantSession(binding, body.sessionId);
+    return recordOf(
+      await call(binding, 'SteerChatAsync', {
+        ...body,
+        projectId: projectId || ASSISTANT_PROJECT_ID,
+        spaceId: optionalTrimmed(input.spaceId) ?? ASSISTANT_PROJECT_ID,
+      }),
+    );
+  });
+}
+
+/** The stream of the request, or else the first of the session. */
+function findStream(
+  { activeAssistantChatStreams: streams }: WindowBinding,
+  { requestId, sessionId }: { requestId: string; sessionId: string },
+): ActiveStreamRecord | undefined {
+  return streams.get(requestId) ?? [...streams.values()].find((record) => record.sessionId === sessionId);
+}
