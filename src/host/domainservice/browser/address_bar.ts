@@ -1,0 +1,16 @@
+const ADDRESS_BAR_SEARCH_BASE_URL = 'https://www.bing.com/search?q=';
+
+const SCHEME_PATTERN = /^[a-z][a-z0-9+.-]*:\/\//i;
+const HOST_LIKE_PATTERN =
+  /^(?:(?:[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\.)+[a-z]{2,63}|localhost|\d{1,3}(?:\.\d{1,3}){3})(?::\d{1,5})?(?:[/?#].*)?$/is;
+/** Hosts that seldom have a certificate. */
+const LOOPBACK_PATTERN = /^(?:localhost|\d{1,3}(?:\.\d{1,3}){3})(?:[:/?#]|$)/i;
+
+/** Turns what the user typed into an address: as it stands, completed, or as a web search. */
+export function resolveAddressBarInput(raw: unknown): string | null {
+  const text = typeof raw === 'string' ? raw.trim() : '';
+  if (!text) return null;
+  if (SCHEME_PATTERN.test(text)) return text;
+  if (!HOST_LIKE_PATTERN.test(text)) return `${ADDRESS_BAR_SEARCH_BASE_URL}${encodeURIComponent(text)}`;
+  return `${LOOPBACK_PATTERN.test(text) ? 'http' : 'https'}://${text}`;
+}
