@@ -19,6 +19,7 @@ async function serve({ dataDir, token }: ServeCommand): Promise<void> {
   });
 
   const end = () => {
+    daemon?.chats.close();
     server.close();
     unlock();
     process.exit(0);

@@ -1,29 +1,155 @@
-import { setTimeout as wait } from 'node:timers/promises';
+import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promises';
+import type { ApprovalDesk } from '../approvals/approval_desk';
+import type { AttachmentStore } from '../attachments/attachment_store';
+import type { OrderedPart } from '../sessions/session_records';
+import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
 import type { Turn } from './turn';
 
-const CHUNK_PAUSE_MS = 12;
+const CHUNK_PAUSE_MS = 6;
+const CHUNKS_PER_BREATH = 64;
 
-/** Words with their blanks, so a chunk never consists of blanks alone. */
+/** Words with the blanks after them, so no chunk consists of blanks alone. */
 function splitIntoChunks(text: string): string[] {
-  return text.match(/\s*(?:[\u3400-\u9fff，。！？、；：]{1,4}|[^\s\u3400-\u9fff]+)\s*/g) ?? [text];
+  return text.match(/\s*(?:[\u3400-\u9fff，。！？、；：]{1,4}|[^\s\u3400-\u9fff]+)\s*/g) ?? [];
 }
 
-/** What a script lets the agent do. Every step ends the script when the turn has been stopped. */
+export interface ToolCall {
+  name: string;
+  arguments: object;
+  result: unknown;
+  durationMs?: number;
+  /** Why the call fails; absent when it succeeds. */
+  error?: string;
+  /** Why the user is asked before the tool runs. */
+  approvalReason?: string;
+}
+
+type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
+
+export interface VoiceServices {
+  approvals: ApprovalDesk;
+  attachments: AttachmentStore;
+  settings: SpaceSettings;
+}
+
+/** What a script lets the agent do. Each action fails once the turn has been stopped, which ends the script. */
 export class AgentVoice {
-  constructor(readonly turn: Turn) {}
+  constructor(
+    private readonly turn: Turn,
+    private readonly services: VoiceServices,
+  ) {}
 
   pause(milliseconds: number): Promise<void> {
     return wait(milliseconds, undefined, { signal: this.turn.signal });
   }
 
-  async say(text: string, pauseMs = CHUNK_PAUSE_MS): Promise<void> {
-    const messageId = newId('msg');
-    for (const delta of splitIntoChunks(text)) {
-      this.turn.signal.throwIfAborted();
-      this.turn.addText('text', delta);
-      await this.turn.emit('text_delta', { messageId, delta, textDelta: delta });
-      if (pauseMs > 0) await this.pause(pauseMs);
+  async think(text: string): Promise<void> {
+    for (const chunk of splitIntoChunks(text)) {
+      await this.stream(() => this.turn.emit('thinking_delta', { thinkingDelta: chunk }));
+      this.turn.addText('reasoning', chunk);
+      await this.pause(CHUNK_PAUSE_MS);
     }
+  }
+
+  /** Says a paragraph word by word; `hurried` leaves the pauses out. */
+  async say(text: string, { hurried = false } = {}): Promise<void> {
+    const messageId = newId('msg');
+    const paragraph = this.turn.parts.at(-1)?.type === 'text' ? `\n\n${text}` : text;
+    for (const [index, chunk] of splitIntoChunks(paragraph).entries()) {
+      await this.stream(() => this.turn.emit('text_delta', { messageId, delta: chunk, textDelta: chunk }));
+      this.turn.addText('text', chunk);
+      if (!hurried) await this.pause(CHUNK_PAUSE_MS);
+      else if (index % CHUNKS_PER_BREATH === 0) await breathe();
+    }
+  }
+
+  /** Reports the agent's plan as it stands now. */
+  async plan(
+    items: readonly { title: string; status: 'pending' | 'in_progress' | 'completed' }[],
+  ): Promise<void> {
+    const numbered = items.map((item, index) => ({ id: `todo_${index + 1}`, ...item }));
+    await this.stream(() => this.turn.emit('todo_updated', { items: numbered }));
+  }
+
+  /** Keeps a file with the session; answers the address by which a message can show it. */
+  attach(file: { name: string; mimeType: string; bytes: Uint8Array }): string {
+    return `attachment://${this.services.attachments.add(this.turn.session.sessionId, file).id}`;
+  }
+
+  /** Answers whether the tool ran. */
+  async useTool(call: ToolCall): Promise<boolean> {
+    this.turn.signal.throwIfAborted();
+    const part: ToolPart = {
+      type: 'tool',
+      callId: newId('call'),
+      name: call.name,
+      argumentsJson: JSON.stringify(call.arguments),
+      resultText: null,
+      status: 'running',
+    };
+    this.turn.parts.push(part);
+    const { callId, name: toolName, argumentsJson } = part;
+
+    if (
+      call.approvalReason &&
+      !this.services.settings.approvesEverything &&
+      !(await this.ask(part, call.approvalReason))
+    ) {
+      await this.finishTool(part, 'The user denied this call (denied).', 0, true);
+      return false;
+    }
+    await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
+    const durationMs = call.durationMs ?? 250;
+    await this.pause(durationMs);
+    const result =
+      call.error ?? (typeof call.result === 'string' ? call.result : JSON.stringify(call.result));
+    await this.finishTool(part, result, durationMs, call.error !== undefined);
+    return true;
+  }
+
+  private async ask(part: ToolPart, reason: string): Promise<boolean> {
+    const { callId, name: toolName, argumentsJson } = part;
+    const { approval, decision } = this.services.approvals.submit(
+      {
+        callId,
+        toolName,
+        argumentsJson,
+        reason,
+        sessionId: this.turn.session.sessionId,
+        turnId: this.turn.id,
+      },
+      this.turn.signal,
+    );
+    const { approvalId } = approval;
+    const notice = { callId, approvalId, toolName, argumentsJson, reason };
+    const [{ isApproved }] = await Promise.all([
+      decision,
+      this.turn.emit('turn_suspended_for_approval', notice),
+    ]);
+    return isApproved;
+  }
+
+  private async finishTool(
+    part: ToolPart,
+    result: string,
+    durationMs: number,
+    isError: boolean,
+  ): Promise<void> {
+    part.resultText = result;
+    part.status = isError ? 'error' : 'success';
+    part.durationMs = durationMs;
+    await this.turn.emit('tool_result', {
+      callId: part.callId,
+      toolName: part.name,
+      toolResult: result,
+      isError,
+      durationMs,
+    });
+  }
+
+  private async stream(emit: () => Promise<void> | undefined): Promise<void> {
+    this.turn.signal.throwIfAborted();
+    await emit();
   }
 }

@@ -1,87 +1,233 @@
+import { measureContext } from '../models/context_usage';
+import type { CatalogModel } from '../models/model_catalog';
+import { followScripts } from '../scripts/follow_scripts';
+import { UnfinishedStream } from '../scripts/script';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
 import { Refusal } from '../server/refusal';
-import type { SessionRecord } from '../sessions/session_records';
+import type { SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { newId } from '../state/new_id';
-import { AgentVoice } from './agent_voice';
-import { runScript } from './run_script';
-import { type ModelTarget, Turn } from './turn';
+import type { UsageLog } from '../usage/usage_log';
+import { AgentVoice, type VoiceServices } from './agent_voice';
+import type { ChatMessage } from './chat_message';
+import { type Steer, Turn } from './turn';
 
 export interface ChatRequest {
   requestId: string;
   session: SessionRecord;
-  prompt: string;
-  model: ModelTarget;
+  message: ChatMessage;
+  model: CatalogModel;
+  /** The model group that was asked for and is gone. */
+  missingGroupId?: string | null;
+  inputMode: 'start' | 'queue';
 }
 
-export type StopOutcome = 'stopped' | 'not_found';
+export type TurnEnd = 'completed' | 'failed' | 'canceled';
 
-/** Runs the turns, at most one per session. */
+export interface EndedTurn {
+  session: SessionRecord;
+  end: TurnEnd;
+  /** Messages sent into the turn that the agent did not come to. */
+  leftSteers: Steer[];
+}
+
+interface Services extends VoiceServices {
+  sessions: SessionStore;
+  events: EventHub;
+  usage: UsageLog;
+}
+
+/** Runs the turns, at most one per session. A turn goes on when its caller has left. */
 export class ChatService {
   private readonly turns = new Map<string, Turn>();
+  private readonly latestTurns = new Map<string, Turn>();
 
   constructor(
-    private readonly sessions: SessionStore,
-    private readonly events: EventHub,
+    private readonly services: Services,
+    /** Runs after every turn, once the session is free again. */
+    private readonly onTurnEnd: (turn: EndedTurn) => void,
   ) {}
 
-  isBusy(sessionId: string): boolean {
-    return this.turns.has(sessionId);
+  isBusy(session: SessionRecord): boolean {
+    return this.turns.has(session.sessionId);
   }
 
-  start(chat: ChatRequest, open: (() => ConnectStream) | null): void {
-    const { session } = chat;
-    if (this.isBusy(session.sessionId)) {
-      throw new Refusal('failed_precondition', 'The session is already answering a message.');
-    }
-    const turn = new Turn(session, chat.requestId, chat.model, open?.() ?? null, this.events);
+  refuseWhileBusy(session: SessionRecord): void {
+    if (!this.isBusy(session)) return;
+    throw new Refusal('aborted', '[SESSION_BUSY] The session already has an active turn.');
+  }
+
+  /** The turn that the session runs now, else the last one since the daemon started. */
+  latestTurn(session: SessionRecord): { turn: Turn; isRunning: boolean } | null {
+    const turn = this.latestTurns.get(session.sessionId);
+    return turn ? { turn, isRunning: this.turns.get(session.sessionId) === turn } : null;
+  }
+
+  /** The answer that is still being given, in the form of a stored message. */
+  draftOf(session: SessionRecord): StoredMessage | null {
+    const turn = this.turns.get(session.sessionId);
+    if (!turn || turn.parts.length === 0) return null;
+    return {
+      ...this.describeAnswer(turn, 'running'),
+      id: `draft-${turn.id}`,
+      seq: this.services.sessions.history(session).nextSeq,
+      metadataJson: '{"streaming":true}',
+    };
+  }
+
+  start(chat: ChatRequest, open: (() => ConnectStream) | null): Turn {
+    const { session, model } = chat;
+    this.refuseWhileBusy(session);
+    const turn = new Turn(session, chat.requestId, model, open?.() ?? null, this.services.events);
     this.turns.set(session.sessionId, turn);
-    this.sessions.append(session, {
+    this.latestTurns.set(session.sessionId, turn);
+    this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
+    void this.run(turn, chat);
+    return turn;
+  }
+
+  /** Stops the session's turn; a request id that names another one stops nothing. */
+  stop(session: SessionRecord, requestId: string | null): boolean {
+    const turn = this.turns.get(session.sessionId);
+    if (!turn || (requestId !== null && requestId !== turn.requestId && requestId !== turn.id)) return false;
+    turn.stop();
+    return true;
+  }
+
+  /** Sends a message into the running turn, which takes it at its next step. */
+  steer(session: SessionRecord, message: ChatMessage, source: string): Steer | null {
+    const turn = this.turns.get(session.sessionId);
+    if (!turn) return null;
+    const steer: Steer = {
+      steerId: newId('steer'),
+      message,
+      source,
+      createdAtUnixMs: Date.now(),
+    };
+    turn.waitingSteers.push(steer);
+    void turn.emit('steer_pending', describeSteer(steer));
+    return steer;
+  }
+
+  /** Keeps what the running turns have said so far; for the end of the daemon. */
+  close(): void {
+    for (const turn of this.turns.values()) this.storeAnswer(turn, 'canceled');
+  }
+
+  private async run(turn: Turn, chat: ChatRequest): Promise<void> {
+    try {
+      await this.follow(turn, chat);
+    } catch (error) {
+      if (turn.signal.aborted) this.end(turn, 'canceled');
+      else this.end(turn, 'failed', error);
+      return;
+    }
+    this.end(turn, 'completed');
+  }
+
+  private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
+    const voice = new AgentVoice(turn, this.services);
+    await turn.emit('turn_started');
+    if (chat.missingGroupId) {
+      const groupFallbackApplied = { requestedGroupId: chat.missingGroupId, reason: 'group_deleted' };
+      await turn.emit('group_fallback_applied', { groupFallbackApplied });
+    }
+    await turn.startStep();
+    await followScripts(voice, chat.message);
+
+    for (let steer = turn.waitingSteers.shift(); steer; steer = turn.waitingSteers.shift()) {
+      this.storeAnswer(turn, 'completed');
+      this.storeMessage(turn, steer.message, {
+        inputMode: 'steer',
+        steerId: steer.steerId,
+        source: steer.source,
+      });
+      await turn.emit('turn_steered', describeSteer(steer));
+      await turn.startStep();
+      await followScripts(voice, steer.message);
+    }
+  }
+
+  private end(turn: Turn, end: TurnEnd, error?: unknown): void {
+    const { sessions, usage } = this.services;
+    const { session, model } = turn;
+    const message = error instanceof Error ? error.message : String(error);
+    const leftSteers = turn.waitingSteers.splice(0);
+    this.storeAnswer(turn, end, end === 'failed' ? message : undefined);
+    this.turns.delete(session.sessionId);
+
+    const history = sessions.history(session);
+    const contextUsage = measureContext(model, history, { text: '', attachmentCount: 0 });
+    usage.add(turn, end, history, contextUsage.usedTokens);
+    if (leftSteers.length > 0) {
+      const steerIds = leftSteers.map((steer) => steer.steerId);
+      void turn.emit('steer_pending_cleared', { steerIds, recycledToQueue: true });
+    }
+    if (end === 'completed') {
+      void turn.emit('turn_completed', { completed: { status: end }, contextUsage });
+    } else if (end === 'canceled') {
+      // The caller learns of the stop from its own request; a completion here would contradict it.
+      turn.announce('turn_completed', { completed: { status: end }, contextUsage });
+    } else if (error instanceof UnfinishedStream) {
+      turn.announce('turn_failed', { error: message, contextUsage });
+    } else {
+      void turn.emit('turn_failed', { error: message, contextUsage });
+    }
+    turn.endStream();
+    this.onTurnEnd({ session, end, leftSteers });
+  }
+
+  private storeMessage(
+    turn: Turn,
+    message: ChatMessage,
+    origin: Pick<StoredMessage, 'inputMode' | 'steerId' | 'source'>,
+  ): void {
+    const metadata = {
+      ...(message.contentParts ? { contentParts: message.contentParts } : {}),
+      ...(origin.inputMode === 'steer' ? { steer: true, ...origin } : {}),
+    };
+    this.services.sessions.append(turn.session, {
       id: newId('msg'),
       turnId: turn.id,
       role: 'user',
-      content: chat.prompt,
+      content: message.text,
       status: 'completed',
-      createdAtUnixMs: turn.startedAtUnixMs,
+      createdAtUnixMs: Date.now(),
+      metadataJson: JSON.stringify(metadata),
+      ...origin,
     });
-    void this.run(turn, chat.prompt);
   }
 
-  stop(sessionId: string): StopOutcome {
-    const turn = this.turns.get(sessionId);
-    if (!turn) return 'not_found';
-    turn.stop();
-    return 'stopped';
-  }
-
-  private async run(turn: Turn, prompt: string): Promise<void> {
-    try {
-      await turn.emit('turn_started');
-      await turn.startStep();
-      await runScript(new AgentVoice(turn), prompt);
-      this.finish(turn, 'completed');
-      await turn.emit('turn_completed');
-    } catch (error) {
-      const isStopped = turn.signal.aborted;
-      this.finish(turn, isStopped ? 'canceled' : 'failed');
-      if (!isStopped) await turn.emit('turn_failed', { error: String(error) });
-    }
-    turn.endStream();
-  }
-
-  private finish(turn: Turn, status: 'completed' | 'failed' | 'canceled'): void {
-    this.turns.delete(turn.session.sessionId);
-    this.sessions.append(turn.session, {
+  private storeAnswer(turn: Turn, status: TurnEnd, error?: string): void {
+    if (turn.parts.length === 0 && error === undefined) return;
+    this.services.sessions.append(turn.session, {
+      ...this.describeAnswer(turn, status),
       id: newId('msg'),
+      metadataJson: JSON.stringify(error === undefined ? {} : { error }),
+    });
+    turn.parts = [];
+  }
+
+  private describeAnswer(turn: Turn, status: StoredMessage['status']): Omit<StoredMessage, 'id' | 'seq'> {
+    const texts = turn.parts.map((part) => (part.type === 'text' ? part.text : ''));
+    return {
       turnId: turn.id,
       role: 'assistant',
-      content: turn.parts.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join(''),
+      content: texts.join(''),
       status,
       createdAtUnixMs: Date.now(),
-      orderedParts: turn.parts,
-      servingProvider: turn.model.provider,
+      orderedParts: turn.parts.map((part) =>
+        part.type === 'tool' && part.status === 'running' && status !== 'running'
+          ? { ...part, status: 'canceled' }
+          : part,
+      ),
+      servingProvider: turn.model.providerInstanceId,
       servingModelId: turn.model.modelId,
-    });
+    };
   }
+}
+
+function describeSteer({ steerId, message, source, createdAtUnixMs }: Steer): object {
+  return { steerId, steerContent: message.text, source, createdAtUnixMs, inputMode: 'steer' };
 }

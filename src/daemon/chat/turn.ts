@@ -1,20 +1,25 @@
+import type { CatalogModel } from '../models/model_catalog';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
-import type { Refusal } from '../server/refusal';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
+import type { ChatMessage } from './chat_message';
 
-/** Which model answers; null means the session's default. */
-export interface ModelTarget {
-  provider: string;
-  modelId: string;
+/** A message that the user sent into the running turn. */
+export interface Steer {
+  steerId: string;
+  message: ChatMessage;
+  source: string;
+  createdAtUnixMs: number;
 }
 
 /** One turn of the agent: numbers its events, sends them out and keeps what history will show. */
 export class Turn {
   readonly id = newId('turn');
   readonly startedAtUnixMs = Date.now();
-  readonly parts: OrderedPart[] = [];
+  readonly waitingSteers: Steer[] = [];
+  /** What the agent has put out since its last stored message. */
+  parts: OrderedPart[] = [];
   private readonly abortion = new AbortController();
   private nextSeq = 0;
   private step = 0;
@@ -22,13 +27,18 @@ export class Turn {
   constructor(
     readonly session: SessionRecord,
     readonly requestId: string,
-    readonly model: ModelTarget,
-    private readonly stream: ConnectStream | null,
+    readonly model: CatalogModel,
+    /** Whoever asked for the turn; a turn of the queue has nobody there. */
+    private readonly caller: ConnectStream | null,
     private readonly events: EventHub,
   ) {}
 
   get signal(): AbortSignal {
     return this.abortion.signal;
+  }
+
+  get stepIndex(): number {
+    return this.step;
   }
 
   stop(): void {
@@ -40,8 +50,13 @@ export class Turn {
     return this.emit('step_started');
   }
 
-  /** Sends an event to the caller of the turn and to the event stream; waits for a slow caller only. */
+  /** Sends an event to the caller and to the event stream; waits only for a caller that lags behind. */
   emit(eventType: string, fields: object = {}): Promise<void> | undefined {
+    return this.caller?.send(this.announce(eventType, fields));
+  }
+
+  /** Sends an event to the event stream alone. */
+  announce(eventType: string, fields: object = {}): object {
     const seq = this.nextSeq;
     this.nextSeq += 1;
     const event = {
@@ -52,16 +67,16 @@ export class Turn {
       ordinal: seq,
       stepIndex: this.step,
       timestampUnixMs: Date.now(),
-      servingProvider: this.model.provider,
+      servingProvider: this.model.providerInstanceId,
       servingModelId: this.model.modelId,
       ...fields,
     };
     this.events.publish(eventType, event);
-    return this.stream?.send(event);
+    return event;
   }
 
-  endStream(refusal?: Refusal): void {
-    this.stream?.end(refusal);
+  endStream(): void {
+    this.caller?.end();
   }
 
   addText(type: 'text' | 'reasoning', text: string): void {

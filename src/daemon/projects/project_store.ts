@@ -1,9 +1,10 @@
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { basename, isAbsolute, join, resolve } from 'node:path';
 import { Refusal } from '../server/refusal';
 import { isRecord } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
+import { samplePicture } from './sample_picture';
 
 /** Sessions of the built-in assistant belong to this project, which is in no list. */
 export const ASSISTANT_PROJECT_ID = '__assistant__';
@@ -32,17 +33,38 @@ interface ProjectList {
 const isProjectList = (value: unknown): value is ProjectList =>
   isRecord(value) && Array.isArray(value.projects);
 
+function requireFolder(path: string): string {
+  if (isAbsolute(path) && statSync(path, { throwIfNoEntry: false })?.isDirectory()) return resolve(path);
+  throw new Refusal('invalid_argument', `Not a folder: ${path}`);
+}
+
+function newProject(name: string, rootPath: string): ProjectRecord {
+  const now = Date.now();
+  return {
+    id: newId('prj'),
+    name,
+    rootPath,
+    linkedDirectories: [],
+    createdAtUnixMs: now,
+    updatedAtUnixMs: now,
+  };
+}
+
+/** A project to begin with, with something in it to read and to look at. */
+function createFirstProject(folder: string): ProjectRecord {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'README.md'), '# 默认项目\n\n把文件放在这里，智能体就能读到。\n');
+  writeFileSync(join(folder, 'landscape.png'), samplePicture);
+  return newProject('默认项目', folder);
+}
+
 export class ProjectStore {
   private readonly file: JsonFile<ProjectList>;
 
-  constructor(
-    folder: string,
-    private readonly projectsFolder: string,
-  ) {
+  constructor(folder: string, projectsFolder: string) {
     this.file = new JsonFile(join(folder, 'projects.json'), isProjectList, () => ({
-      projects: [this.newProject('默认项目', join(this.projectsFolder, 'default'))],
+      projects: [createFirstProject(join(projectsFolder, 'default'))],
     }));
-    this.file.save();
   }
 
   list(): readonly ProjectRecord[] {
@@ -55,21 +77,75 @@ export class ProjectStore {
     return project;
   }
 
-  /** Refuses an id that can own no session. */
-  requireOwner(projectId: string): void {
-    if (projectId !== ASSISTANT_PROJECT_ID) this.require(projectId);
+  /** Whether sessions can belong to this id. */
+  canOwn(projectId: string): boolean {
+    return projectId === ASSISTANT_PROJECT_ID || this.list().some((project) => project.id === projectId);
   }
 
-  private newProject(name: string, rootPath: string): ProjectRecord {
-    mkdirSync(rootPath, { recursive: true });
-    const now = Date.now();
-    return {
-      id: newId('prj'),
-      name,
-      rootPath,
-      linkedDirectories: [],
-      createdAtUnixMs: now,
-      updatedAtUnixMs: now,
-    };
+  requireOwner(projectId: string): void {
+    if (!this.canOwn(projectId)) throw new Refusal('not_found', `Project not found: ${projectId}`);
+  }
+
+  /** The project of a folder; a folder that is known already keeps its project. */
+  register(path: string, name: string | null): ProjectRecord {
+    const rootPath = requireFolder(path);
+    const known = this.list().find((project) => project.rootPath === rootPath);
+    if (known) return known;
+    const project = newProject(name ?? basename(rootPath), rootPath);
+    this.file.value.projects.push(project);
+    this.file.save();
+    return project;
+  }
+
+  rename(project: ProjectRecord, name: string): ProjectRecord {
+    return this.change(project, () => {
+      project.name = name;
+    });
+  }
+
+  remove(project: ProjectRecord): void {
+    this.file.value.projects = this.list().filter((other) => other !== project);
+    this.file.save();
+  }
+
+  link(project: ProjectRecord, directory: Omit<LinkedDirectory, 'id'>): ProjectRecord {
+    const path = requireFolder(directory.path);
+    if (project.linkedDirectories.some((other) => other.path === path)) {
+      throw new Refusal('already_exists', `The folder already belongs to the project: ${path}`);
+    }
+    return this.change(project, () => {
+      const linked = { ...directory, id: newId('dir'), path };
+      project.linkedDirectories.push(linked);
+      if (directory.isPrimary) this.markPrimary(project, linked);
+    });
+  }
+
+  unlink(project: ProjectRecord, directoryId: string): ProjectRecord {
+    const directory = this.requireDirectory(project, directoryId);
+    return this.change(project, () => {
+      project.linkedDirectories = project.linkedDirectories.filter((other) => other !== directory);
+    });
+  }
+
+  setPrimary(project: ProjectRecord, directoryId: string): ProjectRecord {
+    const directory = this.requireDirectory(project, directoryId);
+    return this.change(project, () => this.markPrimary(project, directory));
+  }
+
+  private markPrimary(project: ProjectRecord, directory: LinkedDirectory): void {
+    for (const other of project.linkedDirectories) other.isPrimary = other === directory;
+  }
+
+  private requireDirectory(project: ProjectRecord, directoryId: string): LinkedDirectory {
+    const directory = project.linkedDirectories.find((candidate) => candidate.id === directoryId);
+    if (!directory) throw new Refusal('not_found', `Folder not found in the project: ${directoryId}`);
+    return directory;
+  }
+
+  private change(project: ProjectRecord, edit: () => void): ProjectRecord {
+    edit();
+    project.updatedAtUnixMs = Date.now();
+    this.file.save();
+    return project;
   }
 }

@@ -63,7 +63,7 @@ export class ConnectStream {
   /** Closes the stream, with the reason when it failed. */
   end(refusal?: Refusal): void {
     if (!this.isOpen) return;
-    const trailer = refusal ? { error: { code: refusal.code, message: refusal.message } } : {};
+    const trailer = refusal ? { error: refusal } : {};
     this.response.end(encodeFrame(trailer, END_STREAM_FLAG));
   }
 

@@ -4,7 +4,6 @@ import type { AddressInfo } from 'node:net';
 import type { Daemon } from '../daemon';
 import { ConnectStream } from './connect_stream';
 import { httpRoutes, rpcMethods, rpcStreams } from './dispatch_tables';
-import type { HttpCall } from './method_table';
 import { Refusal, toRefusal } from './refusal';
 import { type JsonRecord, recordOf } from './request_fields';
 
@@ -72,13 +71,18 @@ async function callService(
   answerJson(response, 200, await method(daemon, parseJson(await readBody(request))));
 }
 
-async function callRoute(daemon: Daemon, url: URL, call: Omit<HttpCall, 'query' | 'json'>): Promise<void> {
-  const route = httpRoutes.get(`${call.request.method} ${url.pathname}`);
-  if (!route) {
-    throw new Refusal('unimplemented', `The stand-in daemon has no ${call.request.method} ${url.pathname}.`);
-  }
-  const json = async () => parseJson(await readBody(call.request));
-  answerJson(call.response, 200, await route(daemon, { ...call, query: url.searchParams, json }));
+async function callRoute(
+  daemon: Daemon,
+  url: URL,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const name = `${request.method} ${url.pathname}`;
+  const route = httpRoutes.get(name);
+  if (!route) throw new Refusal('unimplemented', `The stand-in daemon has no ${name}.`);
+  const body = () => readBody(request);
+  const json = async () => parseJson(await body());
+  answerJson(response, 200, await route(daemon, { request, response, query: url.searchParams, body, json }));
 }
 
 export interface RunningServer {
@@ -96,7 +100,7 @@ export async function startServer(token: string, getDaemon: () => Daemon): Promi
     if (url.pathname.startsWith(SERVICE_PATH)) {
       await callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response);
     } else {
-      await callRoute(getDaemon(), url, { request, response });
+      await callRoute(getDaemon(), url, request, response);
     }
   }
 
@@ -104,7 +108,7 @@ export async function startServer(token: string, getDaemon: () => Daemon): Promi
     serve(request, response).catch((error: unknown) => {
       const refusal = toRefusal(error);
       if (refusal.code === 'internal') console.error(error);
-      answerJson(response, refusal.status, { code: refusal.code, message: refusal.message });
+      answerJson(response, refusal.status, refusal);
     });
   });
   // Longer than a client keeps an idle connection, so none is closed under a request on its way.

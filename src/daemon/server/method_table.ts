@@ -11,12 +11,14 @@ export type MethodTable = Readonly<Record<string, RpcMethod>>;
 export type StreamMethod = (daemon: Daemon, request: JsonRecord, open: () => ConnectStream) => void;
 export type StreamTable = Readonly<Record<string, StreamMethod>>;
 
-/** One HTTP endpoint, keyed by method and path. What it answers is sent as JSON. */
 export interface HttpCall {
   request: IncomingMessage;
   response: ServerResponse;
   query: URLSearchParams;
+  body(): Promise<Buffer>;
   json(): Promise<JsonRecord>;
 }
+
+/** One HTTP endpoint. What it answers is sent as JSON, unless it has written the response itself. */
 export type HttpRoute = (daemon: Daemon, call: HttpCall) => unknown;
 export type RouteTable = Readonly<Record<`${'GET' | 'POST'} /${string}`, HttpRoute>>;

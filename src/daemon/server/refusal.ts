@@ -21,12 +21,18 @@ export class Refusal extends Error {
   constructor(
     readonly code: RefusalCode,
     message: string,
+    /** The name that callers of the resource endpoints know the failure by. */
+    private readonly errorCode?: string,
   ) {
     super(message);
   }
 
   get status(): number {
     return statusByCode[this.code];
+  }
+
+  toJSON(): object {
+    return { code: this.code, message: this.message, errorCode: this.errorCode };
   }
 }
 

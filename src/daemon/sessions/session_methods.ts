@@ -1,8 +1,16 @@
+import type { Daemon } from '../daemon';
+import { ASSISTANT_PROJECT_ID } from '../projects/project_store';
 import type { MethodTable } from '../server/method_table';
-import { optionalNumber, optionalText, requiredText } from '../server/request_fields';
+import { type JsonRecord, optionalNumber, optionalText, requiredText } from '../server/request_fields';
+import type { SessionRecord } from './session_records';
 
 const PAGE_SIZE = 40;
 const LARGEST_PAGE = 100;
+
+/** The session that a request names by `sessionId` and, when it says so, `projectId`. */
+export function requestedSession(daemon: Daemon, request: JsonRecord): SessionRecord {
+  return daemon.sessions.require(requiredText(request, 'sessionId'), optionalText(request, 'projectId'));
+}
 
 export const sessionMethods: MethodTable = {
   CreateSession(daemon, request) {
@@ -11,40 +19,50 @@ export const sessionMethods: MethodTable = {
     return daemon.sessions.create(projectId, optionalText(request, 'title') ?? '新会话');
   },
 
+  /** The assistant's page opens the first session of its list, the other screens go on with the last. */
   GetSessions(daemon, request) {
-    return { sessions: daemon.sessions.list(requiredText(request, 'projectId')) };
+    const projectId = requiredText(request, 'projectId');
+    const sessions = daemon.sessions.list(projectId);
+    if (projectId === ASSISTANT_PROJECT_ID) {
+      sessions.sort((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs);
+    }
+    return { sessions };
   },
 
   DeleteSession(daemon, request) {
-    const session = daemon.sessions.require(
-      requiredText(request, 'sessionId'),
-      optionalText(request, 'projectId'),
-    );
-    daemon.sessions.remove(session);
+    const session = requestedSession(daemon, request);
+    daemon.chats.refuseWhileBusy(session);
+    daemon.removeSession(session);
     return { success: true, sessionId: session.sessionId };
   },
 
   /** The newest page, or the page before `beforeCursor`; a cursor is the place of a page's first message. */
   GetSessionHistory(daemon, request) {
-    const session = daemon.sessions.require(
-      requiredText(request, 'sessionId'),
-      optionalText(request, 'projectId'),
-    );
+    const session = requestedSession(daemon, request);
     const { messages, revision } = daemon.sessions.history(session);
-    const limit = Math.min(
-      LARGEST_PAGE,
-      Math.max(1, Math.floor(optionalNumber(request, 'limit') ?? PAGE_SIZE)),
-    );
-    const before = Number(optionalText(request, 'beforeCursor') ?? Number.POSITIVE_INFINITY);
-    const older = messages.filter((message) => message.seq < before);
-    const page = older.slice(-limit);
+    const limit = Math.floor(optionalNumber(request, 'limit') ?? PAGE_SIZE);
+    const cursor = optionalText(request, 'beforeCursor');
+    const older = cursor === null ? messages : messages.filter((message) => message.seq < Number(cursor));
+    const page = older.slice(-Math.min(LARGEST_PAGE, Math.max(1, limit)));
     const hasMore = older.length > page.length;
+    const draft = cursor === null ? daemon.chats.draftOf(session) : null;
     return {
       sessionId: session.sessionId,
-      messages: page,
+      messages: draft ? [...page, draft] : page,
       revision,
       hasMore,
       nextCursor: hasMore ? String(page[0]?.seq) : null,
+    };
+  },
+
+  ClearSessionContext(daemon, request) {
+    const session = requestedSession(daemon, request);
+    daemon.chats.refuseWhileBusy(session);
+    daemon.sessions.clear(session);
+    return {
+      success: true,
+      sessionId: session.sessionId,
+      revision: daemon.sessions.history(session).revision,
     };
   },
 };

@@ -30,7 +30,7 @@ export interface StoredMessage {
   seq: number;
   role: 'user' | 'assistant' | 'system';
   content: string;
-  status: 'completed' | 'failed' | 'canceled';
+  status: 'running' | 'completed' | 'failed' | 'canceled';
   createdAtUnixMs: number;
   orderedParts?: OrderedPart[];
   metadataJson?: string;
@@ -41,8 +41,22 @@ export interface StoredMessage {
   servingModelId?: string;
 }
 
+export interface Compaction {
+  id: string;
+  createdAtUnixMs: number;
+  strategy: string;
+  focus: string | null;
+  tokensBefore: number;
+  tokensAfter: number;
+  /** The model is given a summary of what came before this message. */
+  fromSeq: number;
+  summaryTokens: number;
+}
+
 export interface SessionHistory {
   messages: StoredMessage[];
+  nextSeq: number;
+  compactions: Compaction[];
   /** Counts the changes of the history. */
   revision: number;
 }

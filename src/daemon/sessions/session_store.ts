@@ -1,10 +1,10 @@
-import { rmSync } from 'node:fs';
+import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '../server/refusal';
 import { isRecord } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
-import type { SessionHistory, SessionRecord, StoredMessage } from './session_records';
+import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from './session_records';
 
 interface SessionIndex {
   sessions: SessionRecord[];
@@ -12,7 +12,7 @@ interface SessionIndex {
 
 const isIndex = (value: unknown): value is SessionIndex => isRecord(value) && Array.isArray(value.sessions);
 const isHistory = (value: unknown): value is SessionHistory =>
-  isRecord(value) && Array.isArray(value.messages) && typeof value.revision === 'number';
+  isRecord(value) && Array.isArray(value.messages) && Array.isArray(value.compactions);
 
 /** Every session in one index; each history in a file of its own, read when it is first needed. */
 export class SessionStore {
@@ -23,11 +23,13 @@ export class SessionStore {
     this.index = new JsonFile(join(folder, 'sessions.json'), isIndex, () => ({ sessions: [] }));
   }
 
-  /** The sessions of a project, the one used last first. */
+  all(): readonly SessionRecord[] {
+    return this.index.value.sessions;
+  }
+
+  /** The sessions of a project, the oldest first. */
   list(projectId: string): SessionRecord[] {
-    return this.index.value.sessions
-      .filter((session) => session.projectId === projectId)
-      .sort((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs);
+    return this.all().filter((session) => session.projectId === projectId);
   }
 
   create(projectId: string, title: string): SessionRecord {
@@ -47,58 +49,67 @@ export class SessionStore {
 
   /** The session; refuses an unknown id, and one of another project when a project is named. */
   require(sessionId: string, projectId: string | null = null): SessionRecord {
-    const session = this.index.value.sessions.find((candidate) => candidate.sessionId === sessionId);
+    const session = this.all().find((candidate) => candidate.sessionId === sessionId);
     if (!session || (projectId !== null && session.projectId !== projectId)) {
       throw new Refusal('not_found', `Session not found: ${sessionId}`);
     }
     return session;
   }
 
-  rename(session: SessionRecord, title: string): void {
-    session.title = title;
-    this.index.save();
-  }
-
   remove(session: SessionRecord): void {
-    this.index.value.sessions = this.index.value.sessions.filter((other) => other !== session);
+    this.index.value.sessions = this.all().filter((other) => other !== session);
     this.index.save();
     this.histories.delete(session.sessionId);
-    rmSync(this.historyPath(session.sessionId), { force: true });
-  }
-
-  removeOfProject(projectId: string): void {
-    for (const session of this.list(projectId)) this.remove(session);
+    rmSync(this.historyPath(session), { force: true });
   }
 
   history(session: SessionRecord): SessionHistory {
     return this.historyFile(session).value;
   }
 
-  append(session: SessionRecord, message: Omit<StoredMessage, 'seq'>): StoredMessage {
+  historyBytes(session: SessionRecord): number {
+    return statSync(this.historyPath(session), { throwIfNoEntry: false })?.size ?? 0;
+  }
+
+  append(session: SessionRecord, message: Omit<StoredMessage, 'seq'>): void {
+    this.change(session, (history) => {
+      history.messages.push({ ...message, seq: history.nextSeq });
+      history.nextSeq += 1;
+    });
+  }
+
+  /** Forgets what was said; the numbering goes on, so no cursor or id comes up twice. */
+  clear(session: SessionRecord): void {
+    this.change(session, (history) => {
+      history.messages = [];
+      history.compactions = [];
+    });
+  }
+
+  addCompaction(session: SessionRecord, compaction: Compaction): void {
+    this.change(session, (history) => history.compactions.push(compaction));
+  }
+
+  private change(session: SessionRecord, edit: (history: SessionHistory) => void): void {
     const file = this.historyFile(session);
-    const seq = (file.value.messages.at(-1)?.seq ?? -1) + 1;
-    const stored: StoredMessage = { ...message, seq };
-    file.value.messages.push(stored);
+    edit(file.value);
     file.value.revision += 1;
     file.save();
     session.updatedAtUnixMs = Date.now();
     this.index.save();
-    return stored;
   }
 
   private historyFile(session: SessionRecord): JsonFile<SessionHistory> {
     let file = this.histories.get(session.sessionId);
     if (!file) {
-      file = new JsonFile(this.historyPath(session.sessionId), isHistory, () => ({
-        messages: [],
-        revision: 0,
-      }));
+      const createFirst = () => ({ messages: [], nextSeq: 0, compactions: [], revision: 0 });
+      file = new JsonFile(this.historyPath(session), isHistory, createFirst);
       this.histories.set(session.sessionId, file);
     }
     return file;
   }
 
-  private historyPath(sessionId: string): string {
-    return join(this.folder, 'histories', `${sessionId}.json`);
+  private historyPath(session: SessionRecord): string {
+    return join(this.folder, 'histories', `${session.sessionId}.json`);
   }
 }

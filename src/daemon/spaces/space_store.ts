@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { Refusal } from '../server/refusal';
 import { isRecord } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 
@@ -6,6 +7,9 @@ export interface SpaceRecord {
   id: string;
   name: string;
 }
+
+/** The space that clients ask for when they name none. */
+const DEFAULT_SPACE_ID = 'spc_default_workstation';
 
 interface SpaceList {
   spaces: SpaceRecord[];
@@ -18,11 +22,17 @@ export class SpaceStore {
 
   constructor(folder: string) {
     this.file = new JsonFile(join(folder, 'spaces.json'), isSpaceList, () => ({
-      spaces: [{ id: 'space_default', name: '默认空间' }],
+      spaces: [{ id: DEFAULT_SPACE_ID, name: '默认空间' }],
     }));
   }
 
   list(): readonly SpaceRecord[] {
     return this.file.value.spaces;
+  }
+
+  require(spaceId: string | null): SpaceRecord {
+    const space = this.list().find(({ id }) => id === (spaceId ?? DEFAULT_SPACE_ID));
+    if (!space) throw new Refusal('not_found', `Space not found: ${spaceId}`);
+    return space;
   }
 }

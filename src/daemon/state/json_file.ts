@@ -22,6 +22,7 @@ export class JsonFile<Value> {
     const stored = this.read();
     if (stored === undefined) {
       this.value = createFirst();
+      this.save();
     } else if (isValue(stored)) {
       this.value = stored;
     } else {

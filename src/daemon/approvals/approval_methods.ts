@@ -1,0 +1,20 @@
+import type { MethodTable } from '../server/method_table';
+import { oneOf, optionalText } from '../server/request_fields';
+
+export const approvalMethods: MethodTable = {
+  GetPendingApprovals: (daemon, request) => ({
+    items: daemon.approvals.list(optionalText(request, 'sessionId')),
+  }),
+
+  /** Only a request that says yes in both its members lets the tool run. */
+  ResolveApproval(daemon, request) {
+    const isApproved =
+      oneOf(request, 'decision', ['approved', 'denied']) === 'approved' && request.approved !== false;
+    const ids = { approvalId: optionalText(request, 'approvalId'), callId: optionalText(request, 'callId') };
+    const { approvalId, callId } = daemon.approvals.resolve(ids, {
+      isApproved,
+      reason: optionalText(request, 'reason'),
+    });
+    return { success: true, approvalId, callId, decision: isApproved ? 'approved' : 'denied' };
+  },
+};

@@ -1,0 +1,59 @@
+import type { Daemon } from '../daemon';
+import type { HttpCall, MethodTable, RouteTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import { type JsonRecord, recordOf, requiredText } from '../server/request_fields';
+import { requestedSession } from '../sessions/session_methods';
+import type { SessionRecord } from '../sessions/session_records';
+
+function requireOwner(daemon: Daemon, owner: JsonRecord): SessionRecord {
+  if (owner.kind !== 'project') throw new Refusal('invalid_argument', 'The owner must be of kind project.');
+  return requestedSession(daemon, owner);
+}
+
+async function readForm({ request, body }: HttpCall): Promise<FormData> {
+  const headers = { 'content-type': request.headers['content-type'] ?? '' };
+  const content = await body();
+  try {
+    return await new Response(content, { headers }).formData();
+  } catch {
+    throw new Refusal('invalid_argument', 'The request is not a valid form.');
+  }
+}
+
+function parseOwner(value: unknown): JsonRecord {
+  try {
+    return recordOf(JSON.parse(String(value)));
+  } catch {
+    throw new Refusal('invalid_argument', 'owner must be a JSON object.');
+  }
+}
+
+export const attachmentRoutes: RouteTable = {
+  async 'POST /api/attachments/upload'(daemon, call) {
+    const form = await readForm(call);
+    const file = form.get('file');
+    if (!(file instanceof File)) throw new Refusal('invalid_argument', 'file is missing.');
+    const { sessionId } = requireOwner(daemon, parseOwner(form.get('owner')));
+    const stored = daemon.attachments.add(sessionId, {
+      name: file.name,
+      mimeType: file.type || 'application/octet-stream',
+      bytes: new Uint8Array(await file.arrayBuffer()),
+    });
+    return {
+      attachmentId: stored.id,
+      name: stored.name,
+      mimeType: stored.mime_type,
+      sizeBytes: stored.size_bytes,
+      contentHash: stored.content_hash,
+      createdAtUnixMs: stored.created_at_unix_ms,
+    };
+  },
+};
+
+export const attachmentMethods: MethodTable = {
+  DeleteAttachment(daemon, request) {
+    const { sessionId } = requireOwner(daemon, recordOf(request.owner));
+    daemon.attachments.remove(sessionId, requiredText(request, 'attachmentId'));
+    return { success: true };
+  },
+};

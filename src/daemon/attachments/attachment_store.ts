@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { Refusal } from '../server/refusal';
+import { isRecord } from '../server/request_fields';
+import { replaceFile } from '../state/json_file';
+import { newId } from '../state/new_id';
+
+/** What stands beside an attachment; the client reads `id` and `mime_type` from the file. */
+export interface AttachmentRecord {
+  id: string;
+  name: string;
+  mime_type: string;
+  size_bytes: number;
+  content_hash: string;
+  created_at_unix_ms: number;
+}
+
+const isAttachment = (value: unknown): value is AttachmentRecord =>
+  isRecord(value) && typeof value.id === 'string' && typeof value.mime_type === 'string';
+
+/** Files that came with messages, one folder per session. */
+export class AttachmentStore {
+  constructor(private readonly folder: string) {}
+
+  add(sessionId: string, file: { name: string; mimeType: string; bytes: Uint8Array }): AttachmentRecord {
+    const record: AttachmentRecord = {
+      id: newId('att'),
+      name: file.name,
+      mime_type: file.mimeType,
+      size_bytes: file.bytes.length,
+      content_hash: createHash('sha256').update(file.bytes).digest('hex'),
+      created_at_unix_ms: Date.now(),
+    };
+    replaceFile(this.dataPath(sessionId, record.id), file.bytes);
+    replaceFile(this.recordPath(sessionId, record.id), JSON.stringify(record));
+    return record;
+  }
+
+  require(sessionId: string, id: string): AttachmentRecord {
+    // An id becomes a file name, so only the form that this store gives out is looked for.
+    const path = this.recordPath(sessionId, id);
+    if (!/^att_[0-9a-f]{32}$/.test(id) || !existsSync(path)) {
+      throw new Refusal('not_found', `Attachment not found: ${id}`);
+    }
+    const record: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    if (!isAttachment(record)) throw new Refusal('internal', `The record of attachment ${id} is damaged.`);
+    return record;
+  }
+
+  remove(sessionId: string, id: string): void {
+    this.require(sessionId, id);
+    rmSync(this.dataPath(sessionId, id), { force: true });
+    rmSync(this.recordPath(sessionId, id), { force: true });
+  }
+
+  removeSession(sessionId: string): void {
+    rmSync(join(this.folder, sessionId), { recursive: true, force: true });
+  }
+
+  private dataPath(sessionId: string, id: string): string {
+    return join(this.folder, sessionId, `${id}.bin`);
+  }
+
+  private recordPath(sessionId: string, id: string): string {
+    return join(this.folder, sessionId, `.${id}.json`);
+  }
+}

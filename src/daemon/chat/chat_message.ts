@@ -1,0 +1,38 @@
+import type { AttachmentStore } from '../attachments/attachment_store';
+import { Refusal } from '../server/refusal';
+import { isRecord, type JsonRecord, textList } from '../server/request_fields';
+
+/** A message of the user: its text and the files that came with it. */
+export interface ChatMessage {
+  text: string;
+  attachmentIds: string[];
+  /** The message's parts in order, as history shows them; only when it has more than text. */
+  contentParts?: object[];
+}
+
+/** Checks that a message has content and that its attachments were uploaded for this session. */
+export function readMessage(
+  request: JsonRecord,
+  text: unknown,
+  sessionId: string,
+  attachments: AttachmentStore,
+): ChatMessage {
+  const message = typeof text === 'string' ? text : '';
+  const attachmentIds = textList(request, 'attachmentIds');
+  const files = attachmentIds.map((id) => attachments.require(sessionId, id));
+  const references: unknown[] = Array.isArray(request.fileReferences) ? request.fileReferences : [];
+  if (message.trim() === '' && files.length === 0 && references.length === 0) {
+    throw new Refusal('invalid_argument', 'The message is empty.');
+  }
+  if (files.length === 0) return { text: message, attachmentIds };
+
+  const sent = Array.isArray(request.content) ? request.content.filter(isRecord) : [];
+  const fileParts = files.map(({ id, name, mime_type: mimeType }) => ({
+    type: mimeType.startsWith('image/') ? 'image' : 'file',
+    attachmentId: id,
+    name,
+    mimeType,
+  }));
+  const textPart = message.trim() === '' ? [] : [{ type: 'text', text: message }];
+  return { text: message, attachmentIds, contentParts: sent.length > 0 ? sent : [...textPart, ...fileParts] };
+}

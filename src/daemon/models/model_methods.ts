@@ -1,0 +1,33 @@
+import type { MethodTable } from '../server/method_table';
+import { optionalNumber, optionalText, requiredText, textList } from '../server/request_fields';
+import { chooseModel } from './choose_model';
+import { measureContext } from './context_usage';
+import { modelCatalog, requireModel } from './model_catalog';
+
+export const modelMethods: MethodTable = {
+  GetActiveModelCapabilities: (daemon, request) => chooseModel(daemon.settings, request).model,
+
+  GetModelCapabilities: (_daemon, request) =>
+    requireModel(
+      optionalText(request, 'providerInstanceId') ?? optionalText(request, 'provider'),
+      requiredText(request, 'model'),
+    ),
+
+  GetCategoryModelCatalog(_daemon, request) {
+    const category = optionalText(request, 'category');
+    return { items: modelCatalog.filter((model) => category === null || model.category === category) };
+  },
+
+  PreviewContextStats(daemon, request) {
+    const sessionId = optionalText(request, 'sessionId');
+    const history = sessionId === null ? null : daemon.sessions.history(daemon.sessions.require(sessionId));
+    const draft = {
+      text: optionalText(request, 'userPrompt') ?? '',
+      attachmentCount: textList(request, 'attachmentIds').length,
+    };
+    return {
+      ...measureContext(chooseModel(daemon.settings, request).model, history, draft),
+      draftRevision: optionalNumber(request, 'draftRevision') ?? 0,
+    };
+  },
+};

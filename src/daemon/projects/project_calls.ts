@@ -1,0 +1,110 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { Daemon } from '../daemon';
+import type { MethodTable, RouteTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import {
+  type JsonRecord,
+  optionalBoolean,
+  optionalNumber,
+  optionalText,
+  requiredText,
+} from '../server/request_fields';
+import { findProjectFile, listImagesBeside, listProjectFiles, mediaTypeOf } from './project_files';
+import type { ProjectRecord } from './project_store';
+
+/** Announces a change of a project and answers the project. */
+function announced(daemon: Daemon, project: ProjectRecord, operation: string): { project: ProjectRecord } {
+  daemon.projectEvents.add({
+    projectId: project.id,
+    entityType: 'project',
+    entityId: project.id,
+    operation,
+  });
+  return { project };
+}
+
+function requestedProject(daemon: Daemon, request: JsonRecord): ProjectRecord {
+  return daemon.projects.require(optionalText(request, 'projectId') ?? requiredText(request, 'id'));
+}
+
+export const projectMethods: MethodTable = {
+  GetProjects: (daemon) => ({ projects: daemon.projects.list() }),
+
+  RegisterProject(daemon, request) {
+    const project = daemon.projects.register(requiredText(request, 'path'), optionalText(request, 'name'));
+    return announced(daemon, project, 'registered');
+  },
+
+  RenameProject(daemon, request) {
+    const project = daemon.projects.rename(requestedProject(daemon, request), requiredText(request, 'name'));
+    return announced(daemon, project, 'renamed');
+  },
+
+  /** The folder on disk stays; the sessions go with the next storage clean-up. */
+  RemoveProject(daemon, request) {
+    const project = requestedProject(daemon, request);
+    daemon.projects.remove(project);
+    announced(daemon, project, 'removed');
+    return { success: true, projectId: project.id };
+  },
+
+  AssociateDirectory(daemon, request) {
+    const path = requiredText(request, 'path');
+    const project = daemon.projects.link(requestedProject(daemon, request), {
+      path,
+      name: optionalText(request, 'name') ?? basename(path),
+      isPrimary: optionalBoolean(request, 'isPrimary') ?? false,
+      readOnly: optionalBoolean(request, 'readOnly') ?? false,
+    });
+    return announced(daemon, project, 'directory_added');
+  },
+
+  DisassociateDirectory(daemon, request) {
+    const directoryId = requiredText(request, 'directoryId');
+    const project = daemon.projects.unlink(requestedProject(daemon, request), directoryId);
+    return announced(daemon, project, 'directory_removed');
+  },
+
+  SetPrimaryDirectory(daemon, request) {
+    const directoryId = requiredText(request, 'directoryId');
+    const project = daemon.projects.setPrimary(requestedProject(daemon, request), directoryId);
+    return announced(daemon, project, 'directory_changed');
+  },
+
+  async ListProjectFiles(daemon, request) {
+    const filter = { subpath: optionalText(request, 'subpath'), query: optionalText(request, 'query') };
+    return { files: await listProjectFiles(requestedProject(daemon, request), filter) };
+  },
+
+  GetGlobalWorkspaceEvents: (daemon, request) =>
+    daemon.projectEvents.list(requiredText(request, 'projectId'), optionalNumber(request, 'limit')),
+
+  GetRecentProjectEvents: (daemon, request) =>
+    daemon.projectEvents.list(null, optionalNumber(request, 'limit')),
+};
+
+async function requestedFile(daemon: Daemon, request: JsonRecord): Promise<string> {
+  return findProjectFile(requestedProject(daemon, request), requiredText(request, 'path'));
+}
+
+export const projectRoutes: RouteTable = {
+  async 'POST /api/v1/projects/resources/read'(daemon, call) {
+    const path = await requestedFile(daemon, await call.json());
+    const { size, mtimeMs, ...entry } = await stat(path);
+    if (!entry.isFile()) throw new Refusal('not_found', 'The resource is not a file.', 'NOT_FOUND');
+    call.response.writeHead(200, {
+      'content-type': mediaTypeOf(path),
+      'content-length': size,
+      etag: `W/"${size}-${Math.trunc(mtimeMs)}"`,
+    });
+    await pipeline(createReadStream(path), call.response);
+  },
+
+  async 'POST /api/v1/projects/resources/inspect'(daemon, call) {
+    const resolvedPath = await requestedFile(daemon, await call.json());
+    return { resolvedPath, siblings: await listImagesBeside(dirname(resolvedPath)) };
+  },
+};

@@ -1,0 +1,94 @@
+import type { Dirent } from 'node:fs';
+import { readdir, realpath, stat } from 'node:fs/promises';
+import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { Refusal } from '../server/refusal';
+import type { ProjectRecord } from './project_store';
+
+const MOST_FILES = 500;
+const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
+
+const mediaTypes: Readonly<Record<string, string>> = {
+  '.md': 'text/markdown; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.pdf': 'application/pdf',
+};
+
+export function mediaTypeOf(path: string): string {
+  return mediaTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
+}
+
+/** The project's folders, the primary one first. */
+function rootsOf(project: ProjectRecord): string[] {
+  const linked = [...project.linkedDirectories].sort(
+    (left, right) => Number(right.isPrimary) - Number(left.isPrimary),
+  );
+  const [primary, ...others] = linked.map((directory) => directory.path);
+  return linked[0]?.isPrimary && primary
+    ? [primary, project.rootPath, ...others]
+    : [project.rootPath, ...linked.map((directory) => directory.path)];
+}
+
+function isInside(root: string, path: string): boolean {
+  const way = relative(root, path);
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** Where a project's file really lies; refuses whatever leads out of the project's folders. */
+export async function findProjectFile(project: ProjectRecord, path: string): Promise<string> {
+  const roots = rootsOf(project);
+  const realRoots = await Promise.all(roots.map((root) => realpath(root).catch(() => root)));
+  for (const root of roots) {
+    const found = await realpath(resolve(root, path)).catch(() => null);
+    if (found === null) continue;
+    if (realRoots.some((realRoot) => isInside(realRoot, found))) return found;
+    throw new Refusal('permission_denied', 'The path leads out of the project.', 'FORBIDDEN');
+  }
+  throw new Refusal('not_found', `No such file in the project: ${path}`, 'NOT_FOUND');
+}
+
+/** The images beside a file, the file itself among them. */
+export async function listImagesBeside(
+  folder: string,
+): Promise<{ name: string; path: string; sizeBytes: number }[]> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const images = entries.filter((entry) => entry.isFile() && mediaTypeOf(entry.name).startsWith('image/'));
+  return Promise.all(
+    images.map(async ({ name }) => {
+      const path = join(folder, name);
+      return { name, path, sizeBytes: (await stat(path)).size };
+    }),
+  );
+}
+
+/** The project's files as paths below its folders; stops at a number that a menu can show. */
+export async function listProjectFiles(
+  project: ProjectRecord,
+  { subpath, query }: { subpath: string | null; query: string | null },
+): Promise<string[]> {
+  const found: string[] = [];
+  const wanted = query?.toLowerCase() ?? '';
+  for (const root of rootsOf(project)) {
+    const start = resolve(root, subpath ?? '.');
+    if (!isInside(root, start)) continue;
+    const folders = [start];
+    for (let folder = folders.shift(); folder && found.length < MOST_FILES; folder = folders.shift()) {
+      const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
+      for (const entry of entries) {
+        const path = join(folder, entry.name);
+        if (entry.name.startsWith('.') || skippedFolders.has(entry.name)) continue;
+        if (entry.isDirectory()) folders.push(path);
+        const shown = relative(root, path).split(sep).join('/');
+        if (entry.isFile() && shown.toLowerCase().includes(wanted)) found.push(shown);
+      }
+    }
+  }
+  return found.slice(0, MOST_FILES);
+}

@@ -1,0 +1,65 @@
+import { readMessage } from '../chat/chat_message';
+import type { Daemon } from '../daemon';
+import { chooseModel } from '../models/choose_model';
+import type { MethodTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import { type JsonRecord, oneOf, optionalText, requiredText, textList } from '../server/request_fields';
+import { requestedSession } from '../sessions/session_methods';
+import { consumptionModes } from './queue_store';
+
+function requiredContent(request: JsonRecord): string {
+  const { content } = request;
+  if (typeof content === 'string' && content.trim() !== '') return content;
+  throw new Refusal('invalid_argument', 'content is required.');
+}
+
+export const queueMethods: MethodTable = {
+  GetQueueState: (daemon, request) => daemon.queues.state(requestedSession(daemon, request)),
+
+  EnqueueQueueItem(daemon, request) {
+    const session = requestedSession(daemon, request);
+    const message = readMessage(request, request.content, session.sessionId, daemon.attachments);
+    chooseModel(daemon.settings, request);
+    return daemon.queues.enqueue(session, {
+      ...message,
+      degradedFromSteer: request.degradedFromSteer === true,
+      sourceSteerId: optionalText(request, 'sourceSteerId'),
+      target: {
+        groupId: optionalText(request, 'groupId'),
+        providerInstanceId: optionalText(request, 'providerInstanceId'),
+        modelId: optionalText(request, 'modelId'),
+      },
+    });
+  },
+
+  CancelQueueItem: (daemon, request) =>
+    daemon.queues.cancel(requestedSession(daemon, request), requiredText(request, 'queueItemId')),
+
+  EditQueueItem: (daemon, request) =>
+    daemon.queues.edit(
+      requestedSession(daemon, request),
+      requiredText(request, 'queueItemId'),
+      requiredContent(request),
+    ),
+
+  ReserveNextQueueItem(daemon, request) {
+    const reservingRequestId = requiredText(request, 'reservingRequestId');
+    const items = daemon.queues.reserve(requestedSession(daemon, request));
+    return { reservingRequestId, items, item: items[0] ?? null };
+  },
+
+  ReleaseQueueItems: (daemon, request) =>
+    daemon.queues.release(
+      requestedSession(daemon, request),
+      textList(request, 'queueItemIds'),
+      requiredText(request, 'reason'),
+    ),
+
+  SetQueueConsumptionMode: (daemon, request) =>
+    daemon.queues.setMode(requestedSession(daemon, request), oneOf(request, 'mode', consumptionModes)),
+
+  ReorderQueueItems: (daemon, request) =>
+    daemon.queues.reorder(requestedSession(daemon, request), textList(request, 'orderedIds')),
+
+  ResumeQueue: (daemon: Daemon, request) => daemon.queues.resume(requestedSession(daemon, request)),
+};

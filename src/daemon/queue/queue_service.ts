@@ -1,0 +1,198 @@
+import type { AttachmentStore } from '../attachments/attachment_store';
+import { type ChatMessage, readMessage } from '../chat/chat_message';
+import type { ChatService, EndedTurn } from '../chat/chat_service';
+import { chooseModel } from '../models/choose_model';
+import type { EventHub } from '../server/event_hub';
+import { Refusal } from '../server/refusal';
+import type { SessionRecord } from '../sessions/session_records';
+import type { SpaceSettings } from '../settings/space_settings';
+import { newId } from '../state/new_id';
+import type { ConsumptionMode, Queue, QueueItem, QueueStore } from './queue_store';
+
+/** Long enough for the user to see that the next message is on its way. */
+const DELIVERY_PAUSE_MS = 400;
+
+type NewItem = ChatMessage & Partial<Pick<QueueItem, 'degradedFromSteer' | 'sourceSteerId' | 'target'>>;
+
+interface Services {
+  chats: ChatService;
+  attachments: AttachmentStore;
+  settings: SpaceSettings;
+  events: EventHub;
+}
+
+/** Keeps the messages that wait for the agent and gives them to it when its turn has ended. */
+export class QueueService {
+  constructor(
+    private readonly services: Services,
+    private readonly store: QueueStore,
+  ) {}
+
+  state(session: SessionRecord): Queue {
+    return this.store.of(session);
+  }
+
+  hasWaiting(session: SessionRecord): boolean {
+    return this.state(session).items.length > 0;
+  }
+
+  enqueue(session: SessionRecord, item: NewItem): QueueItem {
+    const added: QueueItem = {
+      queueItemId: newId('que'),
+      status: 'pending',
+      position: 0,
+      content: item.text,
+      attachmentIds: item.attachmentIds,
+      holdReason: null,
+      degradedFromSteer: item.degradedFromSteer ?? false,
+      sourceSteerId: item.sourceSteerId ?? null,
+      target: item.target ?? { groupId: null, providerInstanceId: null, modelId: null },
+      createdAtUnixMs: Date.now(),
+    };
+    this.change(session, (queue) => queue.items.push(added));
+    this.deliverSoon(session);
+    return added;
+  }
+
+  cancel(session: SessionRecord, queueItemId: string): object {
+    const item = this.requirePending(session, queueItemId);
+    this.remove(session, [queueItemId]);
+    return { ...item, status: 'canceled' };
+  }
+
+  edit(session: SessionRecord, queueItemId: string, content: string): QueueItem {
+    const item = this.requirePending(session, queueItemId);
+    this.change(session, () => {
+      item.content = content;
+    });
+    return item;
+  }
+
+  /** Holds the next message, in merge mode all of them, for a turn that the caller starts itself. */
+  reserve(session: SessionRecord): QueueItem[] {
+    const queue = this.state(session);
+    const pending = queue.items.filter((item) => item.status === 'pending');
+    const reserved = queue.consumptionMode === 'merge' ? pending : pending.slice(0, 1);
+    this.change(session, () => {
+      for (const item of reserved) item.status = 'delivering';
+    });
+    return reserved;
+  }
+
+  release(session: SessionRecord, queueItemIds: readonly string[], reason: string): Queue {
+    return this.change(session, (queue) => {
+      for (const item of queue.items) {
+        if (!queueItemIds.includes(item.queueItemId)) continue;
+        item.status = 'pending';
+        item.holdReason = reason;
+      }
+    });
+  }
+
+  /** Takes out the messages that a turn is about to answer. */
+  consume(session: SessionRecord, queueItemIds: readonly string[]): void {
+    if (queueItemIds.length > 0) this.remove(session, queueItemIds);
+  }
+
+  setMode(session: SessionRecord, mode: ConsumptionMode): Queue {
+    return this.change(session, (queue) => {
+      queue.consumptionMode = mode;
+    });
+  }
+
+  /** Puts the named messages first, in the order given; the others keep theirs. */
+  reorder(session: SessionRecord, orderedIds: readonly string[]): Queue {
+    const rank = (item: QueueItem) => {
+      const index = orderedIds.indexOf(item.queueItemId);
+      return index === -1 ? orderedIds.length : index;
+    };
+    return this.change(session, (queue) => queue.items.sort((left, right) => rank(left) - rank(right)));
+  }
+
+  resume(session: SessionRecord): Queue {
+    const queue = this.change(session, (frozen) => {
+      frozen.frozen = false;
+      frozen.frozenReason = null;
+      for (const item of frozen.items) item.holdReason = null;
+    });
+    this.deliverSoon(session);
+    return queue;
+  }
+
+  drop(session: SessionRecord): void {
+    this.change(session, (queue) => {
+      queue.items = [];
+    });
+  }
+
+  /** Goes on after a good end; after any other the user has to say so. */
+  handleTurnEnd({ session, end, leftSteers }: EndedTurn): void {
+    for (const { message, steerId } of leftSteers) {
+      this.enqueue(session, { ...message, degradedFromSteer: true, sourceSteerId: steerId });
+    }
+    if (!this.hasWaiting(session)) return;
+    if (end === 'completed') this.deliverSoon(session);
+    else this.freeze(session, end === 'failed' ? 'turn_failed' : 'turn_stopped');
+  }
+
+  private deliverSoon(session: SessionRecord): void {
+    const pause = this.state(session).consumptionMode === 'continuous' ? 0 : DELIVERY_PAUSE_MS;
+    setTimeout(() => this.deliver(session), pause);
+  }
+
+  private deliver(session: SessionRecord): void {
+    if (this.services.chats.isBusy(session) || this.state(session).frozen) return;
+    const items = this.reserve(session);
+    const [first] = items;
+    if (!first) return;
+    const ids = items.map((item) => item.queueItemId);
+    try {
+      this.startTurn(session, items, first.target);
+      this.remove(session, ids);
+    } catch (error) {
+      console.error(error);
+      this.release(session, ids, 'dispatch_failed');
+      this.freeze(session, 'dispatch_failed');
+    }
+  }
+
+  private startTurn(session: SessionRecord, items: readonly QueueItem[], target: QueueItem['target']): void {
+    const { chats, attachments, settings } = this.services;
+    const text = items.map((item) => item.content).join('\n\n');
+    const attachmentIds = items.flatMap((item) => item.attachmentIds);
+    const message = readMessage({ attachmentIds }, text, session.sessionId, attachments);
+    const { model, missingGroupId } = chooseModel(settings, target);
+    const requestId = newId('req');
+    chats.start({ requestId, session, message, model, missingGroupId, inputMode: 'queue' }, null);
+  }
+
+  private freeze(session: SessionRecord, reason: string): void {
+    this.change(session, (queue) => {
+      queue.frozen = true;
+      queue.frozenReason = reason;
+    });
+  }
+
+  private requirePending(session: SessionRecord, queueItemId: string): QueueItem {
+    const item = this.state(session).items.find((candidate) => candidate.queueItemId === queueItemId);
+    if (!item) throw new Refusal('not_found', `Queued message not found: ${queueItemId}`);
+    if (item.status === 'delivering') {
+      throw new Refusal('failed_precondition', 'The message is being sent and can no longer be changed.');
+    }
+    return item;
+  }
+
+  private remove(session: SessionRecord, queueItemIds: readonly string[]): void {
+    this.change(session, (queue) => {
+      queue.items = queue.items.filter((item) => !queueItemIds.includes(item.queueItemId));
+    });
+  }
+
+  private change(session: SessionRecord, edit: (queue: Queue) => void): Queue {
+    const queue = this.state(session);
+    edit(queue);
+    this.store.save();
+    this.services.events.publish('queue_updated', queue);
+    return queue;
+  }
+}

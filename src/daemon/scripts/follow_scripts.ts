@@ -1,0 +1,33 @@
+import type { AgentVoice } from '../chat/agent_voice';
+import type { ChatMessage } from '../chat/chat_message';
+import { introduce } from './introduction';
+import type { Language, Script } from './script';
+import { scripts } from './script_table';
+
+interface Cue {
+  script: Script;
+  position: number;
+  amount: number | null;
+}
+
+function languageOf(text: string): Language {
+  return /[\u3400-\u9fff]/.test(text) ? 'zh' : 'en';
+}
+
+/** Where a text asks for a script: the English word alone, or the Chinese one anywhere. */
+function findCue(script: Script, text: string): Cue | null {
+  const found = new RegExp(`(?:\\b${script.word.en}\\b|${script.word.zh})\\s*(\\d+)?`, 'i').exec(text);
+  return found && { script, position: found.index, amount: found[1] === undefined ? null : Number(found[1]) };
+}
+
+/** Plays the scripts that a message asks for, in the order of their words; explains itself to any other. */
+export async function followScripts(agent: AgentVoice, message: ChatMessage): Promise<void> {
+  const language = languageOf(message.text);
+  const cues = scripts
+    .flatMap((script) => findCue(script, message.text) ?? [])
+    .sort((left, right) => left.position - right.position);
+  if (cues.length === 0) return introduce(agent, language, message.attachmentIds.length);
+  for (const { script, amount } of cues) {
+    await script.play({ agent, amount, word: (wording) => wording[language] });
+  }
+}

@@ -1,0 +1,26 @@
+import type { AgentVoice } from '../chat/agent_voice';
+
+export type Language = 'zh' | 'en';
+
+/** One thing in both languages; the agent answers in the language of the message. */
+export type Wording = Readonly<Record<Language, string>>;
+
+export interface Scene {
+  agent: AgentVoice;
+  /** The wording in the language of the message. */
+  word(wording: Wording): string;
+  /** The number behind the word that brought the script out, as in "silence 5". */
+  amount: number | null;
+}
+
+export interface Script {
+  /** The words that bring it out, an English and a Chinese one. */
+  word: Wording;
+  shows: Wording;
+  play(scene: Scene): Promise<void>;
+}
+
+/** Ends the answer without saying that the turn is over. */
+export class UnfinishedStream extends Error {
+  override readonly message = 'The answer broke off.';
+}

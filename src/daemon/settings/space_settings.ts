@@ -1,0 +1,135 @@
+import { join } from 'node:path';
+import { identityOf, type ModelIdentity, modelCatalog } from '../models/model_catalog';
+import { isRecord, type JsonRecord, recordOf } from '../server/request_fields';
+import { JsonFile } from '../state/json_file';
+
+const MODEL_CATEGORIES = ['text', 'image', 'video', 'audio', 'music', 'search', 'decision'] as const;
+
+/** What a caller may replace as a whole. */
+const REPLACEABLE_MEMBERS = [
+  'categories',
+  'capabilityGroups',
+  'capabilitySlots',
+  'memoryStrategy',
+  'contextStrategy',
+  'toolPolicy',
+  'experts',
+  'extensionVersions',
+] as const;
+
+const CATEGORY_MEMBERS = ['defaultGroupId', 'defaultPrimary', 'primaries', 'voice'] as const;
+
+interface SettingsDocument {
+  settings: JsonRecord;
+  updatedAtUnixMs: number;
+}
+
+const isDocument = (value: unknown): value is SettingsDocument =>
+  isRecord(value) && isRecord(value.settings) && typeof value.updatedAtUnixMs === 'number';
+
+function firstSettings(): JsonRecord {
+  const [swift, thorough] = modelCatalog.map(identityOf);
+  const emptyCategories = MODEL_CATEGORIES.map((name) => [name, { primaries: [], defaultPrimary: null }]);
+  return {
+    categories: {
+      ...Object.fromEntries(emptyCategories),
+      text: {
+        defaultGroupId: 'grp_standard',
+        defaultPrimary: swift,
+        primaries: [
+          { id: 'grp_standard', name: '标准', ...swift, fallbacks: [], degradeEnabled: true },
+          {
+            id: 'grp_thorough',
+            name: '深入',
+            ...thorough,
+            reasoningEffort: 'medium',
+            fallbacks: [swift],
+            degradeEnabled: true,
+          },
+        ],
+      },
+    },
+    toolPolicy: {
+      yoloModeEnabled: false,
+      disabledTools: [],
+      webSearchBackendPriority: ['codex', 'grok', 'kimi', 'tavily', 'exa'],
+    },
+    experts: {},
+  };
+}
+
+/** The identity that a stored entry names, whichever of its two spellings it uses. */
+function readIdentity(entry: unknown): ModelIdentity | null {
+  const record = recordOf(entry);
+  const providerInstanceId = record.providerInstanceId ?? record.provider;
+  const modelId = record.modelId ?? record.model;
+  if (typeof providerInstanceId !== 'string' || typeof modelId !== 'string') return null;
+  return { providerInstanceId, modelId, wireProtocol: String(record.wireProtocol ?? '') };
+}
+
+/** The settings of the space, the model categories among them. */
+export class SpaceSettings {
+  private readonly file: JsonFile<SettingsDocument>;
+
+  constructor(folder: string) {
+    this.file = new JsonFile(join(folder, 'space_settings.json'), isDocument, () => ({
+      settings: firstSettings(),
+      updatedAtUnixMs: Date.now(),
+    }));
+  }
+
+  get all(): JsonRecord {
+    return this.file.value.settings;
+  }
+
+  get updatedAtUnixMs(): number {
+    return this.file.value.updatedAtUnixMs;
+  }
+
+  /** Tool calls run without asking. */
+  get approvesEverything(): boolean {
+    return recordOf(this.all.toolPolicy).yoloModeEnabled === true;
+  }
+
+  update(changes: JsonRecord): void {
+    const known = REPLACEABLE_MEMBERS.filter((name) => name in changes);
+    this.store({ ...this.all, ...Object.fromEntries(known.map((name) => [name, changes[name]])) });
+  }
+
+  /** Every category, or the one asked for. */
+  categories(category: string | null): JsonRecord {
+    const categories = recordOf(this.all.categories);
+    return category === null ? categories : { [category]: recordOf(categories[category]) };
+  }
+
+  updateCategory(category: string, changes: JsonRecord): void {
+    const known = CATEGORY_MEMBERS.filter((name) => name in changes);
+    const changed = {
+      ...recordOf(recordOf(this.all.categories)[category]),
+      ...Object.fromEntries(known.map((name) => [name, changes[name]])),
+    };
+    this.store({ ...this.all, categories: { ...recordOf(this.all.categories), [category]: changed } });
+  }
+
+  defaultModel(): ModelIdentity | null {
+    return readIdentity(this.textCategory().defaultPrimary);
+  }
+
+  /** The first model of a group; null when the group is gone. */
+  modelOfGroup(groupId: string): ModelIdentity | null {
+    const { primaries } = this.textCategory();
+    const groups: unknown[] = Array.isArray(primaries) ? primaries : [];
+    return readIdentity(groups.find((group) => recordOf(group).id === groupId));
+  }
+
+  private textCategory(): JsonRecord {
+    return recordOf(recordOf(this.all.categories).text);
+  }
+
+  private store(settings: JsonRecord): void {
+    this.file.value = { settings, updatedAtUnixMs: Date.now() };
+    this.file.save();
+  }
+}
+
+export const modelCategories = MODEL_CATEGORIES;
