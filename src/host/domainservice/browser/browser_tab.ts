@@ -1,0 +1,94 @@
+import type { BrowserProxyInfo, BrowserTabDto } from '../../../shared/api/browser_tabs';
+
+export const DIRECT_TAB_PROXY: BrowserProxyInfo = {
+  mode: 'direct',
+  proxyKey: 'direct',
+  label: '直连',
+  presetId: null,
+  presetName: null,
+  partition: 'persist:inapp-browser',
+};
+
+/** What is known of one tab's page. */
+export class BrowserTab {
+  private currentUrl: string;
+  private currentTitle: string;
+  private isLoading = true;
+  private canGoBack = false;
+  private canGoForward = false;
+  private favicon: string | undefined;
+  private loadError: string | null = null;
+
+  constructor(
+    readonly id: string,
+    url: string,
+    private readonly proxy: BrowserProxyInfo = DIRECT_TAB_PROXY,
+  ) {
+    this.currentUrl = url;
+    this.currentTitle = url;
+  }
+
+  get url(): string {
+    return this.currentUrl;
+  }
+
+  get title(): string {
+    return this.currentTitle;
+  }
+
+  get proxyKey(): string {
+    return this.proxy.proxyKey;
+  }
+
+  get lastLoadError(): string | null {
+    return this.loadError;
+  }
+
+  startLoading(): void {
+    this.isLoading = true;
+    this.loadError = null;
+  }
+
+  finishLoading(canGoBack: boolean, canGoForward: boolean): void {
+    this.isLoading = false;
+    this.setHistory(canGoBack, canGoForward);
+  }
+
+  failLoading(errorMessage: string, canGoBack: boolean, canGoForward: boolean): void {
+    this.finishLoading(canGoBack, canGoForward);
+    this.loadError = errorMessage;
+  }
+
+  applyNavigation(url: string, canGoBack: boolean, canGoForward: boolean): void {
+    this.currentUrl = url;
+    this.setHistory(canGoBack, canGoForward);
+  }
+
+  /** A page without a title shows its address. */
+  applyTitle(title: string): void {
+    this.currentTitle = title || this.currentUrl;
+  }
+
+  applyFavicon(favicon: string | undefined): void {
+    this.favicon = favicon;
+  }
+
+  toDto(): BrowserTabDto {
+    return {
+      id: this.id,
+      url: this.currentUrl,
+      title: this.currentTitle,
+      isLoading: this.isLoading,
+      canGoBack: this.canGoBack,
+      canGoForward: this.canGoForward,
+      ...(this.favicon && { favicon: this.favicon }),
+      proxy: this.proxy,
+      lastLoadError: this.loadError,
+    };
+  }
+
+  private setHistory(canGoBack: boolean, canGoForward: boolean): void {
+    this.canGoBack = canGoBack;
+    this.canGoForward = canGoForward;
+  }
+}
