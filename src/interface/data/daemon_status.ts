@@ -1,5 +1,6 @@
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { getBridge } from './bridge_access';
+import { bridgeUnavailable, requestOperation } from './bridge_operation';
 import { getPage } from './page';
 
 const STATUS_EVENT = 'kyt:daemon-status-changed';
@@ -49,3 +50,8 @@ export function onDaemonStatusChanged(callback: (status: DaemonStatusPayload) =>
     removeBridgeListener?.();
   };
 }
+
+export const retryConnection = requestOperation('retryConnection', bridgeUnavailable);
+export const getDaemonInfo = requestOperation('getDaemonInfo', bridgeUnavailable);
+/** Answers whether every window found its way to the new daemon. */
+export const restartDaemon = requestOperation('restartDaemon', () => false);

@@ -1,3 +1,9 @@
+import type {
+  PluginRendererAsset,
+  PluginRendererAssetInput,
+  PluginRendererToolInput,
+  PluginRendererToolResult,
+} from '../plugin_renderer_records';
 import { request } from './table_entry';
 
 export const extensionBridge = {
@@ -30,6 +36,10 @@ export const extensionBridge = {
   loadExtension: request<unknown, unknown>('desktop:extension-load'),
   unloadExtension: request<unknown, unknown>('desktop:extension-unload'),
   listInstalledExtensions: request<void, unknown>('desktop:extension-installed-list'),
-  loadPluginRendererAsset: request<unknown, unknown>('desktop:load-plugin-renderer-asset'),
-  invokePluginRendererTool: request<unknown, unknown>('desktop:invoke-plugin-renderer-tool'),
+  loadPluginRendererAsset: request<PluginRendererAssetInput, PluginRendererAsset>(
+    'desktop:load-plugin-renderer-asset',
+  ),
+  invokePluginRendererTool: request<PluginRendererToolInput, PluginRendererToolResult>(
+    'desktop:invoke-plugin-renderer-tool',
+  ),
 };

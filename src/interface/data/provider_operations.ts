@@ -1,0 +1,74 @@
+import type {
+  CodexImportResult,
+  ProviderProxyInput,
+  ProviderQuota,
+  ProviderQuotaInput,
+  ProviderRecord,
+  ProviderSaveInput,
+  ProviderSaveResult,
+  ProviderTestInput,
+  ProviderTestResult,
+  ProviderToggleInput,
+} from '../../shared/api/provider_records';
+import { plainSnapshot } from './bridge_access';
+import { findRequest, refusal, requestOperation, requireRequest } from './bridge_operation';
+import { type Flights, withSingleFlightTimeout } from './shared_reads';
+
+const UNAVAILABLE = 'Desktop bridge unavailable';
+
+const providerLists: Flights<ProviderRecord[]> = new Map();
+
+export async function getProviderDetails(): Promise<ProviderRecord[]> {
+  if (!findRequest('getProviderDetails')) return [];
+  return withSingleFlightTimeout(providerLists, 'getProviderDetails', () =>
+    requireRequest('getProviderDetails')(),
+  );
+}
+
+export { getProviderDetails as listProviders };
+
+export async function getProviderQuota(input: ProviderQuotaInput): Promise<ProviderQuota> {
+  const read = requireRequest(
+    'getProviderQuota',
+    refusal('Desktop bridge is not available for getProviderQuota'),
+  );
+  return read(plainSnapshot(input));
+}
+
+export async function updateProviderProxy(input: ProviderProxyInput): Promise<boolean> {
+  return findRequest('updateProviderProxy')?.(plainSnapshot(input)) ?? false;
+}
+
+export async function toggleProviderEnabled(input: ProviderToggleInput): Promise<boolean> {
+  return findRequest('toggleProviderEnabled')?.(plainSnapshot(input)) ?? false;
+}
+
+const unsavedProvider = (): ProviderSaveResult => ({
+  success: false,
+  requiresRestart: false,
+  errorMessage: UNAVAILABLE,
+});
+
+export async function upsertCustomProvider(input: ProviderSaveInput): Promise<ProviderSaveResult> {
+  return findRequest('upsertCustomProvider')?.(plainSnapshot(input)) ?? unsavedProvider();
+}
+
+export { upsertCustomProvider as upsertProvider };
+
+export async function deleteCustomProvider(input: { name: string }): Promise<ProviderSaveResult> {
+  return findRequest('deleteCustomProvider')?.(plainSnapshot(input)) ?? unsavedProvider();
+}
+
+export async function testProviderConnection(input: ProviderTestInput): Promise<ProviderTestResult> {
+  const test = findRequest('testProviderConnection');
+  return test?.(plainSnapshot(input)) ?? { success: false, latencyMs: 0, errorMessage: UNAVAILABLE };
+}
+
+export const importLocalCodexAuth = requestOperation(
+  'importLocalCodexAuth',
+  (): CodexImportResult => ({ success: false, errorMessage: UNAVAILABLE }),
+);
+export const migrateLegacySettings = requestOperation('migrateLegacySettings', () => ({
+  success: false,
+  errorMessage: UNAVAILABLE,
+}));

@@ -1,0 +1,57 @@
+import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_settings';
+import { isDesktopBridgeAvailable, plainSnapshot } from './bridge_access';
+import { bridgeUnavailable, refusal, requireRequest } from './bridge_operation';
+import { type Flights, withSingleFlightTimeout } from './shared_reads';
+
+/** For a space that has no policy of its own yet. */
+export const DEFAULT_TOOL_POLICY: Readonly<ToolPolicy> = {
+  yoloModeEnabled: false,
+  disabledTools: [],
+  webSearchBackendPriority: ['codex', 'grok', 'kimi', 'tavily', 'exa'],
+};
+
+const settingsReads: Flights<SpaceSettings> = new Map();
+
+export async function getSpaceSettings(): Promise<SpaceSettings> {
+  return withSingleFlightTimeout(settingsReads, 'getSpaceSettings', () =>
+    requireRequest('getSpaceSettings')(),
+  );
+}
+
+/** Takes only the members that change; answers all settings as saved. */
+export async function saveSpaceSettings(patch: SpaceSettings): Promise<SpaceSettings> {
+  if (!isDesktopBridgeAvailable()) return bridgeUnavailable('saveSpaceSettings');
+  const save = requireRequest(
+    'saveSpaceSettings',
+    refusal('saveSpaceSettings is not implemented by current bridge.'),
+  );
+  return save(plainSnapshot(patch));
+}
+
+let lastUpdate: Promise<unknown> = Promise.resolve();
+
+/** Changes the settings on the ground of what they are; one update waits for the other. */
+export function updateSpaceSettings(
+  updater: (current: SpaceSettings) => SpaceSettings,
+): Promise<SpaceSettings> {
+  const update = lastUpdate.then(async () => {
+    const current = await requireRequest('getSpaceSettings')();
+    return saveSpaceSettings(updater(current));
+  });
+  lastUpdate = update.catch(() => {});
+  return update;
+}
+
+export async function getExperts(): Promise<Record<string, Expert>> {
+  return (await getSpaceSettings()).experts ?? {};
+}
+
+/** Answers every expert of the space. */
+export async function saveExpert(expertId: string, expert: Expert): Promise<Record<string, Expert>> {
+  const name = expert.name.trim();
+  if (name === '') throw new Error('专家名称不能为空。');
+  const saved = await updateSpaceSettings(({ experts }) => ({
+    experts: { ...experts, [expertId]: { name, duty: expert.duty } },
+  }));
+  return saved.experts ?? {};
+}
