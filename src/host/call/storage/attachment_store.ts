@@ -2,6 +2,7 @@ import { lstat, readFile, realpath, stat } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../shared/api/attachment_records';
 import { isRecord } from '../../../shared/api/json_record';
+import { isMissing } from '../../common/replace_file';
 
 export interface AttachmentStorePlaces {
   dataDirectory: string;
@@ -11,7 +12,6 @@ export interface AttachmentStorePlaces {
 }
 
 const isValidId = (text: string) => /^[A-Za-z0-9_.-]+$/.test(text) && !text.includes('..');
-const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 function refusal(errorCode: AttachmentReadErrorCode, message: string): AttachmentReadResult {

@@ -1,19 +1,11 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../shared/api/json_record';
+import { isMissing, replaceFile } from '../../common/replace_file';
 
-const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
-
-/** Writes beside the file and moves into place, so that a crash leaves the old content or the new. */
-async function replaceFile(folder: string, name: string, text: string): Promise<void> {
-  await mkdir(folder, { recursive: true });
+function replaceOwnFile(folder: string, name: string, text: string): Promise<void> {
   const temporary = join(folder, `.${name}.${process.pid}.${Date.now()}.tmp`);
-  try {
-    await writeFile(temporary, text, { flag: 'wx', mode: 0o600 });
-    await rename(temporary, join(folder, name));
-  } finally {
-    await rm(temporary, { force: true });
-  }
+  return replaceFile(join(folder, name), temporary, text, 0o600);
 }
 
 export interface LocalVault {
@@ -26,7 +18,7 @@ export class VaultFiles {
   constructor(private readonly dataDirectory: string) {}
 
   writeMetadata(metadata: unknown): Promise<void> {
-    return replaceFile(this.dataDirectory, 'vault_metadata.json', JSON.stringify(metadata, null, 2));
+    return replaceOwnFile(this.dataDirectory, 'vault_metadata.json', JSON.stringify(metadata, null, 2));
   }
 
   async readMetadata(): Promise<LocalVault> {
@@ -55,6 +47,6 @@ export class VaultFiles {
     }
     if (!isRecord(present))
       throw new Error('provider configuration must contain a providers field; refusing to overwrite it');
-    await replaceFile(folder, 'config.json', `${JSON.stringify({ ...present, providers }, null, 2)}\n`);
+    await replaceOwnFile(folder, 'config.json', `${JSON.stringify({ ...present, providers }, null, 2)}\n`);
   }
 }
