@@ -1,0 +1,293 @@
+import type { Platform } from '../../platform/platform';
+import type { WindowPort } from '../../platform/window_port';
+import { mainBridge } from '../../shared/api/bridge/main.bridge';
+import { isRecord } from '../../shared/api/json_record';
+import { AppUpdateService } from '../bizservice/app_update/app_update_service';
+import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
+import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
+import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
+import { logDaemonStartupFailure } from '../bizservice/daemon/startup_error';
+import { HubEventRouter } from '../bizservice/hub_event/hub_event_router';
+import { UserPrefsBizService } from '../bizservice/user_prefs/user_prefs_bizservice';
+import { HostState } from '../bizservice/window/host_state';
+import { RelayBrokerSync } from '../bizservice/window/relay_broker_sync';
+import { SpaceMenuService } from '../bizservice/window/space_menu_service';
+import type { WindowBinding } from '../bizservice/window/window_binding';
+import { WindowBizService } from '../bizservice/window/window_bizservice';
+import { WindowLink } from '../bizservice/window/window_link';
+import { resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
+import { prepareProfileDirectory } from '../call/data_migration/profile_preparation';
+import {
+  isRuntimeRendererUrl,
+  resolveActiveDistIndexPath,
+  resolveBundledDistIndexPath,
+} from '../call/install/runtime_renderer';
+import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
+import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
+import { WindowAdapter } from '../call/window/window_adapter';
+import { WINDOW_PARTITION } from '../common/constants/app_constants';
+import { nativeTexts } from '../common/constants/native_texts';
+import { presentStatusDataDir, resolveReraviziVataDir } from '../common/data_dir';
+import { messageOf } from '../common/error_message';
+import {
+  flushLogger,
+  flushLoggerSync,
+  initFileLogger,
+  installConsoleCapture,
+  logEvent,
+} from '../common/logger';
+import { captureRendererConsole } from '../common/page_console_capture';
+import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
+import { registerDaemonIpc } from '../openservice/ipc/daemon.ipc';
+import { createIpcSecurityGate } from '../openservice/ipc/gate';
+import type { DaemonRpc, IpcHostCapabilities } from '../openservice/ipc/handler_ports';
+import { registerLeafIpcHandlers } from '../openservice/ipc/handler_registry';
+import { registerLogIpc } from '../openservice/ipc/log.ipc';
+import { resolveAppEnv } from './app_environment';
+import { authorizeTaskArtifact, registerAudioCapturePermission } from './audio_capture_permission';
+import { HostShutdown } from './host_shutdown';
+import { InterfaceLoader, resolveAppIconPath, resolveBridgeScriptPath } from './interface_loader';
+import { MainWindows } from './main_windows';
+import { createSenderCheck } from './sender_check';
+import { createTrustedAddressCheck } from './trusted_address';
+import { WindowNavigation } from './window_navigation';
+
+export interface HostOptions {
+  /** The folder of the host's own code. */
+  codeFolder: string;
+  commandLine: readonly string[];
+}
+
+/**
+ * Starts the host. The order matters: the profile is settled before the single-instance lock, which is scoped
+ * by it, and every bridge channel has its handler before the first window loads.
+ */
+export function startHost({ app, windows, bridge, sessions, desktop }: Platform, options: HostOptions): void {
+  installPlatformGuards(app);
+  app.setName('tessarin');
+
+  const state = new HostState();
+  const windowAdapter = new WindowAdapter(app, windows);
+  const windowBizService = new WindowBizService(windowAdapter, desktop);
+  const dataDir = resolveReraviziVataDir();
+  process.env.TESSARIN_DATA_DIR = dataDir;
+  const shownDataDir = presentStatusDataDir(dataDir);
+
+  const hostFolders = {
+    codeFolder: options.codeFolder,
+    workingDirectory: process.cwd(),
+    isPackaged: app.isPackaged,
+  };
+  const environmentHints = {
+    environment: process.env,
+    executablePath: process.execPath,
+    applicationPath: app.applicationPath,
+    workingDirectory: process.cwd(),
+  };
+  const profile = prepareProfileDirectory({
+    app,
+    dataDir,
+    commandLine: options.commandLine,
+    isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
+    daemonExecutable: resolveDaemonExecutable(app).command,
+  });
+
+  const userPrefsStorage = new UserPrefsStorage(dataDir);
+  const userPrefsBizService = new UserPrefsBizService(userPrefsStorage);
+  const updates = new AppUpdateService(app, dataDir);
+
+  const endStreams = (binding: WindowBinding, reason: string, emitError = false) => {
+    cleanupAllChatStreams(binding, { reason, emitError });
+    cleanupAllAssistantChatStreams(binding, { reason, emitError });
+  };
+  const ownedDaemon = new OwnedDaemon({
+    host: state,
+    dataDir,
+    resolveExecutable: () => resolveDaemonExecutable(app),
+    failStreams: (binding, reason) => endStreams(binding, reason, true),
+  });
+  const router = new HubEventRouter({
+    adaptBrowserSessionStatus: () => undefined,
+    adaptHubBrowserRelayEvent: () => undefined,
+  });
+  const windowLink = new WindowLink({
+    dataDir: shownDataDir,
+    getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),
+    router,
+    relaySync: new RelayBrokerSync(async () => undefined),
+  });
+  const spaceMenu = new SpaceMenuService(windowAdapter, () => ownedDaemon.endpoint);
+
+  const resolveActiveIndexPath = () => resolveActiveDistIndexPath(app, dataDir);
+  const loader = new InterfaceLoader({ environment: process.env, resolveActiveIndexPath });
+  const isTrustedAppUrl = createTrustedAddressCheck({
+    activeDevServerOrigins: loader.activeDevServerOrigins,
+    resolveIndexPaths: () => [resolveActiveIndexPath(), resolveBundledDistIndexPath(app)],
+    isRuntimeRendererUrl: (url) => isRuntimeRendererUrl(url, dataDir),
+  });
+  const navigation = new WindowNavigation({
+    isTrustedAppUrl,
+    classifyUrlNavigation,
+    openExternal: (url) => desktop.openExternal(url),
+    endStreams,
+  });
+  const mainWindows = new MainWindows({
+    state,
+    app,
+    windows,
+    navigation,
+    getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),
+    logDaemonStartupFailure: (error) =>
+      logDaemonStartupFailure(messageOf(error), { phase: 'resolve-endpoint', error }),
+    createConnection: (input) => windowLink.createConnectionOrchestrator(input),
+    getClientVersion: () => updates.getClientInfo().version,
+    resolveAppEnv: (version) => resolveAppEnv(version, environmentHints),
+    resolveIconPath: (environment) => resolveAppIconPath(environment, process.env, hostFolders),
+    resolveBridgeScriptPath: () => resolveBridgeScriptPath(hostFolders),
+    windowTitle: (locale) => nativeTexts(locale).windowTitle,
+    loadAppEntry: (window, spaceId) => loader.loadAppEntry(window, spaceId),
+    notifyStatus: (binding) => windowLink.notifyStatus(binding),
+    rebuildMenu: (locale) => windowAdapter.buildApplicationMenu(locale),
+    refreshMenuSpaces: (locale) => spaceMenu.refreshApplicationMenuSpaces(locale),
+    endStreams,
+    disposeBatcher: (binding) => router.disposeHubIpcBatcher(binding),
+  });
+  const shutdown = new HostShutdown({
+    state,
+    disposeBatcher: (binding) => router.disposeHubIpcBatcher(binding),
+    endStreams,
+    stopOwnedDaemon: () => ownedDaemon.stop(),
+    flushLog: flushLogger,
+    flushLogSync: flushLoggerSync,
+    exit: (code) => app.exit(code),
+  });
+
+  updates.setDaemonRestarter(() => ownedDaemon.restartOwnedDaemonAndReconnect());
+  updates.setRendererReloader(() => loader.reloadAllWindowsToActiveBundle(windows.getAll()));
+
+  const gate = createIpcSecurityGate(bridge, createSenderCheck(state, isTrustedAppUrl));
+  const rpc: DaemonRpc = {
+    requireHub: ({ connection }) => connection.ensureConnected(),
+    readWithReconnect: ({ connection }, method, argument) =>
+      invokeHubReadWithReconnect(connection, method, argument),
+    openMainStream: ({ connection }, method, argument, handlers) =>
+      connection.openDaemonStream(method, argument).subscribe(handlers),
+  };
+  const host: IpcHostCapabilities = {
+    showOpenDialog: (window, request) => desktop.showOpenDialog(window, request),
+    openExternal: (url) => desktop.openExternal(url),
+    showItemInFolder: (path) => desktop.showItemInFolder(path),
+  };
+  windowBizService.setDelegate({
+    resolveBridgeScriptPath: () => resolveBridgeScriptPath(hostFolders),
+    resolveDistIndexPath: resolveActiveIndexPath,
+    getDevServerUrl: () => loader.resolveConfiguredDevServerUrl(),
+    registerChildBinding: (window, opener) => mainWindows.registerChildBinding(window, opener),
+    unregisterBinding: (pageId) => mainWindows.unregisterBinding(pageId),
+  });
+
+  registerDaemonIpc(gate, ownedDaemon);
+  registerLogIpc(gate);
+  gate.handle(mainBridge.closeWindow, ({ window }) => windowBizService.closeWindow(window));
+  gate.handle(mainBridge.getBrowserSessionStatus, async (binding) =>
+    (await rpc.requireHub(binding)).invoke('GetBrowserSessionStatusAsync'),
+  );
+  gate.handle(mainBridge.listBrowserTargets, async (binding) =>
+    (await rpc.requireHub(binding)).invoke('ListBrowserTargetsAsync'),
+  );
+  registerLeafIpcHandlers({
+    gate,
+    rpc,
+    host,
+    desktop,
+    session: sessions.default,
+    windowBizService,
+    userPrefsBizService,
+    appUpdateService: updates,
+    providerDataDir: dataDir,
+    shownDataDir,
+  });
+  gate.handle(mainBridge.inAppBrowserSetTabTooltip, ({ inAppBrowser }, input) => {
+    if (!isRecord(input)) return;
+    const { visible, offsetX, title, url } = input;
+    inAppBrowser?.showTabTooltip({
+      visible: visible === true,
+      offsetX: typeof offsetX === 'number' ? offsetX : undefined,
+      title: typeof title === 'string' ? title : undefined,
+      url: typeof url === 'string' ? url : undefined,
+    });
+  });
+
+  if (!app.requestSingleInstanceLock()) {
+    console.log('[single-instance] Production instance already running. Exiting second instance.');
+    app.exit(0);
+    return;
+  }
+
+  const comeForward = (window: WindowPort) => {
+    if (window.isMinimized) window.restore();
+    window.show();
+    window.focus();
+    mainWindows.activatePrimaryWindow();
+  };
+  const livePrimaryWindow = () => (state.primaryWindow?.isDestroyed ? undefined : state.primaryWindow);
+
+  app.secondInstance.subscribe(() => {
+    if (state.isAppQuitting) return;
+    const window = livePrimaryWindow();
+    if (window) comeForward(window);
+    else if (app.isReady && !state.singleWindowCreation) void mainWindows.ensureSingleDesktopWindow();
+    else state.pendingFocusOnReady = true;
+  });
+  app.allWindowsClosed.subscribe(() => app.quit());
+  app.quitRequested.subscribe((event) => {
+    event.preventDefault();
+    state.isAppQuitting = true;
+    void shutdown.handleAppShutdown();
+  });
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) {
+    process.on(signal, () => {
+      state.isAppQuitting = true;
+      void shutdown.handleAppShutdown();
+    });
+  }
+
+  async function onAppReady(): Promise<void> {
+    const logFile = initFileLogger(`${profile.userDataDir}/logs`);
+    installConsoleCapture();
+    windows.pageCreated.subscribe((page) => captureRendererConsole(page));
+    logEvent('info', 'app', 'main process ready', { logFile, version: app.version });
+    windowAdapter.buildApplicationMenu('zh-CN', {
+      onNewWindow: () => void mainWindows.createDesktopWindow({}),
+      onOpenSpace: (spaceId) => void mainWindows.createDesktopWindow({ spaceId }),
+    });
+    for (const session of [sessions.fromPartition(WINDOW_PARTITION), sessions.default]) {
+      registerAudioCapturePermission(session, isTrustedAppUrl);
+      authorizeTaskArtifact(session, () => state.windowBindings.values());
+    }
+    decorateDock();
+    await mainWindows.ensureSingleDesktopWindow();
+    void updates.maybeStartupCheck();
+    app.activate.subscribe(() => {
+      if (state.isAppQuitting) return;
+      const window = livePrimaryWindow();
+      if (window) comeForward(window);
+      else void mainWindows.ensureSingleDesktopWindow();
+    });
+  }
+
+  function decorateDock(): void {
+    if (!app.dock) return;
+    try {
+      const environment = resolveAppEnv(undefined, environmentHints);
+      if (environment === 'sit') app.dock.setBadge('SIT');
+      const icon = resolveAppIconPath(environment, process.env, hostFolders);
+      if (icon) app.dock.setIcon(icon);
+    } catch {
+      // A dock without a badge is no reason to stop.
+    }
+  }
+
+  if (app.isReady) void onAppReady();
+  else app.ready.subscribe(() => void onAppReady());
+}

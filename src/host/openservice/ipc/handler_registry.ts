@@ -1,0 +1,55 @@
+import type { DesktopPort } from '../../../platform/desktop_port';
+import type { SessionPort } from '../../../platform/session_port';
+import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
+import type { AppUpdateService } from '../../bizservice/app_update/app_update_service';
+import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
+import type { WindowBizService } from '../../bizservice/window/window_bizservice';
+import { registerAssistantIpc } from './assistant.ipc';
+import { registerCapabilitiesIpc } from './capabilities.ipc';
+import { registerChatQueueIpc } from './chat_queue.ipc';
+import { registerConnectionIpc } from './connection.ipc';
+import { registerFileIpc } from './file.ipc';
+import type { IpcGate } from './gate';
+import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
+import { registerModelIpc } from './model.ipc';
+import { registerProjectIpc } from './project.ipc';
+import { registerSessionIpc } from './session.ipc';
+import { refuseUnservedChannels } from './unserved_channels';
+import { registerUserPrefsIpc } from './user_prefs.ipc';
+import { registerVaultIpc } from './vault.ipc';
+import { registerWindowIpc } from './window.ipc';
+import { registerWorkspaceIpc } from './workspace.ipc';
+
+export interface LeafIpcHandlerOptions {
+  gate: IpcGate;
+  rpc: DaemonRpc;
+  host: IpcHostCapabilities;
+  desktop: DesktopPort;
+  /** The default browsing session, which holds the cookies of a signed-in daemon. */
+  session: SessionPort;
+  windowBizService: WindowBizService;
+  userPrefsBizService: UserPrefsBizService;
+  appUpdateService: AppUpdateService;
+  providerDataDir: string;
+  /** The data directory as the user sees it. */
+  shownDataDir: string;
+}
+
+/** Puts every handler group behind the gate, once, before the first window loads. */
+export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
+  const { gate, rpc, host, desktop, providerDataDir: dataDir } = options;
+  registerWindowIpc(options);
+  registerUserPrefsIpc(gate, options.userPrefsBizService);
+  registerSessionIpc({ gate, rpc });
+  registerProjectIpc({ gate, rpc });
+  registerModelIpc({ gate, rpc });
+  registerFileIpc({ gate, rpc, host, clipboard: desktop.clipboard, dataDir });
+  registerWorkspaceIpc({ gate, rpc, host, shell: desktop });
+  registerChatQueueIpc({ gate, rpc });
+  registerConnectionIpc({ gate, dataDir: options.shownDataDir });
+  registerAssistantIpc({ gate, rpc });
+  registerVaultIpc({ gate, dataDir, session: options.session });
+  registerCapabilitiesIpc({ gate, rpc });
+  gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
+  refuseUnservedChannels(gate);
+}

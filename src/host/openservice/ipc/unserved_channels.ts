@@ -1,0 +1,45 @@
+import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
+import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
+import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
+import { cutloomBridge } from '../../../shared/api/bridge/cutloom.bridge';
+import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
+import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
+import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
+import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
+import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
+import { taskBridge } from '../../../shared/api/bridge/task.bridge';
+import { teamBridge } from '../../../shared/api/bridge/team.bridge';
+import { triggerBridge } from '../../../shared/api/bridge/trigger.bridge';
+import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
+import type { IpcGate } from './gate';
+
+const { getAppUpdateClientInfo: _served, ...unservedUpdates } = appUpdateBridge;
+
+/** Features whose service the host doesn't have yet, by the name that a refusal shows. */
+const unservedFeatures = {
+  'The in-app browser': browserBridge,
+  'The browser relay': browserRelayBridge,
+  Dictation: voiceBridge,
+  Extensions: extensionBridge,
+  Triggers: triggerBridge,
+  'The mobile companion': mobileBridge,
+  'Provider setup': providerBridge,
+  'Client updates': unservedUpdates,
+  'Project groups and agents': teamBridge,
+  'The clip service': cutloomBridge,
+  'Background tasks': taskBridge,
+  'Performance history': perfBridge,
+  'Signing in': identityBridge,
+};
+
+/** A request for a missing feature says so, instead of waiting or looking like an empty answer. */
+export function refuseUnservedChannels(gate: IpcGate): void {
+  for (const [feature, group] of Object.entries(unservedFeatures)) {
+    for (const entry of Object.values(group)) {
+      if (entry.kind !== 'request') continue;
+      gate.handle(entry, () => {
+        throw new Error(`${feature}: not available in this version of tessarin yet.`);
+      });
+    }
+  }
+}
