@@ -27,6 +27,8 @@ interface PageDocument {
   /** The document's receiver, once the browser has named it; until then messages wait. */
   receiverId: string | undefined;
   waiting: string[];
+  /** What the current turn of the loop has for the document so far. */
+  outgoing: string[];
   uploads: Map<number, (error: Error) => void>;
 }
 
@@ -92,6 +94,7 @@ export class PageLink {
       contextId: context.id,
       receiverId: undefined,
       waiting: [],
+      outgoing: [],
       uploads: new Map(),
     };
     this.document = document;
@@ -199,12 +202,18 @@ export class PageLink {
     else if (document === this.document) document.waiting.push(text);
   }
 
+  /** The messages of one turn of the host's loop go together: each call of the browser costs more than they do. */
   private deliver(document: PageDocument, text: string): void {
+    if (document.outgoing.push(text) === 1) queueMicrotask(() => this.flush(document));
+  }
+
+  private flush(document: PageDocument): void {
+    const texts = document.outgoing.splice(0);
     this.session
       ?.send('Runtime.callFunctionOn', {
         objectId: document.receiverId,
-        functionDeclaration: 'function (text) { this(text); }',
-        arguments: [{ value: text }],
+        functionDeclaration: 'function (...texts) { for (const text of texts) try { this(text); } catch {} }',
+        arguments: texts.map((value) => ({ value })),
         silent: true,
       })
       .catch(() => undefined);
