@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest';
+import { type BridgeCallTiming, getBridge, subscribeBridgeCallTimings } from './bridge_access';
+import { setPage } from './page';
+import { createTestPage, scriptBridge } from './testing/scripted_bridge';
+
+it('times the calls that say something, and only while somebody listens', async () => {
+  scriptBridge({
+    listSessions: async () => [],
+    getSessionHistory: async () => {
+      throw new Error('History is gone');
+    },
+    listBrowserProxies: async () => null,
+    getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
+  });
+  const bridge = getBridge();
+  await bridge?.listSessions?.({ projectId: 'p' });
+
+  const timings: Omit<BridgeCallTiming, 'durationMs'>[] = [];
+  const removeBroken = subscribeBridgeCallTimings(() => {
+    throw new Error('broken');
+  });
+  const remove = subscribeBridgeCallTimings(({ durationMs, ...timing }) => timings.push(timing));
+  await bridge?.listSessions?.({ projectId: 'p' });
+  await expect(bridge?.getSessionHistory?.({ projectId: 'p', sessionId: 's' })).rejects.toThrow(
+    'History is gone',
+  );
+  await bridge?.listBrowserProxies?.();
+  await bridge?.getDaemonStatus?.();
+  bridge?.onChatStreamEvent?.(() => {})();
+  remove();
+  removeBroken();
+  await bridge?.listSessions?.({ projectId: 'p' });
+
+  expect(timings).toEqual([
+    { method: 'listSessions', category: 'daemon', ok: true },
+    { method: 'getSessionHistory', category: 'daemon', ok: false },
+    { method: 'listBrowserProxies', category: 'bridge', ok: true },
+  ]);
+});
+
+it('prefers an override that is a bridge and keeps one record for each', () => {
+  const real = { isDesktop: true, platform: 'linux' } as const;
+  const override = { isDesktop: true, platform: 'macos' } as const;
+  setPage(createTestPage({ reraviziVesktop: real, __desktopBridgeOverride: override }));
+  const bridge = getBridge();
+  expect(bridge?.platform).toBe('macos');
+  expect(getBridge()).toBe(bridge);
+  setPage(createTestPage({ reraviziVesktop: real, __desktopBridgeOverride: { platform: 'macos' } }));
+  expect(getBridge()?.platform).toBe('linux');
+  setPage(null);
+  expect(getBridge()).toBeNull();
+});
