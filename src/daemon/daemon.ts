@@ -11,8 +11,12 @@ import type { SessionRecord } from './sessions/session_records';
 import { SessionStore } from './sessions/session_store';
 import { SpaceSettings } from './settings/space_settings';
 import { SpaceStore } from './spaces/space_store';
+import { ArtifactStore } from './tools/artifact_store';
 import { UsageLog } from './usage/usage_log';
 import { VaultStore } from './vault/vault_store';
+
+/** Inside the data directory; the real daemon keeps its state elsewhere, so the two never meet. */
+export const STATE_FOLDER = 'stand-in';
 
 /** Everything that the methods and routes work on. */
 export class Daemon {
@@ -21,6 +25,7 @@ export class Daemon {
   readonly events = new EventHub();
   readonly approvals = new ApprovalDesk();
   readonly projectEvents = new ProjectEvents(this.events);
+  readonly artifacts: ArtifactStore;
   readonly attachments: AttachmentStore;
   readonly chats: ChatService;
   readonly projects: ProjectStore;
@@ -32,7 +37,8 @@ export class Daemon {
   readonly vault: VaultStore;
 
   constructor(readonly dataDir: string) {
-    const folder = join(dataDir, 'daemon');
+    const folder = join(dataDir, STATE_FOLDER);
+    this.artifacts = new ArtifactStore(join(folder, 'artifacts'));
     this.attachments = new AttachmentStore(join(dataDir, 'attachments'));
     this.projects = new ProjectStore(folder, join(dataDir, 'projects'));
     this.sessions = new SessionStore(folder);

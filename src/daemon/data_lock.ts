@@ -36,9 +36,9 @@ async function isAlive(owner: Owner): Promise<boolean> {
   });
 }
 
-/** Takes the data directory for this process; answers what gives it back. */
-export async function lockDataDir(dataDir: string, port: number): Promise<() => void> {
-  const path = join(dataDir, 'daemon.lock');
+/** Takes the folder for this process; answers what gives it back. */
+export async function lockFolder(folder: string, port: number): Promise<() => void> {
+  const path = join(folder, 'lock.json');
   const own = `${path}.${process.pid}`;
   writeFileSync(own, JSON.stringify({ pid: process.pid, port } satisfies Owner));
   try {
@@ -54,7 +54,8 @@ export async function lockDataDir(dataDir: string, port: number): Promise<() => 
       if (owner && (await isAlive(owner))) {
         throw new LockConflict(`The data directory is in use by process ${owner.pid}.`);
       }
-      rmSync(path, { force: true });
+      // Another starter may have cleared the old lock and taken its own while we looked.
+      if (readOwner(path)?.port === owner?.port) rmSync(path, { force: true });
     }
     throw new LockConflict('The data directory is being taken by another process.');
   } finally {

@@ -1,18 +1,21 @@
 import { mkdirSync } from 'node:fs';
-import { Daemon } from './daemon';
-import { LockConflict, lockDataDir } from './data_lock';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Daemon, STATE_FOLDER } from './daemon';
+import { LockConflict, lockFolder } from './data_lock';
 import { migrateProfile } from './migrate_profile';
 import { readCommand, type ServeCommand } from './process_contract';
 import { startServer } from './server/http_server';
 
 async function serve({ dataDir, token }: ServeCommand): Promise<void> {
-  mkdirSync(dataDir, { recursive: true });
+  const stateFolder = join(dataDir, STATE_FOLDER);
+  mkdirSync(stateFolder, { recursive: true });
   let daemon: Daemon | null = null;
   const server = await startServer(token, () => {
     if (!daemon) throw new Error('The daemon is still starting.');
     return daemon;
   });
-  const unlock = await lockDataDir(dataDir, Number(new URL(server.url).port)).catch((error: unknown) => {
+  const unlock = await lockFolder(stateFolder, Number(new URL(server.url).port)).catch((error: unknown) => {
     const marker =
       error instanceof LockConflict ? 'TESSARIN_DAEMON_LOCK_CONFLICT' : 'TESSARIN_DAEMON_LOCK_ERROR';
     throw new Error(`${marker} ${error instanceof Error ? error.message : String(error)}`);
@@ -30,7 +33,12 @@ async function serve({ dataDir, token }: ServeCommand): Promise<void> {
   process.stdin.once('end', end).once('error', end).resume();
 
   daemon = new Daemon(dataDir);
-  process.stdout.write(`TESSARIN_DAEMON_READY ${server.url}\n`);
+  // A pipe may cut the line anywhere. It always comes in two pieces here, so a host that takes half an
+  // address for a whole one fails at once and not now and then.
+  const line = `TESSARIN_DAEMON_READY ${server.url}\n`;
+  process.stdout.write(line.slice(0, -3));
+  await wait(10);
+  process.stdout.write(line.slice(-3));
 }
 
 async function main(): Promise<void> {

@@ -3,7 +3,9 @@ import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { OrderedPart } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
+import type { SpaceStore } from '../spaces/space_store';
 import { newId } from '../state/new_id';
+import type { ArtifactStore } from '../tools/artifact_store';
 import type { Turn } from './turn';
 
 const CHUNK_PAUSE_MS = 6;
@@ -29,7 +31,9 @@ type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
 
 export interface VoiceServices {
   approvals: ApprovalDesk;
+  artifacts: ArtifactStore;
   attachments: AttachmentStore;
+  spaces: SpaceStore;
   settings: SpaceSettings;
 }
 
@@ -46,7 +50,7 @@ export class AgentVoice {
 
   async think(text: string): Promise<void> {
     for (const chunk of splitIntoChunks(text)) {
-      await this.stream(() => this.turn.emit('thinking_delta', { thinkingDelta: chunk }));
+      await this.stream(() => this.turn.emitDelta('thinking_delta', { thinkingDelta: chunk }));
       this.turn.addText('reasoning', chunk);
       await this.pause(CHUNK_PAUSE_MS);
     }
@@ -57,7 +61,9 @@ export class AgentVoice {
     const messageId = newId('msg');
     const paragraph = this.turn.parts.at(-1)?.type === 'text' ? `\n\n${text}` : text;
     for (const [index, chunk] of splitIntoChunks(paragraph).entries()) {
-      await this.stream(() => this.turn.emit('text_delta', { messageId, delta: chunk, textDelta: chunk }));
+      await this.stream(() =>
+        this.turn.emitDelta('text_delta', { messageId, delta: chunk, textDelta: chunk }),
+      );
       this.turn.addText('text', chunk);
       if (!hurried) await this.pause(CHUNK_PAUSE_MS);
       else if (index % CHUNKS_PER_BREATH === 0) await breathe();
@@ -75,6 +81,29 @@ export class AgentVoice {
   /** Keeps a file with the session; answers the address by which a message can show it. */
   attach(file: { name: string; mimeType: string; bytes: Uint8Array }): string {
     return `attachment://${this.services.attachments.add(this.turn.session.sessionId, file).id}`;
+  }
+
+  /**
+   * Reports on an execution that goes on after its call has returned. The last report carries the files that
+   * it has produced; the answer is their addresses.
+   */
+  async reportExecution(
+    execId: string,
+    report: { progress: string } | { files: readonly { name: string; bytes: Uint8Array }[] },
+  ): Promise<string[]> {
+    this.turn.signal.throwIfAborted();
+    const spaceId = this.services.spaces.require(null).id;
+    const execution = { taskId: execId, execId, spaceId, mode: 'async', updatedAtUnixMs: Date.now() };
+    if ('progress' in report) {
+      await this.turn.emit('task.updated', { ...execution, status: 'running', progress: report.progress });
+      return [];
+    }
+    const artifacts = report.files.map(({ name, bytes }, index) =>
+      this.services.artifacts.add(execId, index, name, bytes),
+    );
+    await this.turn.emit('task.updated', { ...execution, status: 'completed', artifacts });
+    await this.turn.emit('task.result', { ...execution, status: 'completed', artifacts });
+    return artifacts;
   }
 
   /** Answers whether the tool ran. */

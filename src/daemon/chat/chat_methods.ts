@@ -21,9 +21,9 @@ export const chatStreams: StreamTable = {
 };
 
 export const chatMethods: MethodTable = {
-  StopChat(daemon, request) {
+  async StopChat(daemon, request) {
     const session = requestedSession(daemon, request);
-    const isStopped = daemon.chats.stop(session, optionalText(request, 'requestId'));
+    const isStopped = await daemon.chats.stop(session, optionalText(request, 'requestId'));
     return { outcome: isStopped ? 'stopped' : 'not_found', stopped: isStopped, success: isStopped };
   },
 

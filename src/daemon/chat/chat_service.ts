@@ -1,7 +1,8 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { measureContext } from '../models/context_usage';
 import type { CatalogModel } from '../models/model_catalog';
 import { followScripts } from '../scripts/follow_scripts';
-import { UnfinishedStream } from '../scripts/script';
+import { BrokenStream } from '../scripts/script';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
 import { Refusal } from '../server/refusal';
@@ -12,6 +13,12 @@ import type { UsageLog } from '../usage/usage_log';
 import { AgentVoice, type VoiceServices } from './agent_voice';
 import type { ChatMessage } from './chat_message';
 import { type Steer, Turn } from './turn';
+
+/**
+ * A window takes a turn on the event stream for its own as long as the turn's stream is open, so the end
+ * has to reach it there first.
+ */
+const ANNOUNCEMENT_LEAD_MS = 20;
 
 export interface ChatRequest {
   requestId: string;
@@ -83,15 +90,16 @@ export class ChatService {
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
     this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
-    void this.run(turn, chat);
+    turn.done = this.run(turn, chat);
     return turn;
   }
 
   /** Stops the session's turn; a request id that names another one stops nothing. */
-  stop(session: SessionRecord, requestId: string | null): boolean {
+  async stop(session: SessionRecord, requestId: string | null): Promise<boolean> {
     const turn = this.turns.get(session.sessionId);
     if (!turn || (requestId !== null && requestId !== turn.requestId && requestId !== turn.id)) return false;
     turn.stop();
+    await turn.done;
     return true;
   }
 
@@ -119,11 +127,9 @@ export class ChatService {
     try {
       await this.follow(turn, chat);
     } catch (error) {
-      if (turn.signal.aborted) this.end(turn, 'canceled');
-      else this.end(turn, 'failed', error);
-      return;
+      return turn.signal.aborted ? this.end(turn, 'canceled') : this.end(turn, 'failed', error);
     }
-    this.end(turn, 'completed');
+    return this.end(turn, 'completed');
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
@@ -149,7 +155,7 @@ export class ChatService {
     }
   }
 
-  private end(turn: Turn, end: TurnEnd, error?: unknown): void {
+  private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<void> {
     const { sessions, usage } = this.services;
     const { session, model } = turn;
     const message = error instanceof Error ? error.message : String(error);
@@ -169,13 +175,14 @@ export class ChatService {
     } else if (end === 'canceled') {
       // The caller learns of the stop from its own request; a completion here would contradict it.
       turn.announce('turn_completed', { completed: { status: end }, contextUsage });
-    } else if (error instanceof UnfinishedStream) {
+    } else if (error instanceof BrokenStream) {
       turn.announce('turn_failed', { error: message, contextUsage });
     } else {
       void turn.emit('turn_failed', { error: message, contextUsage });
     }
-    turn.endStream();
     this.onTurnEnd({ session, end, leftSteers });
+    await wait(ANNOUNCEMENT_LEAD_MS);
+    turn.endStream(error instanceof BrokenStream ? error.reason : undefined);
   }
 
   private storeMessage(

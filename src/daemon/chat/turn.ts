@@ -1,6 +1,7 @@
 import type { CatalogModel } from '../models/model_catalog';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
+import type { Refusal } from '../server/refusal';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
 import type { ChatMessage } from './chat_message';
@@ -20,6 +21,8 @@ export class Turn {
   readonly waitingSteers: Steer[] = [];
   /** What the agent has put out since its last stored message. */
   parts: OrderedPart[] = [];
+  /** Settles when the turn is over and everybody has been told. */
+  done: Promise<void> = Promise.resolve();
   private readonly abortion = new AbortController();
   private nextSeq = 0;
   private step = 0;
@@ -52,14 +55,28 @@ export class Turn {
 
   /** Sends an event to the caller and to the event stream; waits only for a caller that lags behind. */
   emit(eventType: string, fields: object = {}): Promise<void> | undefined {
-    return this.caller?.send(this.announce(eventType, fields));
+    const event = this.describe(eventType, fields);
+    this.events.publish(eventType, event);
+    return this.caller?.send(event);
+  }
+
+  /** Sends a piece of text, which the event stream carries only while no caller listens. */
+  emitDelta(eventType: string, fields: object): Promise<void> | undefined {
+    const event = this.describe(eventType, fields);
+    if (this.caller?.isOpen) return this.caller.send(event);
+    this.events.publish(eventType, event);
+    return undefined;
   }
 
   /** Sends an event to the event stream alone. */
-  announce(eventType: string, fields: object = {}): object {
+  announce(eventType: string, fields: object): void {
+    this.events.publish(eventType, this.describe(eventType, fields));
+  }
+
+  private describe(eventType: string, fields: object): object {
     const seq = this.nextSeq;
     this.nextSeq += 1;
-    const event = {
+    return {
       eventType,
       sessionId: this.session.sessionId,
       turnId: this.id,
@@ -71,12 +88,10 @@ export class Turn {
       servingModelId: this.model.modelId,
       ...fields,
     };
-    this.events.publish(eventType, event);
-    return event;
   }
 
-  endStream(): void {
-    this.caller?.end();
+  endStream(refusal?: Refusal): void {
+    this.caller?.end(refusal);
   }
 
   addText(type: 'text' | 'reasoning', text: string): void {

@@ -93,12 +93,12 @@ async function requestedFile(daemon: Daemon, request: JsonRecord): Promise<strin
 export const projectRoutes: RouteTable = {
   async 'POST /api/v1/projects/resources/read'(daemon, call) {
     const path = await requestedFile(daemon, await call.json());
-    const { size, mtimeMs, ...entry } = await stat(path);
+    const entry = await stat(path);
     if (!entry.isFile()) throw new Refusal('not_found', 'The resource is not a file.', 'NOT_FOUND');
     call.response.writeHead(200, {
       'content-type': mediaTypeOf(path),
-      'content-length': size,
-      etag: `W/"${size}-${Math.trunc(mtimeMs)}"`,
+      'content-length': entry.size,
+      etag: `W/"${entry.size}-${Math.trunc(entry.mtimeMs)}"`,
     });
     await pipeline(createReadStream(path), call.response);
   },

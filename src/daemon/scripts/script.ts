@@ -1,4 +1,5 @@
 import type { AgentVoice } from '../chat/agent_voice';
+import type { Refusal } from '../server/refusal';
 
 export type Language = 'zh' | 'en';
 
@@ -20,7 +21,9 @@ export interface Script {
   play(scene: Scene): Promise<void>;
 }
 
-/** Ends the answer without saying that the turn is over. */
-export class UnfinishedStream extends Error {
-  override readonly message = 'The answer broke off.';
+/** Ends the caller's stream without saying that the turn is over; with a reason, as a failed stream. */
+export class BrokenStream extends Error {
+  constructor(readonly reason?: Refusal) {
+    super(reason?.message ?? 'The answer broke off.');
+  }
 }

@@ -1,3 +1,5 @@
+import { samplePicture } from '../projects/sample_picture';
+import { newId } from '../state/new_id';
 import type { Script } from './script';
 
 const patch = `--- a/src/greeting.ts
@@ -120,6 +122,28 @@ export const toolScripts: readonly Script[] = [
             })
           : word({ zh: '好的，我没有执行这条命令。', en: 'Very well, I have left it alone.' }),
       );
+    },
+  },
+  {
+    word: { zh: '后台', en: 'background' },
+    shows: {
+      zh: '在后台继续运行并产出文件的任务',
+      en: 'a task that runs on in the background and produces a file',
+    },
+    async play({ agent, word }) {
+      const execId = newId('exec');
+      await agent.useTool({
+        name: 'shell.run',
+        arguments: { command: 'render landscape', mode: 'async' },
+        result: { execId, tool: 'shell.run', mode: 'async', status: 'running', data: {} },
+      });
+      for (const progress of ['25%', '50%', '75%']) {
+        await agent.reportExecution(execId, { progress });
+        await agent.pause(400);
+      }
+      const files = [{ name: 'landscape.png', bytes: samplePicture }];
+      const [picture] = await agent.reportExecution(execId, { files });
+      await agent.say(`${word({ zh: '图片画好了：', en: 'The picture is ready:' })}\n\n![](${picture})`);
     },
   },
 ];

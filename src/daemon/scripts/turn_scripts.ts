@@ -1,5 +1,6 @@
+import { Refusal } from '../server/refusal';
 import type { Script } from './script';
-import { UnfinishedStream } from './script';
+import { BrokenStream } from './script';
 
 const DEFAULT_SILENCE_SECONDS = 60;
 const DEFAULT_LONG_WORDS = 5000;
@@ -85,7 +86,19 @@ export const turnScripts: readonly Script[] = [
     shows: { zh: '没有完成事件就结束的回答', en: 'an answer that ends without being finished' },
     async play({ agent, word }) {
       await agent.say(word({ zh: '这句话说到一半就', en: 'This sentence breaks off in the' }));
-      throw new UnfinishedStream();
+      throw new BrokenStream();
+    },
+  },
+  {
+    word: { zh: '流错误', en: 'stream-error' },
+    shows: { zh: '以错误结束的流', en: 'a stream that ends with an error' },
+    async play({ agent, word }) {
+      await agent.say(word({ zh: '连接马上会出错。', en: 'The connection is about to fail.' }));
+      const message = word({
+        zh: '上游连接已断开（演示）。',
+        en: 'The upstream connection was lost (for show).',
+      });
+      throw new BrokenStream(new Refusal('unavailable', message));
     },
   },
   {

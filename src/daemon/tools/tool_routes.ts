@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Daemon } from '../daemon';
 import { hasErrorCode } from '../process_state';
+import { mediaTypeOf } from '../projects/project_files';
 import type { RouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { isRecord, type JsonRecord, recordOf, requiredText } from '../server/request_fields';
@@ -32,6 +33,12 @@ function replaceProviders(daemon: Daemon, { providers }: JsonRecord): object {
 const tools = new Map([['@tessarin.core:provider.replace', replaceProviders]]);
 
 export const toolRoutes: RouteTable = {
+  'GET /api/v1/tasks/artifact'(daemon, { query, response }) {
+    const { name, bytes } = daemon.artifacts.read(query.get('execId') ?? '', query.get('index') ?? '');
+    response.writeHead(200, { 'content-type': mediaTypeOf(name), 'content-length': bytes.length });
+    response.end(bytes);
+  },
+
   async 'POST /api/v1/tools/invoke'(daemon, call) {
     const request = await call.json();
     const name = requiredText(request, 'tool');

@@ -1,0 +1,161 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { scripts } from './scripts/script_table';
+import { type JsonRecord, recordOf } from './server/request_fields';
+import { DaemonClient } from './testing/daemon_client';
+import { bundleDaemon, startDaemon } from './testing/start_daemon';
+
+const assistant = { projectId: '__assistant__' };
+
+/** Reads a chat to its end and calls `react` with every event on the way. */
+async function chat(
+  client: DaemonClient,
+  request: object,
+  react: (event: JsonRecord) => unknown = () => undefined,
+): Promise<JsonRecord[]> {
+  const events: JsonRecord[] = [];
+  for await (const event of client.stream('StreamChat', { requestId: 'request', ...request })) {
+    events.push(event);
+    await react(event);
+  }
+  return events;
+}
+
+const typesOf = (events: JsonRecord[]) => events.map((event) => event.eventType);
+
+test('migrates without starting, guards its token and its data directory, and ends cleanly', async () => {
+  const daemon = await startDaemon();
+  const { dataDir } = daemon;
+  const migrate = ['--migrate-data-only', '--data-dir', dataDir];
+  expect(execFileSync(await bundleDaemon(), migrate, { encoding: 'utf8' })).toBe(
+    `${JSON.stringify({ target_root: dataDir })}\n`,
+  );
+
+  const stranger = new DaemonClient({ ...daemon, headers: { authorization: 'Bearer guessed' } });
+  await expect(stranger.call('GetDaemonInfo')).rejects.toThrow('401 unauthenticated');
+  await expect(new DaemonClient(daemon).call('Unheard')).rejects.toThrow('501 unimplemented');
+
+  await expect(startDaemon({ dataDir })).rejects.toThrow(/ended with 1: TESSARIN_DAEMON_LOCK_CONFLICT /);
+  await daemon.kill();
+  const next = await startDaemon({ dataDir });
+  expect(await next.stop()).toBe(0);
+});
+
+test('keeps an approved call and a stopped answer across a restart', async () => {
+  const first = await startDaemon();
+  const client = new DaemonClient(first);
+  const session = await client.call('CreateSession', assistant);
+
+  const approved = await chat(client, { ...session, userPrompt: 'approval' }, async (event) => {
+    if (event.eventType !== 'turn_suspended_for_approval') return;
+    const { items } = await client.call('GetPendingApprovals', session);
+    expect(items).toMatchObject([{ approvalId: event.approvalId, callId: event.callId }]);
+    await client.call('ResolveApproval', { callId: event.callId, decision: 'approved', approved: true });
+  });
+  expect(typesOf(approved)).toEqual(
+    expect.arrayContaining(['tool_executing', 'tool_result', 'turn_completed']),
+  );
+
+  let answer: JsonRecord | undefined;
+  const stopped = await chat(client, { ...session, userPrompt: 'silence' }, async (event) => {
+    if (event.eventType === 'text_delta') answer ??= await client.call('StopChat', session);
+  });
+  expect(answer).toEqual({ outcome: 'stopped', stopped: true, success: true });
+  expect(typesOf(stopped)).not.toContain('turn_completed');
+
+  const history = await client.call('GetSessionHistory', session);
+  expect(history.messages).toMatchObject([
+    { role: 'user', content: 'approval' },
+    { role: 'assistant', status: 'completed', orderedParts: [{ type: 'tool', status: 'success' }, {}] },
+    { role: 'user', content: 'silence' },
+    { role: 'assistant', status: 'canceled' },
+  ]);
+  await first.stop();
+  const second = await startDaemon({ dataDir: first.dataDir });
+  expect(await new DaemonClient(second).call('GetSessionHistory', session)).toEqual(history);
+  await second.stop();
+});
+
+test('plays every script in a stream without gaps and lists its words', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  await client.call('UpdateSpaceSettings', { toolPolicy: { yoloModeEnabled: true } });
+  const endings: Record<string, unknown> = {
+    'turn-failure': { eventType: 'turn_failed' },
+    unfinished: { eventType: 'text_delta' },
+    'stream-error': { eventType: 'text_delta' },
+  };
+  const readme = readFileSync(new URL('README.md', import.meta.url), 'utf8').replace(/ +/g, ' ');
+
+  await Promise.all(
+    scripts.map(async ({ word }) => {
+      const session = await client.call('CreateSession', assistant);
+      const events = await chat(client, { ...session, userPrompt: `${word.en} 1` });
+      const trailer = events.pop();
+      expect(events.map((event) => event.seq)).toEqual(events.map((_, index) => index));
+      expect(events.at(-1)).toMatchObject(endings[word.en] ?? { eventType: 'turn_completed' });
+      expect(trailer).toEqual(word.en === 'stream-error' ? { error: expect.anything() } : {});
+      expect(readme).toContain(`| \`${word.en}\` | ${word.zh} |`);
+    }),
+  );
+  await daemon.stop();
+});
+
+test('takes a steer into the turn, then the queue, which a stop freezes', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const session = await client.call('CreateSession', assistant);
+  const queueStates: JsonRecord[] = [];
+  const following = (async () => {
+    for await (const { event, data } of client.stream('StreamEvents', {})) {
+      if (event === 'queue_updated') queueStates.push(recordOf(data));
+    }
+  })().catch(() => undefined);
+
+  const steered = await chat(client, { ...session, userPrompt: 'table' }, async (event) => {
+    if (event.eventType !== 'turn_started') return;
+    await client.call('SteerChat', { ...session, steerContent: 'math' });
+    await client.call('EnqueueQueueItem', { ...session, content: 'silence 30' });
+    await client.call('EnqueueQueueItem', { ...session, content: 'code' });
+  });
+  expect(typesOf(steered)).toContain('turn_steered');
+
+  await expect
+    .poll(() => client.call('StopChat', session), { timeout: 3000 })
+    .toMatchObject({ success: true });
+  expect(await client.call('GetQueueState', session)).toMatchObject({
+    items: [{ content: 'code', status: 'pending', position: 1 }],
+    frozen: true,
+    frozenReason: 'turn_stopped',
+  });
+  expect(queueStates.at(-1)).toEqual(await client.call('GetQueueState', session));
+  const { messages } = await client.call('GetSessionHistory', session);
+  expect(messages).toMatchObject([
+    { content: 'table', inputMode: 'start' },
+    { role: 'assistant' },
+    { content: 'math', inputMode: 'steer' },
+    { role: 'assistant' },
+    { content: 'silence 30', inputMode: 'queue' },
+    { role: 'assistant', status: 'canceled' },
+  ]);
+  await daemon.stop();
+  await following;
+});
+
+test('reads nothing outside a project', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const { projects } = await client.call('GetProjects');
+  const { id: projectId, rootPath } = recordOf(Array.isArray(projects) ? projects[0] : null);
+  symlinkSync(join(daemon.dataDir, 'stand-in'), join(String(rootPath), 'link'));
+  const inspect = (path: string) =>
+    client.callRoute('/api/v1/projects/resources/inspect', { projectId, path });
+
+  for (const path of ['../../stand-in/vault.json', 'link/vault.json', join(daemon.dataDir, 'stand-in')]) {
+    await expect(inspect(path)).rejects.toThrow('403 permission_denied');
+  }
+  expect(await inspect('README.md')).toMatchObject({ siblings: [{ name: 'landscape.png' }] });
+  await daemon.stop();
+});
