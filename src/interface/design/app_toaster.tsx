@@ -1,0 +1,39 @@
+import { CircleCheck, CircleX, Info, TriangleAlert } from 'lucide-react';
+import { useSyncExternalStore } from 'react';
+import { Toaster, type ToasterProps } from 'sonner';
+import { useMessages } from '../texts/message_formatter';
+
+const icons = {
+  success: <CircleCheck aria-hidden />,
+  error: <CircleX aria-hidden />,
+  info: <Info aria-hidden />,
+  warning: <TriangleAlert aria-hidden />,
+};
+
+function watchRootClass(changed: () => void) {
+  const observer = new MutationObserver(changed);
+  observer.observe(document.documentElement, { attributeFilter: ['class'] });
+  return () => observer.disconnect();
+}
+
+const watchNothing = () => () => {};
+
+const rootTheme = () => (document.documentElement.classList.contains('dark') ? 'dark' : 'light');
+
+/** The window's one list of toasts; its looks are in toasts.css. Without `theme` it follows the page. */
+export function AppToaster({ position = 'top-center', theme }: Pick<ToasterProps, 'position' | 'theme'>) {
+  const formatMessage = useMessages();
+  const pageTheme = useSyncExternalStore(theme ? watchNothing : watchRootClass, rootTheme);
+  return (
+    <Toaster
+      className="toaster group"
+      position={position}
+      theme={theme ?? pageTheme}
+      closeButton
+      richColors
+      icons={icons}
+      offset={{ top: 'calc(var(--spacing-header-h) + 8px)' }}
+      toastOptions={{ closeButtonAriaLabel: formatMessage('common.close') }}
+    />
+  );
+}

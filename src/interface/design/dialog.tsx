@@ -1,0 +1,152 @@
+import { X } from 'lucide-react';
+import { Dialog as Kit } from 'radix-ui';
+import type { ComponentProps, ReactNode } from 'react';
+import { useMessages } from '../texts/message_formatter';
+import { Button } from './button';
+import { mergeClasses } from './merge_classes';
+import type { TestIdProps } from './test_id';
+
+const boxless = { display: 'contents' };
+
+interface DialogProps {
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  children?: ReactNode;
+}
+
+export function Dialog({ open, onOpenChange, children }: DialogProps) {
+  return (
+    <span data-slot="dialog" style={boxless}>
+      <Kit.Root open={open} onOpenChange={onOpenChange}>
+        {children}
+      </Kit.Root>
+    </span>
+  );
+}
+
+interface DialogContentProps extends ComponentProps<typeof Kit.Content>, TestIdProps {
+  showCloseButton?: boolean;
+  showOverlay?: boolean;
+  /** Catalog key of the close button's name. */
+  closeLabelKey?: string;
+}
+
+export function DialogContent({
+  showCloseButton = true,
+  showOverlay = true,
+  closeLabelKey = 'common.close',
+  onInteractOutside,
+  className,
+  children,
+  testid,
+  'data-testid': testId = testid,
+  ...rest
+}: DialogContentProps) {
+  const formatMessage = useMessages();
+  return (
+    <span data-slot="dialog-portal" style={boxless}>
+      <Kit.Portal>
+        {showOverlay && (
+          <Kit.Overlay
+            data-slot="dialog-overlay"
+            className="overlay-motion fixed inset-0 z-modal bg-overlay/half"
+          />
+        )}
+        <Kit.Content
+          data-slot="dialog-content"
+          data-testid={testId || undefined}
+          onInteractOutside={(event) => {
+            // A toast lies above the dialog: using it is no click beside the dialog.
+            if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]'))
+              event.preventDefault();
+            onInteractOutside?.(event);
+          }}
+          className={mergeClasses(
+            `layer-motion fixed inset-0 z-modal m-auto grid h-fit max-h-dialog-viewport w-dialog-viewport max-w-dialog
+             gap-panel overflow-y-auto rounded-lg border border-border-subtle bg-background p-section shadow-lg
+             outline-none`,
+            className,
+          )}
+          {...rest}
+        >
+          {children}
+          {showCloseButton && (
+            <Kit.Close
+              data-slot="dialog-close"
+              aria-label={formatMessage(closeLabelKey)}
+              className="absolute top-panel right-panel rounded-xs text-muted-foreground opacity-emphasis outline-none transition-opacity hover:bg-accent hover:text-accent-foreground hover:opacity-opaque focus-visible:bg-accent focus-visible:text-accent-foreground focus-visible:opacity-opaque disabled:pointer-events-none"
+            >
+              <X aria-hidden className="size-icon-sm" />
+            </Kit.Close>
+          )}
+        </Kit.Content>
+      </Kit.Portal>
+    </span>
+  );
+}
+
+interface DialogPartProps {
+  className?: string;
+  children?: ReactNode;
+}
+
+export function DialogHeader({ className, children }: DialogPartProps) {
+  return (
+    <div
+      data-slot="dialog-header"
+      className={mergeClasses('flex flex-col gap-item-gap text-center sm:text-left', className)}
+    >
+      {children}
+    </div>
+  );
+}
+
+export function DialogFooter({
+  showCloseButton = false,
+  className,
+  children,
+}: DialogPartProps & { showCloseButton?: boolean }) {
+  const formatMessage = useMessages();
+  return (
+    <div
+      data-slot="dialog-footer"
+      className={mergeClasses('flex flex-col-reverse gap-item-gap sm:flex-row sm:justify-end', className)}
+    >
+      {children}
+      {showCloseButton && (
+        <Kit.Close data-slot="dialog-close" asChild>
+          <Button variant="outline">{formatMessage('common.close')}</Button>
+        </Kit.Close>
+      )}
+    </div>
+  );
+}
+
+interface DialogTitleProps extends ComponentProps<'h2'> {
+  /** The heading level. */
+  level?: 1 | 2 | 3 | 4 | 5 | 6;
+}
+
+export function DialogTitle({ level = 2, className, ...rest }: DialogTitleProps) {
+  const Heading = `h${level}` as const;
+  return (
+    <Kit.Title asChild>
+      <Heading
+        data-slot="dialog-title"
+        className={mergeClasses('font-semibold text-lg leading-none', className)}
+        {...rest}
+      />
+    </Kit.Title>
+  );
+}
+
+export function DialogDescription({ className, children }: DialogPartProps) {
+  return (
+    <Kit.Description
+      data-slot="dialog-description"
+      className={mergeClasses('text-muted-foreground text-sm', className)}
+    >
+      {children}
+    </Kit.Description>
+  );
+}

@@ -1,0 +1,166 @@
+import { Check as CheckIcon, ChevronDown as ChevronDownIcon } from 'lucide-react';
+import { DropdownMenu as Kit } from 'radix-ui';
+import type { ComponentProps, ReactNode } from 'react';
+import { mergeClasses } from './merge_classes';
+import type { TestIdProps } from './test_id';
+import { type RenderTrigger, TriggerSlot } from './trigger_slot';
+
+export { CheckIcon, ChevronDownIcon };
+
+const boxless = { display: 'contents' };
+
+interface DropdownMenuProps {
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  children?: ReactNode;
+}
+
+export function DropdownMenu({ open, onOpenChange, children }: DropdownMenuProps) {
+  return (
+    <span data-slot="dropdown-menu" style={boxless}>
+      <Kit.Root open={open} onOpenChange={onOpenChange}>
+        {children}
+      </Kit.Root>
+    </span>
+  );
+}
+
+export function DropdownMenuTrigger({ child, children }: { child?: RenderTrigger; children?: ReactNode }) {
+  return (
+    <Kit.Trigger data-slot="dropdown-menu-trigger" asChild={child !== undefined}>
+      {child ? <TriggerSlot child={child} /> : children}
+    </Kit.Trigger>
+  );
+}
+
+export function DropdownMenuPortal({ children }: { children?: ReactNode }) {
+  return (
+    <span data-slot="dropdown-menu-portal" style={boxless}>
+      <Kit.Portal>{children}</Kit.Portal>
+    </span>
+  );
+}
+
+export function DropdownMenuContent({
+  sideOffset = 6,
+  collisionPadding = 8,
+  className,
+  testid,
+  'data-testid': testId = testid,
+  ...rest
+}: ComponentProps<typeof Kit.Content> & TestIdProps) {
+  return (
+    <DropdownMenuPortal>
+      <Kit.Content
+        data-slot="dropdown-menu-content"
+        sideOffset={sideOffset}
+        collisionPadding={collisionPadding}
+        data-testid={testId || undefined}
+        className={mergeClasses(
+          `layer-motion z-modal max-h-(--radix-dropdown-menu-content-available-height) min-w-menu overflow-y-auto
+           overflow-x-hidden rounded-xl border border-border/half bg-popover p-stack text-popover-foreground shadow-lg
+           outline-none`,
+          className,
+        )}
+        {...rest}
+      />
+    </DropdownMenuPortal>
+  );
+}
+
+interface DropdownMenuItemProps extends ComponentProps<typeof Kit.Item>, TestIdProps {
+  variant?: 'default' | 'destructive';
+  /** Leaves the room of a check mark before the text. */
+  inset?: boolean;
+}
+
+export function DropdownMenuItem({
+  variant = 'default',
+  inset,
+  className,
+  testid,
+  'data-testid': testId = testid,
+  ...rest
+}: DropdownMenuItemProps) {
+  return (
+    <Kit.Item
+      data-slot="dropdown-menu-item"
+      data-inset={inset || undefined}
+      data-variant={variant}
+      data-testid={testId || undefined}
+      className={mergeClasses(
+        `relative flex cursor-default select-none items-center gap-item-gap rounded-lg px-badge-inset py-card-pad-sm
+         text-sm outline-none transition-colors data-disabled:pointer-events-none data-highlighted:bg-accent
+         data-inset:pl-hero data-disabled:text-disabled-foreground data-highlighted:text-accent-foreground
+         data-disabled:opacity-half [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-icon-sm`,
+        variant === 'destructive' &&
+          `text-destructive-text data-highlighted:bg-destructive data-highlighted:text-destructive-foreground`,
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+interface DropdownMenuCheckboxItemProps {
+  checked?: boolean;
+  onCheckedChange?: (checked: boolean) => void;
+  className?: string;
+  children?: ReactNode;
+}
+
+export function DropdownMenuCheckboxItem({ className, children, ...rest }: DropdownMenuCheckboxItemProps) {
+  return (
+    <Kit.CheckboxItem
+      data-slot="dropdown-menu-checkbox-item"
+      className={mergeClasses(
+        `relative flex cursor-default select-none items-center gap-item-gap rounded-lg py-card-pad-sm pr-card-pad-sm
+         pl-hero text-sm outline-none transition-colors data-disabled:pointer-events-none data-highlighted:bg-accent
+         data-highlighted:text-accent-foreground data-disabled:opacity-half`,
+        className,
+      )}
+      {...rest}
+    >
+      <span className="pointer-events-none absolute left-item-gap flex size-icon-xs items-center justify-center">
+        <Kit.ItemIndicator>
+          <CheckIcon aria-hidden className="size-icon-sm" />
+        </Kit.ItemIndicator>
+      </span>
+      {children}
+    </Kit.CheckboxItem>
+  );
+}
+
+interface DropdownMenuLabelProps extends ComponentProps<'div'>, TestIdProps {
+  inset?: boolean;
+}
+
+export function DropdownMenuLabel({
+  inset,
+  className,
+  testid,
+  'data-testid': testId = testid,
+  ...rest
+}: DropdownMenuLabelProps) {
+  return (
+    <div
+      data-slot="dropdown-menu-label"
+      data-inset={inset || undefined}
+      data-testid={testId || undefined}
+      className={mergeClasses(
+        'px-badge-inset py-control-tight font-medium text-muted-foreground text-xs data-inset:pl-hero',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+export function DropdownMenuSeparator({ className }: { className?: string }) {
+  return (
+    <Kit.Separator
+      data-slot="dropdown-menu-separator"
+      className={mergeClasses('-mx-stack my-stack h-hairline bg-border/half', className)}
+    />
+  );
+}

@@ -1,0 +1,35 @@
+import { CircleQuestionMark } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { mergeClasses } from './merge_classes';
+import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip';
+
+interface HelpTooltipProps extends Pick<ComponentProps<typeof TooltipContent>, 'side' | 'align'> {
+  content?: ReactNode;
+  className?: string;
+}
+
+export function HelpTooltip({ content, side, align, className }: HelpTooltipProps) {
+  if (!content) return null;
+  return (
+    <Tooltip>
+      <TooltipTrigger
+        aria-label="Help"
+        className={mergeClasses(
+          `inline-flex items-center justify-center rounded-full text-muted-foreground/emphasis outline-none
+           transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring`,
+          className,
+        )}
+      >
+        <CircleQuestionMark aria-hidden className="size-icon-2xs" />
+      </TooltipTrigger>
+      <TooltipContent
+        side={side}
+        align={align}
+        sideOffset={6}
+        className="max-w-prose rounded-xl border border-border/emphasis bg-popover p-card-compact text-2xs text-popover-foreground leading-relaxed shadow-md"
+      >
+        {content}
+      </TooltipContent>
+    </Tooltip>
+  );
+}

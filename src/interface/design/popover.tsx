@@ -1,0 +1,51 @@
+import { Popover as Kit } from 'radix-ui';
+import type { ComponentProps, ReactNode } from 'react';
+import { mergeClasses } from './merge_classes';
+import type { TestIdProps } from './test_id';
+import { type RenderTrigger, TriggerSlot } from './trigger_slot';
+
+interface PopoverProps {
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  children?: ReactNode;
+}
+
+export function Popover(props: PopoverProps) {
+  return <Kit.Root {...props} />;
+}
+
+export function PopoverTrigger({ child }: { child: RenderTrigger }) {
+  return (
+    <Kit.Trigger data-slot="popover-trigger" asChild>
+      <TriggerSlot child={child} />
+    </Kit.Trigger>
+  );
+}
+
+export function PopoverContent({
+  align = 'center',
+  sideOffset = 6,
+  collisionPadding = 8,
+  className,
+  testid,
+  'data-testid': testId = testid,
+  ...rest
+}: ComponentProps<typeof Kit.Content> & TestIdProps) {
+  return (
+    <Kit.Portal>
+      <Kit.Content
+        data-slot="popover-content"
+        align={align}
+        sideOffset={sideOffset}
+        collisionPadding={collisionPadding}
+        data-testid={testId || undefined}
+        className={mergeClasses(
+          `layer-motion z-modal max-h-(--radix-popover-content-available-height) overflow-auto rounded-xl border
+           border-border/half bg-popover p-card-compact text-popover-foreground text-sm shadow-lg outline-none`,
+          className,
+        )}
+        {...rest}
+      />
+    </Kit.Portal>
+  );
+}

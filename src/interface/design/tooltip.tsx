@@ -1,0 +1,94 @@
+import { Tooltip as Kit } from 'radix-ui';
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { mergeClasses } from './merge_classes';
+import { type RenderTrigger, TriggerSlot } from './trigger_slot';
+
+const boxless = { display: 'contents' };
+
+interface TooltipProps {
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  /** How long the pointer rests before the tooltip opens, in ms. */
+  delayDuration?: number;
+  disabled?: boolean;
+  children?: ReactNode;
+}
+
+/** Brings its own timing: a `TooltipProvider` around it doesn't reach it. */
+export function Tooltip({
+  open,
+  onOpenChange,
+  delayDuration = 200,
+  disabled = false,
+  children,
+}: TooltipProps) {
+  const [ownOpen, setOwnOpen] = useState(false);
+  const changeOpen = (next: boolean) => {
+    setOwnOpen(next);
+    onOpenChange?.(next);
+  };
+  return (
+    <span data-slot="tooltip" style={boxless}>
+      <Kit.Provider delayDuration={delayDuration}>
+        <Kit.Root open={!disabled && (open ?? ownOpen)} onOpenChange={changeOpen}>
+          {children}
+        </Kit.Root>
+      </Kit.Provider>
+    </span>
+  );
+}
+
+export function TooltipProvider({ delayDuration = 0, ...rest }: ComponentProps<typeof Kit.Provider>) {
+  return (
+    <span data-slot="tooltip-provider" style={boxless}>
+      <Kit.Provider delayDuration={delayDuration} {...rest} />
+    </span>
+  );
+}
+
+interface TooltipTriggerProps extends Omit<ComponentProps<typeof Kit.Trigger>, 'asChild' | 'disabled'> {
+  disabled?: boolean | null;
+  child?: RenderTrigger;
+}
+
+export function TooltipTrigger({ disabled, child, children, ...rest }: TooltipTriggerProps) {
+  return (
+    <Kit.Trigger
+      data-slot="tooltip-trigger"
+      tabIndex={0}
+      disabled={disabled ?? undefined}
+      {...rest}
+      type="button"
+      asChild={child !== undefined}
+    >
+      {child ? <TriggerSlot child={child} /> : children}
+    </Kit.Trigger>
+  );
+}
+
+export function TooltipContent({
+  side = 'top',
+  align = 'center',
+  sideOffset = 0,
+  className,
+  ...rest
+}: ComponentProps<typeof Kit.Content>) {
+  return (
+    <span data-slot="tooltip-portal" style={boxless}>
+      <Kit.Portal>
+        <Kit.Content
+          side={side}
+          align={align}
+          sideOffset={sideOffset}
+          data-slot="tooltip-content"
+          className={mergeClasses(
+            `layer-motion z-tooltip w-fit text-balance rounded-md bg-foreground px-card-compact py-control-tight
+             text-background text-xs`,
+            className,
+          )}
+          {...rest}
+        />
+      </Kit.Portal>
+    </span>
+  );
+}
