@@ -34,8 +34,8 @@ describe('the bridge object', () => {
     await bridge.getCurrentTurnContext('s1');
     await bridge.getCurrentTurnContext({ sessionId: 's2' });
     await bridge.listProjectTodos('p1');
-    await bridge.listProjectTodos('p1', { limit: 5, projectId: 'p2' });
-    await bridge.listProjectTodos({ projectId: 'p1' }, { limit: 5 });
+    await bridge.listProjectTodos('p1', { status: 'open', projectId: 'p2' });
+    await bridge.listProjectTodos({ projectId: 'p1' }, { status: 'open' });
     await bridge.ensureTeamConnectorSession('team', 'connector');
     await bridge.newInAppBrowserTab();
     await bridge.newInAppBrowserTab('');
@@ -45,7 +45,7 @@ describe('the bridge object', () => {
       ['desktop:get-current-turn-context', { sessionId: 's1' }],
       ['desktop:get-current-turn-context', { sessionId: 's2' }],
       ['desktop:project-todos-list', { projectId: 'p1' }],
-      ['desktop:project-todos-list', { projectId: 'p2', limit: 5 }],
+      ['desktop:project-todos-list', { projectId: 'p2', status: 'open' }],
       ['desktop:project-todos-list', { projectId: 'p1' }],
       ['desktop:team-connector-session-ensure', { teamId: 'team', connectorId: 'connector' }],
       ['desktop:browser-new-tab', null],

@@ -9,7 +9,7 @@ it('times the calls that say something, and only while somebody listens', async 
     getSessionHistory: async () => {
       throw new Error('History is gone');
     },
-    listBrowserProxies: async () => null,
+    listBrowserProxies: async () => ({ presets: [], defaultPresetId: null }),
     getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
   });
   const bridge = getBridge();

@@ -3,18 +3,11 @@ import type { ReraviziVesktop } from '../../shared/api/bridge/bridge_table';
 /** The bridge object as a page may find it: one of another version can lack members. */
 export type DesktopBridge = Partial<ReraviziVesktop>;
 
-declare global {
-  interface Window {
-    reraviziVesktop?: DesktopBridge;
-    /** Stands in for the bridge while performance tracing runs. */
-    __desktopBridgeOverride?: DesktopBridge;
-  }
-}
-
 /** What the data layer uses of the window that it runs in. */
 export interface Page
   extends Pick<EventTarget, 'addEventListener' | 'removeEventListener' | 'dispatchEvent'> {
   reraviziVesktop?: DesktopBridge;
+  /** Stands in for the bridge while performance tracing runs. */
   __desktopBridgeOverride?: DesktopBridge;
   readonly location: { hash: string };
   readonly navigator: { readonly clipboard?: Partial<Pick<Clipboard, 'write' | 'writeText'>> };

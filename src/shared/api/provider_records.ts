@@ -64,7 +64,8 @@ export interface ProviderDriverSpec {
   name?: string;
   aliases?: string[];
   brandKey?: string;
-  authType?: 'oauth' | 'api_key' | 'none';
+  /** `api_key`, `token`, `oauth` or `none`. */
+  authType?: string;
   defaultBaseUrl?: string;
   fixedBaseUrl?: boolean;
   placeholderKey?: string;

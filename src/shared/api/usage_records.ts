@@ -1,4 +1,5 @@
 import type { JsonRecord } from './json_record';
+import type { ToolFeedback } from './task_records';
 
 export interface UsageQuery {
   fromUnixMs?: number;
@@ -162,7 +163,7 @@ export interface UsageBreakdown extends UsageAnswer {
   recentToolCalls?: RecentToolCall[];
   bySkill?: SkillUsageRow[];
   recentSkillCalls?: RecentSkillCall[];
-  feedbacks?: JsonRecord[];
+  feedbacks?: ToolFeedback[];
   contextComposition?: JsonRecord[];
   compactionStats?: JsonRecord;
   collaborationObservability?: JsonRecord;

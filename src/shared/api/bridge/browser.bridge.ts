@@ -1,31 +1,52 @@
+import type {
+  BrowserExtensionInstallInput,
+  BrowserNewTabInput,
+  BrowserOpenTabInput,
+  BrowserProxyPresetInput,
+  BrowserProxySettings,
+  BrowserReopenTabInput,
+  BrowserTabOpResult,
+  BrowserTabsBounds,
+  InAppBrowserExtensionsResult,
+} from '../browser_records';
 import { packedRequest, request } from './table_entry';
 
 export const browserBridge = {
-  openInAppBrowserTab: request<unknown, unknown>('desktop:browser-open-url'),
-  closeInAppBrowserTab: request<unknown, unknown>('desktop:browser-close-tab'),
-  newInAppBrowserTab: packedRequest<[input?: unknown], unknown, unknown>(
-    'desktop:browser-new-tab',
-    (input) => (input === undefined ? null : input),
+  openInAppBrowserTab: request<string | BrowserOpenTabInput, BrowserTabOpResult | null>(
+    'desktop:browser-open-url',
   ),
-  navigateInAppBrowserTab: request<unknown, unknown>('desktop:browser-navigate'),
-  reopenInAppBrowserTabWithProxy: request<unknown, unknown>('desktop:browser-reopen-tab-proxy'),
-  listBrowserProxies: request<void, unknown>('desktop:browser-proxies-list'),
-  saveBrowserProxyPreset: request<unknown, unknown>('desktop:browser-proxies-save'),
-  deleteBrowserProxyPreset: request<unknown, unknown>('desktop:browser-proxies-delete'),
-  setDefaultBrowserProxy: request<unknown, unknown>('desktop:browser-proxies-set-default'),
-  inAppBrowserGoBack: request<void, unknown>('desktop:browser-tab-back'),
-  inAppBrowserGoForward: request<void, unknown>('desktop:browser-tab-forward'),
-  inAppBrowserReload: request<void, unknown>('desktop:browser-tab-reload'),
-  listInAppBrowserExtensions: request<void, unknown>('desktop:browser-extensions-list'),
-  installInAppBrowserExtensionLocal: packedRequest<[input?: unknown], unknown, unknown>(
-    'desktop:browser-extensions-install-local',
-    (input) => (input === undefined ? null : input),
+  closeInAppBrowserTab: request<string, void>('desktop:browser-close-tab'),
+  newInAppBrowserTab: packedRequest<
+    [input?: string | BrowserNewTabInput],
+    string | BrowserNewTabInput | null,
+    BrowserTabOpResult | null
+  >('desktop:browser-new-tab', (input) => (input === undefined ? null : input)),
+  navigateInAppBrowserTab: request<string, BrowserTabOpResult | null>('desktop:browser-navigate'),
+  reopenInAppBrowserTabWithProxy: request<BrowserReopenTabInput, BrowserTabOpResult | null>(
+    'desktop:browser-reopen-tab-proxy',
   ),
-  installInAppBrowserExtensionWebStore: request<unknown, unknown>(
+  listBrowserProxies: request<void, BrowserProxySettings>('desktop:browser-proxies-list'),
+  saveBrowserProxyPreset: request<BrowserProxyPresetInput, BrowserProxySettings>(
+    'desktop:browser-proxies-save',
+  ),
+  deleteBrowserProxyPreset: request<string, BrowserProxySettings>('desktop:browser-proxies-delete'),
+  setDefaultBrowserProxy: request<string | null, BrowserProxySettings>('desktop:browser-proxies-set-default'),
+  inAppBrowserGoBack: request<void, void>('desktop:browser-tab-back'),
+  inAppBrowserGoForward: request<void, void>('desktop:browser-tab-forward'),
+  inAppBrowserReload: request<void, void>('desktop:browser-tab-reload'),
+  listInAppBrowserExtensions: request<void, InAppBrowserExtensionsResult>('desktop:browser-extensions-list'),
+  installInAppBrowserExtensionLocal: packedRequest<
+    [input?: BrowserExtensionInstallInput],
+    BrowserExtensionInstallInput | null,
+    InAppBrowserExtensionsResult
+  >('desktop:browser-extensions-install-local', (input) => (input === undefined ? null : input)),
+  installInAppBrowserExtensionWebStore: request<string, InAppBrowserExtensionsResult>(
     'desktop:browser-extensions-install-webstore',
   ),
-  removeInAppBrowserExtension: request<unknown, unknown>('desktop:browser-extensions-remove'),
-  activateInAppBrowserTab: request<unknown, unknown>('desktop:browser-activate-tab'),
-  setInAppBrowserTabsVisible: request<unknown, unknown>('desktop:browser-set-tabs-visible'),
-  setInAppBrowserTabsBounds: request<unknown, unknown>('desktop:browser-set-tabs-bounds'),
+  removeInAppBrowserExtension: request<string, InAppBrowserExtensionsResult>(
+    'desktop:browser-extensions-remove',
+  ),
+  activateInAppBrowserTab: request<string, void>('desktop:browser-activate-tab'),
+  setInAppBrowserTabsVisible: request<boolean, void>('desktop:browser-set-tabs-visible'),
+  setInAppBrowserTabsBounds: request<BrowserTabsBounds, void>('desktop:browser-set-tabs-bounds'),
 };

@@ -1,8 +1,10 @@
+import type { CutloomInput, CutloomManifest, CutloomMedia } from '../cutloom_records';
+import type { JsonRecord } from '../json_record';
 import { request } from './table_entry';
 
 export const cutloomBridge = {
-  getCutloomProject: request<unknown, unknown>('desktop:cutloom-project'),
-  getCutloomStatus: request<unknown, unknown>('desktop:cutloom-status'),
-  getCutloomManifest: request<unknown, unknown>('desktop:cutloom-manifest'),
-  getCutloomMedia: request<unknown, unknown>('desktop:cutloom-media'),
+  getCutloomProject: request<CutloomInput, JsonRecord | null>('desktop:cutloom-project'),
+  getCutloomStatus: request<CutloomInput, JsonRecord | null>('desktop:cutloom-status'),
+  getCutloomManifest: request<{ teamId: string }, CutloomManifest>('desktop:cutloom-manifest'),
+  getCutloomMedia: request<CutloomInput, CutloomMedia>('desktop:cutloom-media'),
 };

@@ -1,41 +1,64 @@
+import type { CapabilitySkill } from '../capability_records';
+import type {
+  BundleInstallInput,
+  BundlePreview,
+  ExtensionBundle,
+  ExtensionOutcome,
+  InstalledExtension,
+  SkillDetail,
+} from '../extension_records';
+import type { JsonRecord } from '../json_record';
 import type {
   PluginRendererAsset,
   PluginRendererAssetInput,
   PluginRendererToolInput,
   PluginRendererToolResult,
 } from '../plugin_renderer_records';
-import { request } from './table_entry';
+import type { ToolFeedback } from '../task_records';
+import { relayedRequest, request } from './table_entry';
 
 export const extensionBridge = {
-  listSkills: request<void, unknown>('desktop:skill-list'),
-  getSkillDetail: request<unknown, unknown>('desktop:skill-detail'),
-  installSkill: request<unknown, unknown>('desktop:skill-install'),
-  removeSkill: request<unknown, unknown>('desktop:skill-remove'),
-  refreshSkills: request<void, unknown>('desktop:skill-refresh'),
-  listToolModules: request<void, unknown>('desktop:tool-module-list'),
-  installToolModule: request<unknown, unknown>('desktop:tool-module-install'),
-  removeToolModule: request<unknown, unknown>('desktop:tool-module-remove'),
-  setToolModuleEnabled: request<unknown, unknown>('desktop:tool-module-set-enabled'),
-  listSkillChannels: request<void, unknown>('desktop:extension-skills-channels-list'),
-  saveSkillChannel: request<unknown, unknown>('desktop:extension-skills-channels-save'),
-  deleteSkillChannel: request<unknown, unknown>('desktop:extension-skills-channels-delete'),
-  searchSkills: request<unknown, unknown>('desktop:extension-skills-search'),
-  checkSkillUpdate: request<unknown, unknown>('desktop:extension-skills-check-update'),
-  applySkillUpdate: request<unknown, unknown>('desktop:extension-skills-apply-update'),
-  getMcpConfig: request<void, unknown>('desktop:extension-mcp-config'),
-  startMcpServer: request<unknown, unknown>('desktop:extension-mcp-start'),
-  stopMcpServer: request<unknown, unknown>('desktop:extension-mcp-stop'),
-  listAssetFlows: request<void, unknown>('desktop:extension-assetflow-list'),
-  getAssetFlowDetail: request<unknown, unknown>('desktop:extension-assetflow-detail'),
-  listExtensionBundles: request<unknown, unknown>('desktop:extension-bundles-list'),
-  previewExtensionBundle: request<unknown, unknown>('desktop:extension-bundles-preview'),
-  installExtensionBundle: request<unknown, unknown>('desktop:extension-bundles-install'),
-  removeExtensionBundle: request<unknown, unknown>('desktop:extension-bundles-remove'),
-  listFeedback: request<unknown, unknown>('desktop:feedback-list'),
-  resolveFeedback: request<unknown, unknown>('desktop:feedback-resolve'),
-  loadExtension: request<unknown, unknown>('desktop:extension-load'),
-  unloadExtension: request<unknown, unknown>('desktop:extension-unload'),
-  listInstalledExtensions: request<void, unknown>('desktop:extension-installed-list'),
+  listSkills: relayedRequest<void, CapabilitySkill[]>('desktop:skill-list'),
+  getSkillDetail: relayedRequest<{ id: string; spaceId?: string }, SkillDetail>('desktop:skill-detail'),
+  installSkill: relayedRequest<JsonRecord, JsonRecord>('desktop:skill-install'),
+  removeSkill: relayedRequest<string, JsonRecord>('desktop:skill-remove'),
+  refreshSkills: relayedRequest<void, JsonRecord>('desktop:skill-refresh'),
+  listToolModules: relayedRequest<void, JsonRecord[]>('desktop:tool-module-list'),
+  installToolModule: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-install'),
+  removeToolModule: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-remove'),
+  setToolModuleEnabled: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-set-enabled'),
+  listSkillChannels: relayedRequest<void, JsonRecord[]>('desktop:extension-skills-channels-list'),
+  saveSkillChannel: relayedRequest<JsonRecord, JsonRecord>('desktop:extension-skills-channels-save'),
+  deleteSkillChannel: relayedRequest<{ channelId: string }, JsonRecord>(
+    'desktop:extension-skills-channels-delete',
+  ),
+  searchSkills: relayedRequest<{ query?: string }, JsonRecord>('desktop:extension-skills-search'),
+  checkSkillUpdate: relayedRequest<{ skillId: string }, JsonRecord>('desktop:extension-skills-check-update'),
+  applySkillUpdate: relayedRequest<JsonRecord, JsonRecord>('desktop:extension-skills-apply-update'),
+  getMcpConfig: relayedRequest<void, JsonRecord>('desktop:extension-mcp-config'),
+  startMcpServer: relayedRequest<{ serverId: string }, JsonRecord>('desktop:extension-mcp-start'),
+  stopMcpServer: relayedRequest<{ serverId: string }, JsonRecord>('desktop:extension-mcp-stop'),
+  listAssetFlows: relayedRequest<void, JsonRecord[]>('desktop:extension-assetflow-list'),
+  getAssetFlowDetail: relayedRequest<{ flowId: string }, JsonRecord>('desktop:extension-assetflow-detail'),
+  listExtensionBundles: relayedRequest<{ spaceId?: string } | undefined, ExtensionBundle[]>(
+    'desktop:extension-bundles-list',
+  ),
+  previewExtensionBundle: relayedRequest<{ source: string }, BundlePreview>(
+    'desktop:extension-bundles-preview',
+  ),
+  installExtensionBundle: relayedRequest<BundleInstallInput, ExtensionOutcome>(
+    'desktop:extension-bundles-install',
+  ),
+  removeExtensionBundle: relayedRequest<{ bundleId: string }, ExtensionOutcome>(
+    'desktop:extension-bundles-remove',
+  ),
+  listFeedback: relayedRequest<{ limit?: number } | undefined, ToolFeedback[]>('desktop:feedback-list'),
+  resolveFeedback: relayedRequest<{ feedbackId: string; resolution: string }, JsonRecord>(
+    'desktop:feedback-resolve',
+  ),
+  loadExtension: relayedRequest<string | { id: string }, unknown>('desktop:extension-load'),
+  unloadExtension: relayedRequest<string | { id: string }, unknown>('desktop:extension-unload'),
+  listInstalledExtensions: request<void, InstalledExtension[]>('desktop:extension-installed-list'),
   loadPluginRendererAsset: request<PluginRendererAssetInput, PluginRendererAsset>(
     'desktop:load-plugin-renderer-asset',
   ),

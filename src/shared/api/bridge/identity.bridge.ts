@@ -1,10 +1,14 @@
+import type { GoogleIdentityEvent } from '../identity_records';
+import type { JsonRecord } from '../json_record';
 import { listener, request } from './table_entry';
 
 export const identityBridge = {
-  startDeviceLogin: request<unknown, unknown>('desktop:device-login-start'),
-  onDeviceLoginEvent: listener<unknown>('desktop:device-login-event'),
-  getGoogleIdentityStatus: request<void, unknown>('desktop:google-identity-status'),
-  startGoogleIdentityLogin: request<unknown, unknown>('desktop:google-identity-login-start'),
-  onGoogleIdentityEvent: listener<unknown>('desktop:google-identity-event'),
-  logoutGoogleIdentity: request<void, unknown>('desktop:google-identity-logout'),
+  startDeviceLogin: request<JsonRecord | undefined, void>('desktop:device-login-start'),
+  onDeviceLoginEvent: listener<JsonRecord>('desktop:device-login-event'),
+  getGoogleIdentityStatus: request<void, GoogleIdentityEvent>('desktop:google-identity-status'),
+  startGoogleIdentityLogin: request<JsonRecord | undefined, GoogleIdentityEvent>(
+    'desktop:google-identity-login-start',
+  ),
+  onGoogleIdentityEvent: listener<GoogleIdentityEvent>('desktop:google-identity-event'),
+  logoutGoogleIdentity: request<void, void>('desktop:google-identity-logout'),
 };

@@ -1,5 +1,6 @@
+import type { BrowserSessionStatus, BrowserTabTooltip } from '../browser_records';
 import type { DaemonInfo } from '../daemon_status';
-import { packedRequest, request } from './table_entry';
+import { packedRequest, relayedRequest, request } from './table_entry';
 
 /** One line of the interface for the host's log. */
 export interface LogEntry {
@@ -18,7 +19,7 @@ export const mainBridge = {
   closeWindow: request<void, void>('desktop:window-close'),
   /** Whether every window found its way to the new daemon. */
   restartDaemon: request<void, boolean>('desktop:restart-daemon'),
-  getBrowserSessionStatus: request<void, unknown>('desktop:browser-session-status'),
-  listBrowserTargets: request<void, unknown>('desktop:browser-list-targets'),
-  inAppBrowserSetTabTooltip: request<unknown, unknown>('desktop:browser-tab-tooltip'),
+  getBrowserSessionStatus: relayedRequest<void, BrowserSessionStatus>('desktop:browser-session-status'),
+  listBrowserTargets: relayedRequest<void, BrowserSessionStatus[]>('desktop:browser-list-targets'),
+  inAppBrowserSetTabTooltip: request<BrowserTabTooltip, void>('desktop:browser-tab-tooltip'),
 };

@@ -1,17 +1,26 @@
-import { request } from './table_entry';
+import type {
+  CloudBindCode,
+  CloudDaemonHost,
+  CloudEnrollInput,
+  CloudProjectPin,
+  CloudSpace,
+  MobileCompanionStatus,
+} from '../companion_records';
+import type { JsonRecord } from '../json_record';
+import { relayedRequest, request } from './table_entry';
 
 export const mobileBridge = {
-  getMobileCompanionStatus: request<void, unknown>('desktop:mobile-status'),
-  toggleLanCompanion: request<unknown, unknown>('desktop:mobile-toggle-lan'),
-  generateMobilePairingQr: request<void, unknown>('desktop:mobile-pairing-qr'),
-  listPairedMobileDevices: request<void, unknown>('desktop:mobile-paired-devices'),
-  revokePairedMobileDevice: request<unknown, unknown>('desktop:mobile-revoke-device'),
-  listCloudSpaces: request<void, unknown>('desktop:cloud-spaces'),
-  createCloudSpace: request<void, unknown>('desktop:cloud-space-create'),
-  createCloudBindCode: request<unknown, unknown>('desktop:cloud-bind-code'),
-  listCloudDaemonHosts: request<unknown, unknown>('desktop:cloud-daemon-hosts'),
-  revokeCloudDevice: request<unknown, unknown>('desktop:cloud-revoke-device'),
-  pinCloudProject: request<unknown, unknown>('desktop:cloud-pin-project'),
-  getLocalCloudDaemonStatus: request<void, unknown>('desktop:cloud-local-daemon'),
-  enrollCloudDaemon: request<unknown, unknown>('desktop:cloud-enroll-daemon'),
+  getMobileCompanionStatus: relayedRequest<void, MobileCompanionStatus>('desktop:mobile-status'),
+  toggleLanCompanion: request<boolean, true>('desktop:mobile-toggle-lan'),
+  generateMobilePairingQr: relayedRequest<void, JsonRecord>('desktop:mobile-pairing-qr'),
+  listPairedMobileDevices: relayedRequest<void, JsonRecord | JsonRecord[]>('desktop:mobile-paired-devices'),
+  revokePairedMobileDevice: request<string, true>('desktop:mobile-revoke-device'),
+  listCloudSpaces: request<void, CloudSpace[]>('desktop:cloud-spaces'),
+  createCloudSpace: request<void, CloudSpace>('desktop:cloud-space-create'),
+  createCloudBindCode: request<string, CloudBindCode>('desktop:cloud-bind-code'),
+  listCloudDaemonHosts: request<string, CloudDaemonHost[]>('desktop:cloud-daemon-hosts'),
+  revokeCloudDevice: request<JsonRecord, true>('desktop:cloud-revoke-device'),
+  pinCloudProject: request<JsonRecord, CloudProjectPin>('desktop:cloud-pin-project'),
+  getLocalCloudDaemonStatus: relayedRequest<void, JsonRecord>('desktop:cloud-local-daemon'),
+  enrollCloudDaemon: relayedRequest<CloudEnrollInput, JsonRecord>('desktop:cloud-enroll-daemon'),
 };

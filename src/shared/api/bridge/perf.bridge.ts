@@ -1,7 +1,13 @@
+import type {
+  PerfHistoryAppendRequest,
+  PerfHistoryReadRequest,
+  PerfHistoryReadResult,
+} from '../perf_history';
+import type { ProcessMetricsSnapshot } from '../process_metrics';
 import { request } from './table_entry';
 
 export const perfBridge = {
-  getProcessMetrics: request<void, unknown>('perf:process-metrics'),
-  appendPerfHistoryBatch: request<unknown, unknown>('perf:history-append'),
-  readPerfHistory: request<unknown, unknown>('perf:history-read'),
+  getProcessMetrics: request<void, ProcessMetricsSnapshot>('perf:process-metrics'),
+  appendPerfHistoryBatch: request<PerfHistoryAppendRequest, void>('perf:history-append'),
+  readPerfHistory: request<PerfHistoryReadRequest | undefined, PerfHistoryReadResult>('perf:history-read'),
 };

@@ -1,6 +1,18 @@
+import type {
+  AppUpdateApplyResult,
+  AppUpdateAvailableEvent,
+  AppUpdateCheckResult,
+  AppUpdateDownloadedEvent,
+  AppUpdateDownloadProgress,
+} from '../app_update_records';
+import type { BrowserSessionStatus } from '../browser_records';
+import type { BrowserTabsState } from '../browser_tabs';
 import type { DaemonStatusPayload } from '../daemon_status';
+import type { ProcessMetricsSnapshot } from '../process_metrics';
 import type { ProjectEvent } from '../project_records';
 import type { ChatStreamEnvelope, QueueState } from '../sessions/types';
+import type { ExecutionTask } from '../task_records';
+import type { VoiceModelDownloadProgress, VoiceTranscriptionEvent } from '../voice_records';
 import type { FilePreviewPayload, PluginRendererPayload } from '../window_records';
 import { listener } from './table_entry';
 
@@ -10,17 +22,17 @@ export const pushesBridge = {
   onAssistantChatStreamEvent: listener<ChatStreamEnvelope>('desktop:assistant-chat-stream-event'),
   onQueueUpdated: listener<QueueState>('desktop:queue-updated'),
   onProjectEventChanged: listener<ProjectEvent>('desktop:project-event-changed'),
-  onTaskEvent: listener<unknown>('desktop:task-event'),
-  onBrowserSessionChanged: listener<unknown>('desktop:browser-session-changed'),
-  onInAppBrowserTabsUpdated: listener<unknown>('desktop:browser-tabs-updated'),
+  onTaskEvent: listener<ExecutionTask>('desktop:task-event'),
+  onBrowserSessionChanged: listener<BrowserSessionStatus>('desktop:browser-session-changed'),
+  onInAppBrowserTabsUpdated: listener<BrowserTabsState>('desktop:browser-tabs-updated'),
   onFilePreviewPayload: listener<FilePreviewPayload>('desktop:file-preview-payload'),
   onPluginRendererPayload: listener<PluginRendererPayload>('desktop:plugin-renderer-payload'),
-  onVoiceModelProgress: listener<unknown>('desktop:voice-model-download-progress'),
-  onVoiceTranscriptionEvent: listener<unknown>('desktop:voice-transcription-event'),
-  onAppUpdateDownloadProgress: listener<unknown>('desktop:app-update-download-progress'),
-  onAppUpdateDownloaded: listener<unknown>('desktop:app-update-downloaded'),
-  onAppUpdateStartupResult: listener<unknown>('desktop:app-update-startup-result'),
-  onAppUpdateAvailable: listener<unknown>('desktop:app-update-available'),
-  onAppUpdateApplied: listener<unknown>('desktop:app-update-applied'),
-  onProcessMetrics: listener<unknown>('perf:process-metrics'),
+  onVoiceModelProgress: listener<VoiceModelDownloadProgress>('desktop:voice-model-download-progress'),
+  onVoiceTranscriptionEvent: listener<VoiceTranscriptionEvent>('desktop:voice-transcription-event'),
+  onAppUpdateDownloadProgress: listener<AppUpdateDownloadProgress>('desktop:app-update-download-progress'),
+  onAppUpdateDownloaded: listener<AppUpdateDownloadedEvent>('desktop:app-update-downloaded'),
+  onAppUpdateStartupResult: listener<AppUpdateCheckResult>('desktop:app-update-startup-result'),
+  onAppUpdateAvailable: listener<AppUpdateAvailableEvent>('desktop:app-update-available'),
+  onAppUpdateApplied: listener<AppUpdateApplyResult>('desktop:app-update-applied'),
+  onProcessMetrics: listener<ProcessMetricsSnapshot>('perf:process-metrics'),
 };

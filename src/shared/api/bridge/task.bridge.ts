@@ -1,6 +1,7 @@
-import { request } from './table_entry';
+import type { ExecutionTask, TaskInput, TaskList, TaskListQuery } from '../task_records';
+import { relayedRequest } from './table_entry';
 
 export const taskBridge = {
-  listTasks: request<unknown, unknown>('desktop:task-list'),
-  getTask: request<unknown, unknown>('desktop:task-get'),
+  listTasks: relayedRequest<TaskListQuery, TaskList>('desktop:task-list'),
+  getTask: relayedRequest<TaskInput, ExecutionTask>('desktop:task-get'),
 };

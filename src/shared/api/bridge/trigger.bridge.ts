@@ -1,23 +1,38 @@
-import { request } from './table_entry';
+import type { JsonRecord } from '../json_record';
+import type {
+  CreateEventSourceInput,
+  CreateTriggerInput,
+  ScheduledTrigger,
+  ToggleInput,
+  TriggerChannel,
+  TriggerEventSource,
+  UpdateEventSourceInput,
+  UpdateTriggerInput,
+} from '../trigger_records';
+import { relayedRequest, request } from './table_entry';
 
 export const triggerBridge = {
-  listTriggerChannels: request<void, unknown>('desktop:trigger-channels-list'),
-  getTriggerChannel: request<unknown, unknown>('desktop:trigger-channels-get'),
-  createTriggerChannel: request<unknown, unknown>('desktop:trigger-channels-create'),
-  updateTriggerChannel: request<unknown, unknown>('desktop:trigger-channels-update'),
-  toggleTriggerChannel: request<unknown, unknown>('desktop:trigger-channels-toggle'),
-  deleteTriggerChannel: request<unknown, unknown>('desktop:trigger-channels-delete'),
-  getTriggerChannelsHealth: request<void, unknown>('desktop:trigger-channels-health'),
-  listTriggers: request<void, unknown>('desktop:triggers-list'),
-  createTrigger: request<unknown, unknown>('desktop:triggers-create'),
-  updateTrigger: request<unknown, unknown>('desktop:triggers-update'),
-  deleteTrigger: request<unknown, unknown>('desktop:triggers-delete'),
-  toggleTrigger: request<unknown, unknown>('desktop:triggers-toggle'),
-  fireTrigger: request<unknown, unknown>('desktop:triggers-fire'),
-  listEventSources: request<void, unknown>('desktop:trigger-events-list'),
-  getEventSource: request<unknown, unknown>('desktop:trigger-events-get'),
-  createEventSource: request<unknown, unknown>('desktop:trigger-events-create'),
-  updateEventSource: request<unknown, unknown>('desktop:trigger-events-update'),
-  toggleEventSource: request<unknown, unknown>('desktop:trigger-events-toggle'),
-  deleteEventSource: request<unknown, unknown>('desktop:trigger-events-delete'),
+  listTriggerChannels: relayedRequest<void, TriggerChannel[]>('desktop:trigger-channels-list'),
+  getTriggerChannel: relayedRequest<string, TriggerChannel>('desktop:trigger-channels-get'),
+  createTriggerChannel: relayedRequest<JsonRecord, TriggerChannel>('desktop:trigger-channels-create'),
+  updateTriggerChannel: relayedRequest<TriggerChannel, TriggerChannel>('desktop:trigger-channels-update'),
+  toggleTriggerChannel: relayedRequest<ToggleInput, TriggerChannel>('desktop:trigger-channels-toggle'),
+  deleteTriggerChannel: request<string, void>('desktop:trigger-channels-delete'),
+  getTriggerChannelsHealth: relayedRequest<void, JsonRecord>('desktop:trigger-channels-health'),
+  listTriggers: relayedRequest<void, ScheduledTrigger[]>('desktop:triggers-list'),
+  createTrigger: relayedRequest<CreateTriggerInput, ScheduledTrigger>('desktop:triggers-create'),
+  updateTrigger: relayedRequest<UpdateTriggerInput, ScheduledTrigger>('desktop:triggers-update'),
+  deleteTrigger: request<string, void>('desktop:triggers-delete'),
+  toggleTrigger: relayedRequest<string, ScheduledTrigger>('desktop:triggers-toggle'),
+  fireTrigger: relayedRequest<string, ScheduledTrigger>('desktop:triggers-fire'),
+  listEventSources: relayedRequest<void, TriggerEventSource[]>('desktop:trigger-events-list'),
+  getEventSource: relayedRequest<string, TriggerEventSource>('desktop:trigger-events-get'),
+  createEventSource: relayedRequest<CreateEventSourceInput, TriggerEventSource>(
+    'desktop:trigger-events-create',
+  ),
+  updateEventSource: relayedRequest<UpdateEventSourceInput, TriggerEventSource>(
+    'desktop:trigger-events-update',
+  ),
+  toggleEventSource: relayedRequest<ToggleInput, TriggerEventSource>('desktop:trigger-events-toggle'),
+  deleteEventSource: relayedRequest<string, JsonRecord>('desktop:trigger-events-delete'),
 };

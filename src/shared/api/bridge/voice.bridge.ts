@@ -1,11 +1,17 @@
+import type {
+  MicrophonePermissionStatus,
+  SpeechEngineStatus,
+  VoiceChunk,
+  VoiceModelStatus,
+} from '../voice_records';
 import { request } from './table_entry';
 
 export const voiceBridge = {
-  checkMicrophonePermission: request<void, unknown>('desktop:check-microphone-permission'),
-  requestMicrophonePermission: request<void, unknown>('desktop:request-microphone-permission'),
-  getVoiceModelStatus: request<void, unknown>('desktop:voice-model-status'),
-  downloadVoiceModel: request<void, unknown>('desktop:voice-model-download'),
-  getSpeechEngineStatus: request<void, unknown>('desktop:speech-engine-status'),
-  sendVoiceChunk: request<unknown, unknown>('desktop:voice-chunk'),
-  cancelVoiceTranscription: request<unknown, unknown>('desktop:voice-cancel'),
+  checkMicrophonePermission: request<void, MicrophonePermissionStatus>('desktop:check-microphone-permission'),
+  requestMicrophonePermission: request<void, boolean>('desktop:request-microphone-permission'),
+  getVoiceModelStatus: request<void, VoiceModelStatus>('desktop:voice-model-status'),
+  downloadVoiceModel: request<void, boolean>('desktop:voice-model-download'),
+  getSpeechEngineStatus: request<void, SpeechEngineStatus>('desktop:speech-engine-status'),
+  sendVoiceChunk: request<VoiceChunk, void>('desktop:voice-chunk'),
+  cancelVoiceTranscription: request<string, void>('desktop:voice-cancel'),
 };

@@ -6,6 +6,7 @@ import type {
   ProjectResourceSibling,
   RevealTarget,
 } from '../resource_records';
+import type { ProjectTodo, ProjectTodoQuery } from '../task_records';
 import { packedRequest, relayedRequest, request } from './table_entry';
 
 export const workspaceBridge = {
@@ -16,9 +17,12 @@ export const workspaceBridge = {
   listProjectEvents: relayedRequest<ProjectEventsInput | undefined, RecentProjectEvents>(
     'desktop:project-events-list',
   ),
-  listProjectTodos: packedRequest<[input: unknown, options?: Record<string, unknown>], unknown, unknown[]>(
-    'desktop:project-todos-list',
-    (input, options) => (typeof input === 'string' ? { projectId: input, ...options } : input),
+  listProjectTodos: packedRequest<
+    [input: string | ProjectTodoQuery, options?: Partial<ProjectTodoQuery>],
+    ProjectTodoQuery,
+    ProjectTodo[]
+  >('desktop:project-todos-list', (input, options) =>
+    typeof input === 'string' ? { projectId: input, ...options } : input,
   ),
   readProjectResource: request<ProjectResourceRequest, ProjectResourceReadResult>(
     'desktop:project-resource-read',

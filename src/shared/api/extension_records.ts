@@ -1,0 +1,74 @@
+import type { JsonRecord } from './json_record';
+
+/** An extension that the daemon has installed; the older spellings of its members come along. */
+export interface InstalledExtension {
+  id: string;
+  name: string;
+  version: string;
+  isActive: boolean;
+  is_active: boolean;
+  toolsCount: number;
+  tools_count: number;
+  description: string | null;
+  author: string | null;
+  path: string | null;
+  loadedTools: string[];
+  loaded_tools: string[];
+  loadedSkills: string[];
+  loaded_skills: string[];
+  settings: JsonRecord | null;
+}
+
+/** An entry of the extension catalogue, with the members of its manifest as they come. */
+export interface ExtensionBundle {
+  bundleId: string;
+  packageName?: string;
+  displayName?: string;
+  displayTitle?: string;
+  summary?: string;
+  categoryTags?: string[];
+  version?: string;
+  installedVersion?: string;
+  availableVersion?: string;
+  updateAvailable?: boolean;
+  installed?: boolean;
+  status?: string;
+  selected?: boolean;
+  selectionError?: string;
+  source?: string;
+  coordinate?: string;
+  remoteArchiveUrl?: string;
+  archiveSize?: number;
+  official?: boolean;
+  description?: string | null;
+  author?: string | null;
+  tags?: string[];
+  counts?: Record<string, number>;
+  capabilities?: JsonRecord;
+  installedAtUnixMs?: number;
+  [member: string]: unknown;
+}
+
+export interface BundlePreview {
+  previewId?: string;
+  [member: string]: unknown;
+}
+
+export interface BundleInstallInput {
+  previewId: string;
+  spaceId?: string;
+}
+
+export interface ExtensionOutcome {
+  success?: boolean;
+  errorMessage?: string;
+}
+
+export interface SkillDetail {
+  id?: string;
+  name?: string;
+  description?: string;
+  /** The whole file: front matter and text. */
+  content?: string;
+  [member: string]: unknown;
+}

@@ -1,0 +1,41 @@
+/** A file or folder of a project group's shared folder. */
+export interface TeamWorkspaceEntry {
+  /** Inside the shared folder, joined by `/`. */
+  path: string;
+  parentPath?: string;
+  name?: string;
+  kind?: 'dir' | 'file';
+  sizeBytes?: number;
+  modifiedAtUnixMs?: number;
+  mimeType?: string;
+}
+
+export interface TeamFileList {
+  teamId: string;
+  rootPath: string;
+  /** There is more than the list holds. */
+  truncated: boolean;
+  entries: TeamWorkspaceEntry[];
+}
+
+export interface TeamFilePath {
+  teamId: string;
+  path: string;
+}
+
+export interface TeamFileAnswer {
+  entry?: TeamWorkspaceEntry;
+}
+
+export interface TeamUploadInput {
+  teamId: string;
+  /** Empty for the shared folder itself. */
+  dirPath: string;
+  overwrite?: boolean;
+  files: { name: string; mimeType?: string; bytes: Uint8Array<ArrayBuffer> }[];
+}
+
+export interface TeamUploadAnswer {
+  ok: boolean;
+  entries: TeamWorkspaceEntry[];
+}
