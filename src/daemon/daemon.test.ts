@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { type JsonRecord, recordOf } from '../shared/api/json_record';
 import { scripts } from './scripts/script_table';
-import { type JsonRecord, recordOf } from './server/request_fields';
 import { DaemonClient } from './testing/daemon_client';
 import { bundleDaemon, startDaemon } from './testing/start_daemon';
 

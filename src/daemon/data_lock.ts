@@ -1,8 +1,8 @@
 import { linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
+import { isRecord } from '../shared/api/json_record';
 import { hasErrorCode, isProcessAlive } from './process_state';
-import { isRecord } from './server/request_fields';
 
 /** Another living daemon works on the data directory. */
 export class LockConflict extends Error {}

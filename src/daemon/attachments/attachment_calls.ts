@@ -1,7 +1,8 @@
+import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import type { HttpCall, MethodTable, RouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
-import { type JsonRecord, recordOf, requiredText } from '../server/request_fields';
+import { requiredText } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
 import type { SessionRecord } from '../sessions/session_records';
 

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRecord } from '../../shared/api/json_record';
 import { Refusal } from '../server/refusal';
-import { isRecord } from '../server/request_fields';
 import { replaceFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 

@@ -1,3 +1,4 @@
+import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import { scripts } from '../scripts/script_table';
 import type { MethodTable } from '../server/method_table';
 import { optionalText } from '../server/request_fields';
@@ -48,6 +49,6 @@ export const capabilityMethods: MethodTable = {
         providerDrivers: [],
         renderers: [],
       },
-    };
+    } satisfies SpaceCapabilitiesAnswer;
   },
 };

@@ -1,6 +1,7 @@
+import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { Refusal } from '../server/refusal';
-import { isRecord, type JsonRecord, textList } from '../server/request_fields';
+import { textList } from '../server/request_fields';
 
 /** A message of the user: its text and the files that came with it. */
 export interface ChatMessage {

@@ -1,7 +1,8 @@
+import type { JsonRecord } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import { chooseModel } from '../models/choose_model';
 import type { MethodTable, StreamTable } from '../server/method_table';
-import { type JsonRecord, optionalText, requiredText, textList } from '../server/request_fields';
+import { optionalText, requiredText, textList } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
 import type { OrderedPart, StoredMessage } from '../sessions/session_records';
 import { newId } from '../state/new_id';

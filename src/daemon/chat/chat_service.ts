@@ -89,7 +89,6 @@ export class ChatService {
     const turn = new Turn(session, chat.requestId, model, open?.() ?? null, this.services.events);
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
-    this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
     turn.done = this.run(turn, chat);
     return turn;
   }
@@ -134,6 +133,7 @@ export class ChatService {
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
     const voice = new AgentVoice(turn, this.services);
+    this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
     await turn.emit('turn_started');
     if (chat.missingGroupId) {
       const groupFallbackApplied = { requestedGroupId: chat.missingGroupId, reason: 'group_deleted' };

@@ -32,7 +32,7 @@ export class Turn {
     readonly requestId: string,
     readonly model: CatalogModel,
     /** Whoever asked for the turn; a turn of the queue has nobody there. */
-    private readonly caller: ConnectStream | null,
+    private caller: ConnectStream | null,
     private readonly events: EventHub,
   ) {}
 
@@ -92,6 +92,7 @@ export class Turn {
 
   endStream(refusal?: Refusal): void {
     this.caller?.end(refusal);
+    this.caller = null;
   }
 
   addText(type: 'text' | 'reasoning', text: string): void {

@@ -1,4 +1,5 @@
-import { type JsonRecord, optionalText } from '../server/request_fields';
+import type { JsonRecord } from '../../shared/api/json_record';
+import { optionalText } from '../server/request_fields';
 import type { SpaceSettings } from '../settings/space_settings';
 import { type CatalogModel, requireModel } from './model_catalog';
 

@@ -1,3 +1,4 @@
+import type { ContextStats } from '../../shared/api/model_records';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import type { CatalogModel } from './model_catalog';
 
@@ -10,19 +11,6 @@ const CJK_CHARACTERS = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/g;
 export function estimateTokens(text: string): number {
   const wide = text.match(CJK_CHARACTERS)?.length ?? 0;
   return wide + Math.ceil((text.length - wide) / 4);
-}
-
-export interface ContextUsage {
-  capacityTokens: number;
-  usedTokens: number;
-  reservedOutputTokens: number;
-  breakdown: Record<
-    'system' | 'currentUser' | 'tools' | 'history' | 'reference' | 'other',
-    { count: number }
-  >;
-  provenance: 'estimated';
-  calculationMethod: string;
-  owner: { providerName: string; modelId: string };
 }
 
 function toolTokens(message: StoredMessage): number {
@@ -39,7 +27,7 @@ export function measureContext(
   model: CatalogModel,
   history: SessionHistory | null,
   draft: { text: string; attachmentCount: number },
-): ContextUsage {
+): ContextStats & { usedTokens: number } {
   const compaction = history?.compactions.at(-1);
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
   const counts = {
@@ -55,14 +43,7 @@ export function measureContext(
     capacityTokens: model.maxContextTokens,
     usedTokens: sum(Object.values(counts)),
     reservedOutputTokens: model.maxOutputTokens,
-    breakdown: {
-      system: { count: counts.system },
-      currentUser: { count: counts.currentUser },
-      tools: { count: counts.tools },
-      history: { count: counts.history },
-      reference: { count: counts.reference },
-      other: { count: counts.other },
-    },
+    breakdown: Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, { count }])),
     provenance: 'estimated',
     calculationMethod: 'characters',
     owner: { providerName: model.providerInstanceId, modelId: model.modelId },

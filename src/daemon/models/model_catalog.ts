@@ -1,15 +1,10 @@
+import type { ModelIdentity } from '../../shared/api/model_records';
 import { Refusal } from '../server/refusal';
-
-/** The three members that name a model. */
-export interface ModelIdentity {
-  providerInstanceId: string;
-  modelId: string;
-  wireProtocol: string;
-}
 
 export interface CatalogModel extends ModelIdentity {
   displayName: string;
   category: string;
+  modalities: { input: string[]; output: string[] };
   maxContextTokens: number;
   maxOutputTokens: number;
   supportsVision: boolean;
@@ -32,6 +27,7 @@ const swift: CatalogModel = {
   modelId: 'script-swift',
   displayName: 'Script Swift',
   category: 'text',
+  modalities: { input: ['text', 'image'], output: ['text'] },
   maxContextTokens: 128_000,
   maxOutputTokens: 8_000,
   supportsVision: true,

@@ -2,27 +2,17 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import type { JsonRecord } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import type { MethodTable, RouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
-import {
-  type JsonRecord,
-  optionalBoolean,
-  optionalNumber,
-  optionalText,
-  requiredText,
-} from '../server/request_fields';
+import { optionalBoolean, optionalNumber, optionalText, requiredText } from '../server/request_fields';
 import { findProjectFile, listImagesBeside, listProjectFiles, mediaTypeOf } from './project_files';
 import type { ProjectRecord } from './project_store';
 
 /** Announces a change of a project and answers the project. */
 function announced(daemon: Daemon, project: ProjectRecord, operation: string): { project: ProjectRecord } {
-  daemon.projectEvents.add({
-    projectId: project.id,
-    entityType: 'project',
-    entityId: project.id,
-    operation,
-  });
+  daemon.projectEvents.add(project, operation);
   return { project };
 }
 

@@ -1,33 +1,39 @@
+import type { ProjectEvent, RecentProjectEvents } from '../../shared/api/project_records';
+import { GW_RECENT_EVENTS_CAPACITY } from '../../shared/api/resource_records';
 import type { EventHub } from '../server/event_hub';
 import { newId } from '../state/new_id';
+import type { ProjectRecord } from './project_store';
 
-const KEPT_EVENTS = 5;
+/** Enough for every project to have its latest changes among them. */
+const KEPT_EVENTS = 200;
 
-export interface ProjectEvent {
-  id: string;
-  projectId: string;
-  entityType: string;
-  entityId: string;
-  operation: string;
-  timestampUnixMs: number;
-}
-
-/** The latest changes of each project, which are announced as they happen. */
+/** The latest changes of the projects, which are announced as they happen. */
 export class ProjectEvents {
   private readonly latest: ProjectEvent[] = [];
 
   constructor(private readonly events: EventHub) {}
 
-  add(change: Pick<ProjectEvent, 'projectId' | 'entityType' | 'entityId' | 'operation'>): void {
-    const event: ProjectEvent = { id: newId('evt'), ...change, timestampUnixMs: Date.now() };
+  add(project: ProjectRecord, operation: string): void {
+    const event: ProjectEvent = {
+      id: newId('evt'),
+      event: 'project_changed',
+      action: operation,
+      operation,
+      projectId: project.id,
+      entityType: 'project',
+      entityId: project.id,
+      project: { ...project },
+      timestampUnixMs: Date.now(),
+    };
     this.latest.push(event);
-    if (this.latest.length > 200) this.latest.shift();
-    this.events.publish('project_changed', { event: 'project_changed', ...event });
+    if (this.latest.length > KEPT_EVENTS) this.latest.shift();
+    this.events.publish('project_changed', event);
   }
 
-  list(projectId: string | null, limit: number | null): object {
+  /** The newest first. */
+  list(projectId: string | null, limit: number | null): RecentProjectEvents {
     const events = this.latest.filter((event) => projectId === null || event.projectId === projectId);
-    const count = Math.min(KEPT_EVENTS, Math.max(1, limit ?? KEPT_EVENTS));
-    return { projectId, bufferCapacity: KEPT_EVENTS, events: events.slice(-count).reverse() };
+    const count = Math.min(GW_RECENT_EVENTS_CAPACITY, Math.max(1, limit ?? GW_RECENT_EVENTS_CAPACITY));
+    return { projectId, bufferCapacity: GW_RECENT_EVENTS_CAPACITY, events: events.slice(-count).reverse() };
   }
 }

@@ -1,13 +1,11 @@
 import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, resolve } from 'node:path';
+import { isRecord } from '../../shared/api/json_record';
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import { Refusal } from '../server/refusal';
-import { isRecord } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import { samplePicture } from './sample_picture';
-
-/** Sessions of the built-in assistant belong to this project, which is in no list. */
-export const ASSISTANT_PROJECT_ID = '__assistant__';
 
 export interface LinkedDirectory {
   id: string;
@@ -77,7 +75,7 @@ export class ProjectStore {
     return project;
   }
 
-  /** Whether sessions can belong to this id. */
+  /** Whether sessions can belong to this id; the assistant's project is in no list. */
   canOwn(projectId: string): boolean {
     return projectId === ASSISTANT_PROJECT_ID || this.list().some((project) => project.id === projectId);
   }

@@ -1,11 +1,12 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+import { QUEUE_CONSUMPTION_MODES } from '../../shared/api/sessions/queue_records';
 import { readMessage } from '../chat/chat_message';
 import type { Daemon } from '../daemon';
 import { chooseModel } from '../models/choose_model';
 import type { MethodTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
-import { type JsonRecord, oneOf, optionalText, requiredText, textList } from '../server/request_fields';
+import { oneOf, optionalText, requiredText, textList } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
-import { consumptionModes } from './queue_store';
 
 function requiredContent(request: JsonRecord): string {
   const { content } = request;
@@ -56,7 +57,7 @@ export const queueMethods: MethodTable = {
     ),
 
   SetQueueConsumptionMode: (daemon, request) =>
-    daemon.queues.setMode(requestedSession(daemon, request), oneOf(request, 'mode', consumptionModes)),
+    daemon.queues.setMode(requestedSession(daemon, request), oneOf(request, 'mode', QUEUE_CONSUMPTION_MODES)),
 
   ReorderQueueItems: (daemon, request) =>
     daemon.queues.reorder(requestedSession(daemon, request), textList(request, 'orderedIds')),

@@ -1,3 +1,4 @@
+import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_records';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { type ChatMessage, readMessage } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
@@ -7,7 +8,7 @@ import { Refusal } from '../server/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
-import type { ConsumptionMode, Queue, QueueItem, QueueStore } from './queue_store';
+import type { Queue, QueueItem, QueueStore } from './queue_store';
 
 /** Long enough for the user to see that the next message is on its way. */
 const DELIVERY_PAUSE_MS = 400;
@@ -94,7 +95,7 @@ export class QueueService {
     if (queueItemIds.length > 0) this.remove(session, queueItemIds);
   }
 
-  setMode(session: SessionRecord, mode: ConsumptionMode): Queue {
+  setMode(session: SessionRecord, mode: QueueConsumptionMode): Queue {
     return this.change(session, (queue) => {
       queue.consumptionMode = mode;
     });

@@ -1,9 +1,7 @@
 import { join } from 'node:path';
-import { isRecord } from '../server/request_fields';
+import { isRecord } from '../../shared/api/json_record';
+import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_records';
 import { JsonFile } from '../state/json_file';
-
-export const consumptionModes = ['one_by_one', 'continuous', 'merge'] as const;
-export type ConsumptionMode = (typeof consumptionModes)[number];
 
 export interface QueueItem {
   queueItemId: string;
@@ -24,7 +22,7 @@ export interface Queue {
   sessionId: string;
   projectId: string;
   items: QueueItem[];
-  consumptionMode: ConsumptionMode;
+  consumptionMode: QueueConsumptionMode;
   /** Nothing is sent until the user says so. */
   frozen: boolean;
   frozenReason: string | null;

@@ -102,10 +102,10 @@ export const turnScripts: readonly Script[] = [
     },
   },
   {
-    word: { zh: '长文', en: 'long' },
+    word: { zh: '长文', en: 'long-answer' },
     shows: {
       zh: '很长的回答；可加词数，如“长文 10000”',
-      en: 'a very long answer; "long 10000" for ten thousand words',
+      en: 'a very long answer; "long-answer 10000" for ten thousand words',
     },
     async play({ agent, amount }) {
       await agent.say(longText(amount ?? DEFAULT_LONG_WORDS), { hurried: true });

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { JsonRecord } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import type { ConnectStream } from './connect_stream';
-import type { JsonRecord } from './request_fields';
 
 /** One call of the host service: answers a JSON value, or throws a `Refusal`. */
 export type RpcMethod = (daemon: Daemon, request: JsonRecord) => unknown;

@@ -1,15 +1,5 @@
+import type { JsonRecord } from '../../shared/api/json_record';
 import { Refusal } from './refusal';
-
-/** A JSON object whose members nobody has checked yet. */
-export type JsonRecord = { readonly [name: string]: unknown };
-
-export function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-export function recordOf(value: unknown): JsonRecord {
-  return isRecord(value) ? value : {};
-}
 
 /** A text with something other than blanks, trimmed; null when there is none. */
 export function optionalText(request: JsonRecord, name: string): string | null {

@@ -1,3 +1,4 @@
+import { CONTEXT_SCHEME_IDS } from '../../shared/api/context_strategy';
 import type { Daemon } from '../daemon';
 import { chooseModel } from '../models/choose_model';
 import { measureContext } from '../models/context_usage';
@@ -7,7 +8,6 @@ import { newId } from '../state/new_id';
 import { requestedSession } from './session_methods';
 import type { Compaction, SessionRecord } from './session_records';
 
-const STRATEGIES = ['shake', 'soft-compact', 'semantic-compact', 'handoff', 'snap-compact'] as const;
 const SUMMARY_SHARE = 0.2;
 
 /** Sessions whose project is gone: nobody can reach them any more. */
@@ -24,17 +24,16 @@ export const compactionRoutes: RouteTable = {
     const { model } = chooseModel(daemon.settings, {});
     const noDraft = { text: '', attachmentCount: 0 };
     const before = measureContext(model, history, noDraft);
+    const fixed = measureContext(model, null, noDraft);
     const compaction: Compaction = {
       id: newId('cmp'),
       createdAtUnixMs: Date.now(),
-      strategy: request.strategy == null ? 'auto' : oneOf(request, 'strategy', STRATEGIES),
+      strategy: request.strategy == null ? 'auto' : oneOf(request, 'strategy', CONTEXT_SCHEME_IDS),
       focus: optionalText(request, 'focus'),
       tokensBefore: before.usedTokens,
       tokensAfter: 0,
       fromSeq: history.nextSeq,
-      summaryTokens: Math.ceil(
-        (before.breakdown.history.count + before.breakdown.tools.count) * SUMMARY_SHARE,
-      ),
+      summaryTokens: Math.ceil((before.usedTokens - fixed.usedTokens) * SUMMARY_SHARE),
     };
     const compacted = { ...history, compactions: [compaction] };
     compaction.tokensAfter = measureContext(model, compacted, noDraft).usedTokens;

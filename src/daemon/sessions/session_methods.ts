@@ -1,7 +1,8 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
-import { ASSISTANT_PROJECT_ID } from '../projects/project_store';
 import type { MethodTable } from '../server/method_table';
-import { type JsonRecord, optionalNumber, optionalText, requiredText } from '../server/request_fields';
+import { optionalNumber, optionalText, requiredText } from '../server/request_fields';
 import type { SessionRecord } from './session_records';
 
 const PAGE_SIZE = 40;

@@ -1,7 +1,7 @@
 import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRecord } from '../../shared/api/json_record';
 import { Refusal } from '../server/refusal';
-import { isRecord } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from './session_records';

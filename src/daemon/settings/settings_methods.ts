@@ -1,7 +1,7 @@
+import { MODEL_CATEGORIES } from '../../shared/api/model_records';
 import type { Daemon } from '../daemon';
 import type { MethodTable } from '../server/method_table';
 import { oneOf, optionalText } from '../server/request_fields';
-import { modelCategories } from './space_settings';
 
 function categoryAnswer(daemon: Daemon, category: string | null): object {
   return {
@@ -21,7 +21,7 @@ export const settingsMethods: MethodTable = {
   GetCategorySettings: (daemon, request) => categoryAnswer(daemon, optionalText(request, 'category')),
 
   SaveCategorySettings(daemon, request) {
-    const category = oneOf(request, 'category', modelCategories);
+    const category = oneOf(request, 'category', MODEL_CATEGORIES);
     daemon.settings.updateCategory(category, request);
     return categoryAnswer(daemon, category);
   },

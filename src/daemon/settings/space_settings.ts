@@ -1,9 +1,8 @@
 import { join } from 'node:path';
-import { identityOf, type ModelIdentity, modelCatalog } from '../models/model_catalog';
-import { isRecord, type JsonRecord, recordOf } from '../server/request_fields';
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
+import { identityOf, modelCatalog } from '../models/model_catalog';
 import { JsonFile } from '../state/json_file';
-
-const MODEL_CATEGORIES = ['text', 'image', 'video', 'audio', 'music', 'search', 'decision'] as const;
 
 /** What a caller may replace as a whole. */
 const REPLACEABLE_MEMBERS = [
@@ -131,5 +130,3 @@ export class SpaceSettings {
     this.file.save();
   }
 }
-
-export const modelCategories = MODEL_CATEGORIES;

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import { isRecord } from '../../shared/api/json_record';
 import { Refusal } from '../server/refusal';
-import { isRecord } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 
 export interface SpaceRecord {

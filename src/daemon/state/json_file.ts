@@ -31,7 +31,7 @@ export class JsonFile<Value> {
   }
 
   save(): void {
-    replaceFile(this.path, `${JSON.stringify(this.value, null, 2)}\n`);
+    replaceFile(this.path, `${JSON.stringify(this.value)}\n`);
   }
 
   private read(): unknown {

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, recordOf } from '../server/request_fields';
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { TestDaemon } from './start_daemon';
 
 /** A plain client of the host service, for tests of the daemon itself. */

@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import { hasErrorCode } from '../process_state';
 import { mediaTypeOf } from '../projects/project_files';
 import type { RouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
-import { isRecord, type JsonRecord, recordOf, requiredText } from '../server/request_fields';
+import { requiredText } from '../server/request_fields';
 import { replaceFile } from '../state/json_file';
 
 function readConfig(path: string): JsonRecord {

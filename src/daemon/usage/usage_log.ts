@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { isRecord } from '../../shared/api/json_record';
 import type { TurnEnd } from '../chat/chat_service';
 import type { Turn } from '../chat/turn';
 import { estimateTokens } from '../models/context_usage';
-import { isRecord } from '../server/request_fields';
 import type { SessionHistory } from '../sessions/session_records';
 import { JsonFile } from '../state/json_file';
 

@@ -1,6 +1,7 @@
+import type { JsonRecord } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import type { MethodTable } from '../server/method_table';
-import { type JsonRecord, optionalNumber, optionalText } from '../server/request_fields';
+import { optionalNumber, optionalText } from '../server/request_fields';
 import type { ModelCall, ToolUse } from './usage_log';
 
 const HOUR_MS = 3_600_000;

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isRecord, type JsonRecord } from '../server/request_fields';
+import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import { JsonFile } from '../state/json_file';
 
 interface VaultDocument {
