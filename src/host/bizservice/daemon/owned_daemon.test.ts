@@ -111,7 +111,7 @@ test('a killed daemon is replaced, and the windows hear of both', async () => {
     'Daemon process exited unexpectedly',
     'Daemon process exited unexpectedly (code: null, signal: SIGKILL).',
   ]);
-  expect(await daemon.ensureEndpoint(first)).toBe(second);
+  expect(await daemon.getOrStartOwnedDaemon()).toBe(second);
   expect(starts().map(([pid]) => pid)).toHaveLength(2);
   expect(runsBesideAnother()).toEqual([]);
 });
@@ -119,7 +119,7 @@ test('a killed daemon is replaced, and the windows hear of both', async () => {
 test('restarts at the same time are one, and whoever asks meanwhile gets the new daemon', async () => {
   const first = await daemon.getOrStartOwnedDaemon();
   const restarts = [daemon.restartOwnedDaemonAndReconnect(), daemon.restartOwnedDaemonAndReconnect()];
-  const second = await daemon.ensureEndpoint(first);
+  const second = await daemon.getOrStartOwnedDaemon();
   expect(await Promise.all(restarts)).toEqual([true, true]);
   expect(second.token).not.toBe(first.token);
   expect(connected).toEqual([second]);

@@ -43,14 +43,7 @@ export class OwnedDaemon {
     return this.currentEndpoint;
   }
 
-  /** What a window's connection uses next: its endpoint while that is still the daemon's. */
-  async ensureEndpoint(current: DaemonEndpoint | undefined): Promise<DaemonEndpoint> {
-    const owned = this.currentEndpoint;
-    const isCurrent =
-      owned !== undefined && current?.daemonUrl === owned.daemonUrl && current.token === owned.token;
-    return isCurrent && this.child && !this.startup ? current : this.getOrStartOwnedDaemon();
-  }
-
+  /** What a window's connection uses next: the running daemon, the one that starts, or a new one. */
   async getOrStartOwnedDaemon(): Promise<DaemonEndpoint> {
     if (this.options.host.isAppQuitting) throw new Error('Application is quitting.');
     if (this.startup) return this.startup;
