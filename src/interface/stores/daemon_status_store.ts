@@ -1,0 +1,96 @@
+import { atom, readonlyType } from 'nanostores';
+import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
+import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data/desktop_api';
+import { warnInDebugMode } from './debug_mode';
+import { createLazyStore } from './lazy_store';
+
+const RETRY_PAUSE_MS = 1000;
+
+export interface DaemonStatusClient {
+  getDaemonStatus(): Promise<DaemonStatusPayload | null>;
+  retryConnection(): Promise<DaemonStatusPayload>;
+  onDaemonStatusChanged(callback: (status: DaemonStatusPayload) => void): () => void;
+}
+
+type ReconnectHook = () => unknown;
+
+function isReconnect(previous: DaemonStatusPayload | null, status: DaemonStatusPayload): boolean {
+  if (!previous || status.state !== 'connected') return false;
+  return (
+    previous.state !== 'connected' ||
+    previous.daemonUrl !== status.daemonUrl ||
+    previous.daemonInfo?.startedAtUnixMs !== status.daemonInfo?.startedAtUnixMs
+  );
+}
+
+export function createDaemonStatusStore(client: DaemonStatusClient) {
+  const hooks = new Set<ReconnectHook>();
+  let pushCount = 0;
+  let retry: Promise<DaemonStatusPayload> | null = null;
+  let lastRetryAt = 0;
+
+  function publish(status: DaemonStatusPayload): void {
+    const previous = daemonStatus.get();
+    daemonStatus.set(status);
+    if (!isReconnect(previous, status)) return;
+    for (const hook of [...hooks]) {
+      // One screen's failure to reload must not keep the others from it.
+      new Promise((resolve) => resolve(hook())).catch(() => {});
+    }
+  }
+
+  /** Reads the status and publishes it, unless a push has overtaken the answer. */
+  async function read(): Promise<DaemonStatusPayload | null> {
+    const pushCountBefore = pushCount;
+    const status = await client.getDaemonStatus();
+    if (pushCount !== pushCountBefore) return daemonStatus.get();
+    if (status) publish(status);
+    return status;
+  }
+
+  async function retryAndPublish(): Promise<DaemonStatusPayload> {
+    const status = await client.retryConnection();
+    publish(status);
+    return status;
+  }
+
+  const daemonStatus = createLazyStore(atom<DaemonStatusPayload | null>(null), () => {
+    const stop = client.onDaemonStatusChanged((status) => {
+      pushCount += 1;
+      publish(status);
+    });
+    read().catch((error) => {
+      warnInDebugMode('[daemon-connection] initial daemon status fetch failed', error);
+    });
+    return stop;
+  });
+
+  return {
+    daemonStatus: readonlyType(daemonStatus),
+
+    refreshDaemonStatus: (): Promise<DaemonStatusPayload | null> => read().catch(() => daemonStatus.get()),
+
+    /** Has the host try the connection again; calls that follow each other closely share one attempt. */
+    async ensureDaemonStatus(): Promise<DaemonStatusPayload> {
+      if (retry) return retry;
+      const known = daemonStatus.get();
+      if (known && Date.now() - lastRetryAt < RETRY_PAUSE_MS) return known;
+      lastRetryAt = Date.now();
+      retry = retryAndPublish().finally(() => {
+        retry = null;
+      });
+      return retry;
+    },
+
+    /** The hook runs each time that the page has a daemon again, or another one. */
+    onDaemonReconnected(hook: ReconnectHook): () => void {
+      hooks.add(hook);
+      return () => {
+        hooks.delete(hook);
+      };
+    },
+  };
+}
+
+export const { daemonStatus, refreshDaemonStatus, ensureDaemonStatus, onDaemonReconnected } =
+  createDaemonStatusStore({ getDaemonStatus, retryConnection, onDaemonStatusChanged });

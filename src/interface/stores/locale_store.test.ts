@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import type { AppLocale } from '../../shared/api/locale';
+import { activeLocale } from '../texts/message_formatter';
+import { createLocaleStore } from './locale_store';
+import { createMemoryPageStorage, lockedStorage } from './testing/memory_storage';
+
+it.each([
+  { stored: 'en-US', systemLanguage: 'zh-CN', locale: 'en-US' },
+  { stored: 'zh-CN', systemLanguage: 'en-US', locale: 'zh-CN' },
+  { stored: 'en', systemLanguage: 'fr', locale: 'zh-CN' },
+  { stored: null, systemLanguage: 'en-GB', locale: 'en-US' },
+  { stored: null, systemLanguage: undefined, locale: 'zh-CN' },
+])('starts in $locale with $stored stored and the system in $systemLanguage', (start) => {
+  const storage =
+    start.stored === null ? lockedStorage : createMemoryPageStorage({ 'tessarin-locale': start.stored });
+  const told: AppLocale[] = [];
+  const { appLocale } = createLocaleStore({
+    storage,
+    systemLanguage: start.systemLanguage,
+    setWindowLocale: async (locale) => void told.push(locale),
+  });
+  expect([activeLocale.get(), appLocale.get(), told]).toEqual([start.locale, start.locale, [start.locale]]);
+});
+
+it('changes the language of the page and of the window around it', () => {
+  const storage = createMemoryPageStorage();
+  const shown: string[] = [];
+  const { setAppLocale } = createLocaleStore({
+    storage,
+    root: { setAttribute: (name, value) => shown.push(`${name} ${value}`) },
+    setWindowLocale: async (locale) => {
+      shown.push(`window ${locale}`);
+      throw new Error('The window has no menu');
+    },
+  });
+  setAppLocale('en-US');
+  expect(shown).toEqual(['lang zh-CN', 'window zh-CN', 'lang en-US', 'window en-US']);
+  expect(storage.all()).toEqual({ 'tessarin-locale': 'en-US' });
+});

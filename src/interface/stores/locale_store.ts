@@ -1,0 +1,50 @@
+import { computed } from 'nanostores';
+import type { AppLocale } from '../../shared/api/locale';
+import { setWindowLocale } from '../data/desktop_api';
+import { activeLocale } from '../texts/message_formatter';
+import { type PageStorage, pageStorage } from './page_storage';
+
+const STORAGE_KEY = 'tessarin-locale';
+
+const toAppLocale = (locale: string): AppLocale => (/^en/i.test(locale) ? 'en-US' : 'zh-CN');
+
+export interface LocaleSurroundings {
+  storage: PageStorage;
+  /** The language that the system prefers, as a language tag. */
+  systemLanguage?: string;
+  root?: Pick<HTMLElement, 'setAttribute'>;
+  /** Tells the host, whose menus and dialogs speak the same language. */
+  setWindowLocale(locale: AppLocale): Promise<void>;
+}
+
+export function createLocaleStore({
+  storage,
+  systemLanguage = '',
+  root,
+  setWindowLocale,
+}: LocaleSurroundings) {
+  const appLocale = computed(activeLocale, toAppLocale);
+
+  function show(locale: AppLocale): void {
+    activeLocale.set(locale);
+    root?.setAttribute('lang', locale);
+    setWindowLocale(locale).catch(() => {});
+  }
+
+  function setAppLocale(locale: AppLocale): void {
+    storage.write(STORAGE_KEY, locale);
+    show(locale);
+  }
+
+  const stored = storage.read(STORAGE_KEY);
+  show(stored === 'zh-CN' || stored === 'en-US' ? stored : toAppLocale(systemLanguage));
+
+  return { appLocale, setAppLocale };
+}
+
+export const { appLocale, setAppLocale } = createLocaleStore({
+  storage: pageStorage,
+  systemLanguage: typeof window === 'undefined' ? '' : navigator.language || navigator.languages[0],
+  root: typeof window === 'undefined' ? undefined : document.documentElement,
+  setWindowLocale,
+});

@@ -1,0 +1,14 @@
+/** The window's events, by which the parts of a page tell each other of changes. */
+export const pageEvents: EventTarget = typeof window === 'undefined' ? new EventTarget() : window;
+
+export function firePageEvent(events: EventTarget, name: string, detail?: unknown): void {
+  events.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Another window of the same origin wrote or removed the storage key. */
+export function onStoredElsewhere(events: EventTarget, storageKey: string, listener: () => void): void {
+  events.addEventListener('storage', (event) => {
+    // No key stands for all of them.
+    if ('key' in event && (event.key === storageKey || event.key === null)) listener();
+  });
+}

@@ -1,0 +1,46 @@
+import { expect, it, vi } from 'vitest';
+import type { SpaceSettings } from '../../shared/api/space_settings';
+import { DEFAULT_TOOL_POLICY } from '../data/desktop_api';
+import { createSpaceSettingsStore } from './space_settings_store';
+
+it('keeps what was saved while the first load was on its way', async () => {
+  let answerLoad: (settings: SpaceSettings) => void = () => {};
+  const sent: SpaceSettings[] = [];
+  const store = createSpaceSettingsStore({
+    getSpaceSettings: () => new Promise((resolve) => (answerLoad = resolve)),
+    updateSpaceSettings: async (updater) => {
+      sent.push(updater({ experts: {} }));
+      return { experts: {}, ...sent[0] };
+    },
+    onDaemonReconnected: () => () => {},
+  });
+  store.spaceSettings.subscribe(() => {});
+  const saved = await store.setYoloModeEnabled(true);
+  answerLoad({ toolPolicy: null });
+  await Promise.resolve();
+
+  expect(sent).toEqual([{ toolPolicy: { ...DEFAULT_TOOL_POLICY, yoloModeEnabled: true } }]);
+  expect(store.spaceSettings.get()).toBe(saved);
+});
+
+it('loads the settings once the daemon is there when it came after the window', async () => {
+  const getSpaceSettings = vi
+    .fn<() => Promise<SpaceSettings>>()
+    .mockRejectedValueOnce(new Error('No daemon'))
+    .mockResolvedValue({ experts: {} });
+  const hooks: (() => void)[] = [];
+  const store = createSpaceSettingsStore({
+    getSpaceSettings,
+    updateSpaceSettings: async () => ({}),
+    onDaemonReconnected: (hook) => {
+      hooks.push(hook);
+      return () => {};
+    },
+  });
+  store.spaceSettings.subscribe(() => {});
+  await vi.waitFor(() => expect(getSpaceSettings).toHaveBeenCalledOnce());
+  hooks[0]?.();
+  await vi.waitFor(() => expect(store.spaceSettings.get()).toEqual({ experts: {} }));
+  hooks[0]?.();
+  expect(getSpaceSettings).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,61 @@
+import { atom, readonlyType } from 'nanostores';
+import type { SpaceSettings } from '../../shared/api/space_settings';
+import { DEFAULT_TOOL_POLICY, getSpaceSettings, updateSpaceSettings } from '../data/desktop_api';
+import { onDaemonReconnected } from './daemon_status_store';
+import { warnInDebugMode } from './debug_mode';
+import { createLazyStore } from './lazy_store';
+
+export interface SpaceSettingsClient {
+  getSpaceSettings(): Promise<SpaceSettings>;
+  updateSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
+  onDaemonReconnected(hook: () => void): () => void;
+}
+
+export function createSpaceSettingsStore(client: SpaceSettingsClient) {
+  let publications = 0;
+
+  function publish(settings: SpaceSettings): void {
+    publications += 1;
+    spaceSettings.set(settings);
+  }
+
+  async function load(): Promise<void> {
+    const publicationsBefore = publications;
+    try {
+      const settings = await client.getSpaceSettings();
+      if (publications === publicationsBefore) publish(settings);
+    } catch (error) {
+      warnInDebugMode('[app] initial space settings load failed', error);
+    }
+  }
+
+  const spaceSettings = createLazyStore(atom<SpaceSettings | null>(null), () => {
+    load();
+    // The daemon may start later than the window.
+    return client.onDaemonReconnected(() => {
+      if (spaceSettings.get() === null) load();
+    });
+  });
+
+  /** Saves what the updater makes of the current settings and answers all settings as saved. */
+  async function patchSpaceSettings(
+    updater: (current: SpaceSettings) => SpaceSettings,
+  ): Promise<SpaceSettings> {
+    const saved = await client.updateSpaceSettings(updater);
+    publish(saved);
+    return saved;
+  }
+
+  const setYoloModeEnabled = (yoloModeEnabled: boolean): Promise<SpaceSettings> =>
+    patchSpaceSettings(({ toolPolicy }) => ({
+      toolPolicy: { ...(toolPolicy ?? DEFAULT_TOOL_POLICY), yoloModeEnabled },
+    }));
+
+  return { spaceSettings: readonlyType(spaceSettings), patchSpaceSettings, setYoloModeEnabled };
+}
+
+export const { spaceSettings, patchSpaceSettings, setYoloModeEnabled } = createSpaceSettingsStore({
+  getSpaceSettings,
+  updateSpaceSettings,
+  onDaemonReconnected,
+});
