@@ -5,8 +5,8 @@
  *   await fetch(`${daemon.endpoint.daemonUrl}/api/v1/space/list`, { headers: daemon.headers });
  *   await daemon.stop();
  *
- * It works in a temporary data directory, which disappears when the test process ends; `startDaemon({ dataDir })`
- * starts another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
+ * It works in a temporary data directory, which a later run clears away; `startDaemon({ dataDir })` starts
+ * another one on the same directory after `stop()` (a clean end) or `kill()` (a crash).
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
  * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
  */
@@ -22,6 +22,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -93,10 +94,18 @@ export async function bundleDaemon(): Promise<string> {
   return executable;
 }
 
+const FOLDER_PREFIX = 'tessarin-daemon-';
+const HOUR_MS = 3_600_000;
+
+/** Test runners end their workers without notice, so each start clears away what old runs have left. */
 function temporaryDataDir(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'tessarin-daemon-'));
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
-  return folder;
+  for (const name of readdirSync(tmpdir())) {
+    if (!name.startsWith(FOLDER_PREFIX)) continue;
+    const folder = join(tmpdir(), name);
+    const age = Date.now() - (statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
+    if (age > HOUR_MS) rmSync(folder, { recursive: true, force: true });
+  }
+  return mkdtempSync(join(tmpdir(), FOLDER_PREFIX));
 }
 
 /** Starts a daemon and waits until it is ready; fails with what it printed when it ends first. */
