@@ -1,0 +1,60 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { afterEach, describe, expect, it } from 'vitest';
+import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
+import { eventually, findDaemon, findProcesses, waitUntilConnected } from './harness';
+
+let application: RunningApplication | undefined;
+afterEach(async () => {
+  await application?.stop();
+  application = undefined;
+});
+
+async function start(): Promise<RunningApplication> {
+  application = await launchApplication();
+  await waitUntilConnected(application);
+  return application;
+}
+
+describe('the life of the application', () => {
+  it('starts once: a second start brings the first forward and ends', async () => {
+    const { host, profileFolder, dataDirectory, page } = await start();
+    await page.evaluate(() => window.reraviziVesktop.closeWindow()); // Only hides the primary window.
+    const second = spawn(process.execPath, ['dist/host/main.js', `--user-data-dir=${profileFolder}`], {
+      env: { ...process.env, TESSARIN_WINDOWLESS: '1', TESSARIN_DATA_DIR: dataDirectory },
+      stdio: 'ignore',
+    });
+    expect(await once(second, 'exit')).toEqual([0, null]);
+    expect(host.exitCode).toBeNull();
+    expect(findProcesses(profileFolder).length).toBeGreaterThan(0);
+  });
+
+  it('ends everything it started when it is asked to end', async () => {
+    const running = await start();
+    expect(findDaemon(running)).toBeDefined();
+    expect(await running.stop()).toBe(0);
+    expect(findProcesses(running.profileFolder)).toEqual([]);
+    expect(findDaemon(running)).toBeUndefined();
+  });
+
+  it('leaves nothing behind when the host is killed', async () => {
+    const running = await start();
+    const daemon = findDaemon(running);
+    running.host.kill('SIGKILL');
+    await eventually('the end of daemon and browser', () => {
+      const left = [...findProcesses(running.profileFolder), ...findProcesses('reraviziv')];
+      return left.every((id) => id !== daemon && !findProcesses(running.profileFolder).includes(id));
+    });
+  });
+
+  it('ends when its browser dies', async () => {
+    const running = await start();
+    const [browser] = findProcesses(`--user-data-dir=${running.profileFolder}`).filter(
+      (id) => id !== running.host.pid,
+    );
+    if (browser === undefined) throw new Error('No browser process found.');
+    process.kill(browser, 'SIGKILL');
+    await once(running.host, 'exit');
+    expect(findDaemon(running)).toBeUndefined();
+  });
+});

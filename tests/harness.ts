@@ -1,0 +1,57 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import type { RunningApplication } from '../scripts/launch_application.mjs';
+import type { ReraviziVesktop } from '../src/shared/api/bridge/bridge_table';
+
+declare global {
+  interface Window {
+    reraviziVesktop: ReraviziVesktop;
+  }
+}
+
+/** Waits until a probe answers something; says what was missing when it never does. */
+export async function eventually<Found>(
+  what: string,
+  probe: () => Found | Promise<Found>,
+  milliseconds = 10_000,
+): Promise<NonNullable<Found>> {
+  const end = Date.now() + milliseconds;
+  for (;;) {
+    const found = await probe();
+    if (found) return found;
+    if (Date.now() > end) throw new Error(`${what}: not seen within ${milliseconds} ms`);
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+}
+
+export function waitUntilConnected({ page }: RunningApplication): Promise<true> {
+  return eventually('a connected window', async () => {
+    const status = await page.evaluate(() => window.reraviziVesktop.getDaemonStatus());
+    return status.state === 'connected' || undefined;
+  });
+}
+
+/** The living processes whose command line names the text. */
+export function findProcesses(text: string): number[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .filter((name) => {
+      try {
+        const isAlive = !/^State:\s+Z/m.test(readFileSync(`/proc/${name}/status`, 'utf8'));
+        return isAlive && readFileSync(`/proc/${name}/cmdline`, 'utf8').includes(text);
+      } catch {
+        return false; // It ended while we looked.
+      }
+    })
+    .map(Number);
+}
+
+/** The daemon of a running application; its parent is the host. */
+export function findDaemon({ host }: RunningApplication): number | undefined {
+  return findProcesses('reraviziv').find((id) => {
+    try {
+      return readFileSync(`/proc/${id}/status`, 'utf8').includes(`PPid:\t${host.pid}\n`);
+    } catch {
+      return false;
+    }
+  });
+}
