@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { Dialog as Kit } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { useMessages } from '../texts/message_formatter';
+import type { MessageKey } from '../texts/message_keys';
 import { Button } from './button';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
@@ -28,7 +29,7 @@ interface DialogContentProps extends ComponentProps<typeof Kit.Content>, TestIdP
   showCloseButton?: boolean;
   showOverlay?: boolean;
   /** Catalog key of the close button's name. */
-  closeLabelKey?: string;
+  closeLabelKey?: MessageKey;
 }
 
 export function DialogContent({

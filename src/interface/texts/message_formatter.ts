@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { atom } from 'nanostores';
+import type { MessageKey } from './message_keys';
 
 /** A tree of texts; a key is the dotted path to a leaf. */
 export interface MessageTree {
@@ -28,17 +29,24 @@ function findText(locale: string, key: string): string | undefined {
   return typeof node === 'string' ? node : undefined;
 }
 
-/** The text of a key in the active locale, else in the reference locale, else the key itself. */
-export function formatMessage(key: string, values: MessageValues = {}): string {
-  const text = findText(activeLocale.get(), key) ?? findText(REFERENCE_LOCALE, key);
-  if (text === undefined) return key;
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+/**
+ * The text of a key in the active locale, else in the reference locale, else the default, else the key itself.
+ * A key built from outside data (a tool's name, a preset's id) may be missing and needs a default.
+ */
+export function formatMessage(key: MessageKey, values?: MessageValues): string;
+export function formatMessage(key: string, values: MessageValues | undefined, defaultText: string): string;
+export function formatMessage(key: string, values: MessageValues = {}, defaultText = key): string {
+  const text = findText(activeLocale.get(), key) ?? findText(REFERENCE_LOCALE, key) ?? defaultText;
+  // A placeholder without a value is the user's to write: prompt templates name theirs in double braces.
+  return text.replace(/\{(\w+)\}/g, (_, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : `{{${name}}}`,
   );
 }
 
+export type FormatMessage = typeof formatMessage;
+
 /** For components: `formatMessage`, drawn anew when the locale changes. */
-export function useMessages(): typeof formatMessage {
+export function useMessages(): FormatMessage {
   useStore(activeLocale);
   return formatMessage;
 }
