@@ -28,6 +28,9 @@ export const bridgeNotAvailable = refusal('Desktop bridge is not available');
 export const memberUnavailable: WithoutMember<never> = (member) => {
   throw new Error(`Desktop bridge ${member} is unavailable.`);
 };
+export const notAvailableFor: WithoutMember<never> = (member) => {
+  throw new Error(`Desktop bridge is not available for ${member}`);
+};
 
 /** The request member as the bridge has it at this moment. */
 export function findRequest<Name extends keyof Requests>(name: Name): Requests[Name] | undefined {

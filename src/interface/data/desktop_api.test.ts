@@ -11,7 +11,10 @@ async function call(name: OperationName, values: readonly unknown[]): Promise<un
   return Reflect.apply(operation, undefined, values);
 }
 
-/** Operations that hand their argument to the member of their name, by their refusal without the bridge. */
+/**
+ * Operations that hand their argument to the member of their name, by their refusal without the bridge;
+ * `{member}` stands for the name.
+ */
 const REFUSALS: Record<string, OperationName[]> = {
   'Desktop bridge is not available': [
     'startChat',
@@ -60,19 +63,118 @@ const REFUSALS: Record<string, OperationName[]> = {
     'getActiveModelCapabilities',
     'getModelCapabilities',
     'saveSpaceSettings',
+    'installSkill',
+    'removeSkill',
+    'setAppUpdatePrefs',
+    'applyAppUpdate',
+    'startGoogleIdentityLogin',
   ],
-  'Desktop bridge startAssistantChat is unavailable.': ['startAssistantChat'],
-  'Desktop bridge getAssistantHistory is unavailable.': ['getAssistantHistory'],
-  'Desktop bridge getCategoryModelCatalog is unavailable.': ['getCategoryModelCatalog'],
-  'Desktop bridge is not available for getProviderQuota': ['getProviderQuota'],
+  'Desktop bridge {member} is unavailable.': [
+    'startAssistantChat',
+    'getAssistantHistory',
+    'getCategoryModelCatalog',
+    'getCategorySettings',
+    'saveCategorySettings',
+    'createTrigger',
+    'updateTrigger',
+    'deleteTrigger',
+    'toggleTrigger',
+    'fireTrigger',
+    'getEventSource',
+    'createEventSource',
+    'updateEventSource',
+    'toggleEventSource',
+    'deleteEventSource',
+    'getTriggerChannel',
+    'createTriggerChannel',
+    'updateTriggerChannel',
+    'deleteTriggerChannel',
+    'listTasks',
+    'getTask',
+    'sendVoiceChunk',
+  ],
+  'Desktop bridge is not available for {member}': [
+    'getProviderQuota',
+    'getSpaceCapabilities',
+    'installToolModule',
+    'removeToolModule',
+    'setToolModuleEnabled',
+  ],
+  '桌面受控桥接不可用 (bridge 未就绪)，无法执行扩展中心 [{member}]': [
+    'saveSkillChannel',
+    'applySkillUpdate',
+    'listExtensionBundles',
+    'previewExtensionBundle',
+    'loadExtension',
+    'unloadExtension',
+    'searchSkills',
+  ],
+  '项目组服务仅可通过 tessarin 桌面端访问。': [
+    'createTeam',
+    'updateTeam',
+    'copyTeam',
+    'deleteTeam',
+    'addTeamMember',
+    'removeTeamMember',
+    'setTeamLead',
+    'createTeamConversation',
+    'triggerTeamReflection',
+    'listTeamSchedules',
+    'upsertTeamSchedule',
+    'listTeamConnectors',
+    'upsertTeamConnector',
+    'listTeamWorkspaceFiles',
+    'createTeamWorkspaceFolder',
+    'uploadTeamWorkspaceFiles',
+    'renameTeamWorkspaceEntry',
+    'deleteTeamWorkspaceEntry',
+    'listTeamKnowledge',
+    'getTeamKnowledgeDoc',
+    'createTeamKnowledgeDoc',
+    'updateTeamKnowledgeDoc',
+    'rollbackTeamKnowledgeDoc',
+    'setTeamKnowledgeDocStatus',
+    'deleteTeamKnowledgeDoc',
+    'distillTeamKnowledge',
+  ],
+  '智能体服务仅可通过 tessarin 桌面端访问。': ['createAgentSession', 'saveAgentMemory'],
+  '剪辑工程服务仅可通过 tessarin 桌面端访问。': [
+    'getCutloomProject',
+    'getCutloomStatus',
+    'getCutloomManifest',
+  ],
+  '本机空间服务仅可通过 tessarin 桌面端访问。': ['ensureSpace'],
+  'Feedback resolution is unavailable on this daemon.': ['resolveFeedback'],
   'resolveApproval bridge unavailable': ['resolveApproval'],
+  '桌面桥接不可用，无法保存代理预设': ['saveBrowserProxyPreset'],
+  '桌面桥接不可用，无法删除代理预设': ['deleteBrowserProxyPreset'],
+  '桌面桥接不可用，无法更新默认代理': ['setDefaultBrowserProxy'],
+  'Desktop bridge is unavailable for cloud bind code.': ['createCloudBindCode'],
+  'Desktop bridge is unavailable for cloud DaemonHost list.': ['listCloudDaemonHosts'],
+  'Desktop bridge is unavailable for cloud device revoke.': ['revokeCloudDevice'],
+  'Desktop bridge is unavailable for project pin.': ['pinCloudProject'],
+  'Desktop bridge is unavailable for daemon enrollment.': ['enrollCloudDaemon'],
 };
 
 const PROVIDER_FAILURE = { success: false, errorMessage: 'Desktop bridge unavailable' };
 
+const NO_EXTENSIONS = { ok: false, extensions: [], error: '桌面桥接不可用，无法管理浏览器插件' };
+
 /** The same for those that answer by themselves. */
 const NEUTRAL_ANSWERS: [OperationName, unknown][] = [
   ['listProjectResourceSiblings', []],
+  ['newInAppBrowserTab', null],
+  ['navigateInAppBrowserTab', null],
+  ['closeInAppBrowserTab', undefined],
+  ['setInAppBrowserTabsBounds', undefined],
+  ['installInAppBrowserExtensionLocal', NO_EXTENSIONS],
+  ['removeInAppBrowserExtension', NO_EXTENSIONS],
+  ['cancelVoiceTranscription', undefined],
+  ['setUserPreferences', false],
+  [
+    'getCutloomMedia',
+    { ok: false, errorCode: 'BRIDGE_UNAVAILABLE', message: '剪辑工程服务仅可通过 tessarin 桌面端访问。' },
+  ],
   ['revealProjectResourceInFinder', false],
   ['revealInFinder', false],
   ['getTeamActivity', null],
@@ -95,24 +197,27 @@ const request = { projectId: 'p', sessionId: 's', parts: [{ type: 'text', text: 
 const ids = { projectId: 'p', sessionId: 's' };
 
 describe('an operation', () => {
-  const forwarding = [...Object.values(REFUSALS).flat(), ...NEUTRAL_ANSWERS.map(([name]) => name)];
-  it.each(forwarding)('%s gives the host its request and the caller the answer', async (name) => {
-    const bridge = scriptBridge({ [name]: async () => 'answer' });
-    expect(await call(name, [request])).toBe('answer');
-    expect(bridge.calls).toEqual([[name, request]]);
+  it('gives the host its request and the caller the answer', async () => {
+    for (const name of [...Object.values(REFUSALS).flat(), ...NEUTRAL_ANSWERS.map(([name]) => name)]) {
+      const bridge = scriptBridge({ [name]: async () => 'answer' });
+      expect([await call(name, [request]), bridge.calls]).toEqual(['answer', [[name, request]]]);
+    }
   });
 
-  it.each(Object.entries(REFUSALS).flatMap(([text, names]) => names.map((name) => [name, text] as const)))(
-    '%s refuses without the bridge: %s',
-    async (name, text) => {
-      removeBridge();
-      await expect(call(name, [request])).rejects.toThrow(new Error(text));
-    },
-  );
+  it('refuses without the bridge in its own words', async () => {
+    removeBridge();
+    for (const [text, names] of Object.entries(REFUSALS)) {
+      for (const name of names) {
+        const refusal = call(name, [{ ...request, projectId: 'q' }]);
+        await expect(refusal, name).rejects.toThrow(new Error(text.replace('{member}', name)));
+      }
+    }
+  });
 
-  it.each(NEUTRAL_ANSWERS)('%s answers without the member', async (name, answer) => {
+  it('answers by itself without the member where nothing can go wrong', async () => {
     scriptBridge();
-    expect(await call(name, [request])).toEqual(answer);
+    for (const [name, answer] of NEUTRAL_ANSWERS)
+      expect([name, await call(name, [request])]).toEqual([name, answer]);
   });
 
   it.each<[OperationName, unknown[], unknown[]]>([
@@ -123,6 +228,43 @@ describe('an operation', () => {
     ['runSessionStorageGc', [], ['runSessionStorageGc']],
     ['stopAssistantChat', [' r '], ['stopAssistantChat', { sessionId: '', requestId: 'r' }]],
     ['stopAssistantChat', [{ sessionId: ' s ' }], ['stopAssistantChat', { sessionId: 's', requestId: '' }]],
+    ['deleteSkillChannel', ['c'], ['deleteSkillChannel', { channelId: 'c' }]],
+    [
+      'deleteSkillChannel',
+      [{ channelId: 'c', force: true }],
+      ['deleteSkillChannel', { channelId: 'c', force: true }],
+    ],
+    ['searchSkills', ['draw'], ['searchSkills', { query: 'draw' }]],
+    ['searchSkills', [], ['searchSkills', {}]],
+    ['checkSkillUpdate', ['s'], ['checkSkillUpdate', { skillId: 's' }]],
+    ['startMcpServer', ['m'], ['startMcpServer', { serverId: 'm' }]],
+    ['stopMcpServer', ['m'], ['stopMcpServer', { serverId: 'm' }]],
+    ['getAssetFlowDetail', ['f'], ['getAssetFlowDetail', { flowId: 'f' }]],
+    ['installExtensionBundle', ['p'], ['installExtensionBundle', { previewId: 'p' }]],
+    ['removeExtensionBundle', ['b'], ['removeExtensionBundle', { bundleId: 'b' }]],
+    ['getSkillDetail', ['s', ''], ['getSkillDetail', { id: 's' }]],
+    ['getSkillDetail', ['s', 'a'], ['getSkillDetail', { id: 's', spaceId: 'a' }]],
+    ['toggleTriggerChannel', ['c', false], ['toggleTriggerChannel', { id: 'c', enabled: false }]],
+    ['getTeam', ['s', 't'], ['getTeam', { spaceId: 's', teamId: 't' }]],
+    ['removeTeamSchedule', ['t', 'j'], ['removeTeamSchedule', { teamId: 't', scheduleId: 'j' }]],
+    ['triggerTeamSchedule', ['t', 'j'], ['triggerTeamSchedule', { teamId: 't', scheduleId: 'j' }]],
+    ['listScheduleRuns', ['t', 'j'], ['listScheduleRuns', { teamId: 't', scheduleId: 'j' }]],
+    ['listScheduleRuns', ['t', 'j', 0], ['listScheduleRuns', { teamId: 't', scheduleId: 'j', limit: 0 }]],
+    ['removeTeamConnector', ['t', 'c'], ['removeTeamConnector', { teamId: 't', connectorId: 'c' }]],
+    ['ensureTeamConnectorSession', ['t', 'c'], ['ensureTeamConnectorSession', 't', 'c']],
+    [
+      'listConnectorEvents',
+      ['t', 'c', 5],
+      ['listConnectorEvents', { teamId: 't', connectorId: 'c', limit: 5 }],
+    ],
+    ['listTeamAgentSessions', ['t', 'a'], ['listTeamAgentSessions', { teamId: 't', agentId: 'a' }]],
+    ['getAgent', ['a'], ['getAgent', { agentId: 'a' }]],
+    ['saveAgent', [{ id: 'a' }, 's'], ['saveAgent', { agent: { id: 'a' }, spaceId: 's' }]],
+    ['listAgentMemories', ['a', 's'], ['listAgentMemories', { agentId: 'a', spaceId: 's' }]],
+    ['listFeedback', [0], ['listFeedback']],
+    ['listFeedback', [5], ['listFeedback', { limit: 5 }]],
+    ['listRecentProjectEvents', [{ projectId: ' ' }], ['listProjectEvents', { projectId: null }]],
+    ['setInAppBrowserTabTooltip', [{ visible: false }], ['inAppBrowserSetTabTooltip', { visible: false }]],
     ['openFilePreviewWindow', [{ path: 'a' }], ['openFilePreview', { path: 'a' }]],
     ['openPluginRendererWindow', [{ title: 'a' }], ['openPluginRendererWindow', { title: 'a', target: {} }]],
     [

@@ -11,7 +11,7 @@ import type {
   ProviderToggleInput,
 } from '../../shared/api/provider_records';
 import { plainSnapshot } from './bridge_access';
-import { findRequest, refusal, requestOperation, requireRequest } from './bridge_operation';
+import { findRequest, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
 import { type Flights, withSingleFlightTimeout } from './shared_reads';
 
 const UNAVAILABLE = 'Desktop bridge unavailable';
@@ -28,11 +28,7 @@ export async function getProviderDetails(): Promise<ProviderRecord[]> {
 export { getProviderDetails as listProviders };
 
 export async function getProviderQuota(input: ProviderQuotaInput): Promise<ProviderQuota> {
-  const read = requireRequest(
-    'getProviderQuota',
-    refusal('Desktop bridge is not available for getProviderQuota'),
-  );
-  return read(plainSnapshot(input));
+  return requireRequest('getProviderQuota', notAvailableFor)(plainSnapshot(input));
 }
 
 export async function updateProviderProxy(input: ProviderProxyInput): Promise<boolean> {

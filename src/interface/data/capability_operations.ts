@@ -1,0 +1,53 @@
+import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
+import type { CategorySettingsAnswer, SaveCategorySettingsInput } from '../../shared/api/category_settings';
+import { plainSnapshot } from './bridge_access';
+import { memberUnavailable, notAvailableFor, requireRequest } from './bridge_operation';
+import { getPage } from './page';
+import {
+  type Flights,
+  requestCacheKey,
+  type SharedResults,
+  withSingleFlightCache,
+  withSingleFlightTimeout,
+} from './shared_reads';
+
+const CATEGORY_SETTINGS_EVENT = 'tessarin:category-settings-changed';
+
+const capabilities: SharedResults<SpaceCapabilitiesAnswer> = new Map();
+const categorySettings: Flights<CategorySettingsAnswer> = new Map();
+
+export async function getSpaceCapabilities(
+  input: { spaceId?: string } = {},
+): Promise<SpaceCapabilitiesAnswer> {
+  return withSingleFlightCache(capabilities, requestCacheKey('getSpaceCapabilities', input), () =>
+    requireRequest('getSpaceCapabilities', notAvailableFor)(input),
+  );
+}
+
+/** The settings of one model category, or of all. */
+export async function getCategorySettings(input?: { category?: string }): Promise<CategorySettingsAnswer> {
+  return withSingleFlightTimeout(categorySettings, `getCategorySettings:${input?.category || 'all'}`, () =>
+    requireRequest('getCategorySettings', memberUnavailable)(input),
+  );
+}
+
+export async function saveCategorySettings(
+  input: SaveCategorySettingsInput,
+): Promise<CategorySettingsAnswer> {
+  return requireRequest('saveCategorySettings', memberUnavailable)(plainSnapshot(input));
+}
+
+/** Tells the other screens of this window to read a category again. */
+export function broadcastCategorySettingsChanged(category: string): void {
+  getPage()?.dispatchEvent(new CustomEvent(CATEGORY_SETTINGS_EVENT, { detail: { category } }));
+}
+
+export function onCategorySettingsChanged(callback: (category: string) => void): () => void {
+  const page = getPage();
+  const listener = (event: Event) => {
+    const category: unknown = event instanceof CustomEvent ? event.detail?.category : undefined;
+    callback(typeof category === 'string' ? category : '');
+  };
+  page?.addEventListener(CATEGORY_SETTINGS_EVENT, listener);
+  return () => page?.removeEventListener(CATEGORY_SETTINGS_EVENT, listener);
+}

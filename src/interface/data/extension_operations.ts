@@ -1,0 +1,94 @@
+import type { CapabilitySkill } from '../../shared/api/capability_records';
+import type { BundleInstallInput, ExtensionOutcome, SkillDetail } from '../../shared/api/extension_records';
+import type { JsonRecord } from '../../shared/api/json_record';
+import { isDesktopBridgeAvailable } from './bridge_access';
+import { bridgeUnavailable, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
+import { type Flights, withSingleFlightTimeout } from './shared_reads';
+
+const extensionCenterUnavailable = (operation: string): never => {
+  throw new Error(
+    isDesktopBridgeAvailable()
+      ? `扩展中心 IPC 桥接方法 [${operation}] 未实现或未就绪。`
+      : `桌面受控桥接不可用 (bridge 未就绪)，无法执行扩展中心 [${operation}]`,
+  );
+};
+
+export const listSkillChannels = requestOperation('listSkillChannels', extensionCenterUnavailable);
+export const saveSkillChannel = requestOperation('saveSkillChannel', extensionCenterUnavailable);
+export const applySkillUpdate = requestOperation('applySkillUpdate', extensionCenterUnavailable);
+export const getMcpConfig = requestOperation('getMcpConfig', extensionCenterUnavailable);
+export { getMcpConfig as getMcpConfiguration };
+export const listAssetFlows = requestOperation('listAssetFlows', extensionCenterUnavailable);
+export const listExtensionBundles = requestOperation('listExtensionBundles', extensionCenterUnavailable);
+export const previewExtensionBundle = requestOperation('previewExtensionBundle', extensionCenterUnavailable);
+export const loadExtension = requestOperation('loadExtension', extensionCenterUnavailable);
+export const unloadExtension = requestOperation('unloadExtension', extensionCenterUnavailable);
+export const listInstalledExtensions = requestOperation(
+  'listInstalledExtensions',
+  extensionCenterUnavailable,
+);
+
+// The following also take the bare id or text in place of their record.
+
+export async function deleteSkillChannel(channel: string | { channelId: string }): Promise<JsonRecord> {
+  const input = typeof channel === 'string' ? { channelId: channel } : channel;
+  return requireRequest('deleteSkillChannel', extensionCenterUnavailable)(input);
+}
+
+export async function searchSkills(search: string | { query?: string } = {}): Promise<JsonRecord> {
+  const input = typeof search === 'string' ? { query: search } : search;
+  return requireRequest('searchSkills', extensionCenterUnavailable)(input);
+}
+
+export async function checkSkillUpdate(skill: string | { skillId: string }): Promise<JsonRecord> {
+  const input = typeof skill === 'string' ? { skillId: skill } : skill;
+  return requireRequest('checkSkillUpdate', extensionCenterUnavailable)(input);
+}
+
+export async function startMcpServer(server: string | { serverId: string }): Promise<JsonRecord> {
+  const input = typeof server === 'string' ? { serverId: server } : server;
+  return requireRequest('startMcpServer', extensionCenterUnavailable)(input);
+}
+
+export async function stopMcpServer(server: string | { serverId: string }): Promise<JsonRecord> {
+  const input = typeof server === 'string' ? { serverId: server } : server;
+  return requireRequest('stopMcpServer', extensionCenterUnavailable)(input);
+}
+
+export async function getAssetFlowDetail(flow: string | { flowId: string }): Promise<JsonRecord> {
+  const input = typeof flow === 'string' ? { flowId: flow } : flow;
+  return requireRequest('getAssetFlowDetail', extensionCenterUnavailable)(input);
+}
+
+export async function installExtensionBundle(
+  preview: string | BundleInstallInput,
+): Promise<ExtensionOutcome> {
+  const input = typeof preview === 'string' ? { previewId: preview } : preview;
+  return requireRequest('installExtensionBundle', extensionCenterUnavailable)(input);
+}
+
+export async function removeExtensionBundle(
+  bundle: string | { bundleId: string },
+): Promise<ExtensionOutcome> {
+  const input = typeof bundle === 'string' ? { bundleId: bundle } : bundle;
+  return requireRequest('removeExtensionBundle', extensionCenterUnavailable)(input);
+}
+
+const skillLists: Flights<CapabilitySkill[]> = new Map();
+
+export async function listSkills(): Promise<CapabilitySkill[]> {
+  return withSingleFlightTimeout(skillLists, 'listSkills', () => requireRequest('listSkills')());
+}
+
+export async function getSkillDetail(skillId: string, spaceId?: string | null): Promise<SkillDetail> {
+  return requireRequest('getSkillDetail')({ id: skillId, ...(spaceId && { spaceId }) });
+}
+
+export const installSkill = requestOperation('installSkill', bridgeUnavailable);
+export const removeSkill = requestOperation('removeSkill', bridgeUnavailable);
+export const refreshSkills = requestOperation('refreshSkills', bridgeUnavailable);
+
+export const listToolModules = requestOperation('listToolModules', notAvailableFor);
+export const installToolModule = requestOperation('installToolModule', notAvailableFor);
+export const removeToolModule = requestOperation('removeToolModule', notAvailableFor);
+export const setToolModuleEnabled = requestOperation('setToolModuleEnabled', notAvailableFor);

@@ -1,0 +1,20 @@
+import type { SpaceRecord } from '../../shared/api/team_records';
+import { refusal, requestOperation } from './bridge_operation';
+
+/** The one space that the windows of this computer work in. */
+const LOCAL_SPACE: Readonly<SpaceRecord> = { id: 'space_default', name: '默认空间' };
+
+export async function listSpaces(): Promise<SpaceRecord[]> {
+  return [{ ...LOCAL_SPACE }];
+}
+
+export async function loadSpace(spaceId: string): Promise<SpaceRecord> {
+  if (spaceId !== LOCAL_SPACE.id) throw new Error('本机空间不存在。');
+  return { ...LOCAL_SPACE };
+}
+
+/** Gives the space its name; answers the space as the daemon keeps it. */
+export const ensureSpace = requestOperation(
+  'ensureSpace',
+  refusal('本机空间服务仅可通过 tessarin 桌面端访问。'),
+);
