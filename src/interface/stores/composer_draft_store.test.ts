@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { assistantDraftKey, createComposerDraftStore, teamDraftKey } from './composer_draft_store';
+import { createMemoryPageStorage } from './testing/memory_storage';
+
+const KEY = 'tessarin:composer_drafts:v1';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it('brings the texts back after a reload, and all of a draft before it', () => {
+  const storage = createMemoryPageStorage();
+  const store = createComposerDraftStore(storage);
+  const draft = { text: 'a', draftParts: [{ type: 'text' }], draftAttachments: [{ id: 1 }] };
+  store.set('one', draft);
+  store.set('two', { text: ' ' });
+  expect(store.get('one')).toEqual({ ...draft, updatedAt: 1000 });
+  const reloaded = createComposerDraftStore(storage);
+  expect(reloaded.get('one')).toEqual({ text: 'a', draftParts: [], draftAttachments: [], updatedAt: 1000 });
+  expect(reloaded.get('two')?.updatedAt).toBe(1001);
+  reloaded.set('one', { text: '' });
+  expect(reloaded.get('one')).toBeNull();
+  expect(storage.read(KEY)).toBe('{"two":{"text":" ","updatedAt":1001}}');
+});
+
+it('stores the latest 50 texts and none that is too long', () => {
+  const storage = createMemoryPageStorage({ [KEY]: '{"broken":7}' });
+  const store = createComposerDraftStore(storage);
+  for (let index = 0; index <= 50; index += 1) store.set(`draft-${index}`, { text: 'a' });
+  const storedKeys = () => Object.keys(JSON.parse(storage.read(KEY) ?? ''));
+  expect(storedKeys()).toHaveLength(50);
+  expect(storedKeys()).not.toContain('draft-0');
+  const long = 'a'.repeat(65_537);
+  store.set('draft-50', { text: long });
+  expect(storedKeys()).not.toContain('draft-50');
+  expect(store.get('draft-50')?.text).toBe(long);
+});
+
+it('moves a draft only to a free key', () => {
+  const store = createComposerDraftStore(createMemoryPageStorage());
+  store.set('new', { text: 'a', draftParts: [1] });
+  store.set('taken', { text: 'b' });
+  store.promote('new', 'taken');
+  store.promote('new', 'new');
+  expect([store.get('new')?.text, store.get('taken')?.text]).toEqual(['a', 'b']);
+  store.promote('new', 'real');
+  expect([store.get('new'), store.get('real')?.draftParts]).toEqual([null, [1]]);
+  store.clearByPrefix('re');
+  expect([store.get('real'), store.get('taken')?.text]).toEqual([null, 'b']);
+});
+
+it('names the drafts of assistant and groups', () => {
+  expect([
+    assistantDraftKey(' s ', ''),
+    assistantDraftKey(null, 'c'),
+    teamDraftKey('', ' t ', ' '),
+    teamDraftKey('s', 't', 'm'),
+    teamDraftKey('s', ' '),
+  ]).toEqual([
+    'assistant:s:__default__',
+    'assistant:space_default:c',
+    'team:space_default:t:principal',
+    'team:s:t:m',
+    null,
+  ]);
+});
