@@ -6,11 +6,11 @@ import type {
   SaveAgentMemoryInput,
 } from '../../shared/api/agent_records';
 import { refusal, requireRequest } from './bridge_operation';
-import { requestCacheKey, type SharedResults, withSingleFlightCache } from './shared_reads';
+import { createSharedResults, requestCacheKey, withSingleFlightCache } from './shared_reads';
 
 const agentsUnavailable = refusal('智能体服务仅可通过 tessarin 桌面端访问。');
 
-const agentLists: SharedResults<Agent[]> = new Map();
+const agentLists = createSharedResults<Agent[]>();
 
 const inSpace = (spaceId?: string) => (spaceId === undefined ? {} : { spaceId });
 

@@ -4,17 +4,17 @@ import { plainSnapshot } from './bridge_access';
 import { memberUnavailable, notAvailableFor, requireRequest } from './bridge_operation';
 import { getPage } from './page';
 import {
-  type Flights,
+  createFlights,
+  createSharedResults,
   requestCacheKey,
-  type SharedResults,
   withSingleFlightCache,
   withSingleFlightTimeout,
 } from './shared_reads';
 
 const CATEGORY_SETTINGS_EVENT = 'tessarin:category-settings-changed';
 
-const capabilities: SharedResults<SpaceCapabilitiesAnswer> = new Map();
-const categorySettings: Flights<CategorySettingsAnswer> = new Map();
+const capabilities = createSharedResults<SpaceCapabilitiesAnswer>();
+const categorySettings = createFlights<CategorySettingsAnswer>();
 
 export async function getSpaceCapabilities(
   input: { spaceId?: string } = {},

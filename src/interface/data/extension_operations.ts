@@ -3,7 +3,7 @@ import type { BundleInstallInput, ExtensionOutcome, SkillDetail } from '../../sh
 import type { JsonRecord } from '../../shared/api/json_record';
 import { isDesktopBridgeAvailable } from './bridge_access';
 import { bridgeUnavailable, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
-import { type Flights, withSingleFlightTimeout } from './shared_reads';
+import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 const extensionCenterUnavailable = (operation: string): never => {
   throw new Error(
@@ -74,7 +74,7 @@ export async function removeExtensionBundle(
   return requireRequest('removeExtensionBundle', extensionCenterUnavailable)(input);
 }
 
-const skillLists: Flights<CapabilitySkill[]> = new Map();
+const skillLists = createFlights<CapabilitySkill[]>();
 
 export async function listSkills(): Promise<CapabilitySkill[]> {
   return withSingleFlightTimeout(skillLists, 'listSkills', () => requireRequest('listSkills')());

@@ -1,8 +1,8 @@
 import type { Project } from '../../shared/api/project_records';
 import { bridgeUnavailable, requestOperation, requireRequest } from './bridge_operation';
-import { type Flights, withSingleFlightTimeout } from './shared_reads';
+import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
-const projectLists: Flights<Project[]> = new Map();
+const projectLists = createFlights<Project[]>();
 
 export async function listProjects(): Promise<Project[]> {
   return withSingleFlightTimeout(projectLists, 'listProjects', () => requireRequest('listProjects')());

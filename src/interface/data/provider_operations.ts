@@ -12,11 +12,11 @@ import type {
 } from '../../shared/api/provider_records';
 import { plainSnapshot } from './bridge_access';
 import { findRequest, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
-import { type Flights, withSingleFlightTimeout } from './shared_reads';
+import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 const UNAVAILABLE = 'Desktop bridge unavailable';
 
-const providerLists: Flights<ProviderRecord[]> = new Map();
+const providerLists = createFlights<ProviderRecord[]>();
 
 export async function getProviderDetails(): Promise<ProviderRecord[]> {
   if (!findRequest('getProviderDetails')) return [];

@@ -4,7 +4,7 @@ import { decodeBase64 } from './base64';
 import { logBridgeWarning } from './bridge_access';
 import { requestOperation, requireRequest } from './bridge_operation';
 import { getPage } from './page';
-import { type Flights, withSingleFlightTimeout } from './shared_reads';
+import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 /** The project of addresses that name none. */
 const DEFAULT_PROJECT_ID = 'default_project';
@@ -16,7 +16,7 @@ export interface ProjectFileList {
   indexing: boolean;
 }
 
-const fileLists: Flights<ProjectFileList> = new Map();
+const fileLists = createFlights<ProjectFileList>();
 
 export async function listProjectFiles(input: ListProjectFilesInput): Promise<ProjectFileList> {
   const { projectId, subpath, query } = input;

@@ -24,16 +24,16 @@ import {
   requestOperation,
   requireRequest,
 } from './bridge_operation';
-import { type Flights, withSingleFlightTimeout } from './shared_reads';
+import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 export const SESSION_HISTORY_INITIAL_LIMIT = 40;
 
 const SESSION_RETRY_DELAYS = [400];
 
-const sessionLists: Flights<SessionRecord[]> = new Map();
-const historyPages: Flights<SessionHistoryPage> = new Map();
-const assistantSessionLists: Flights<AssistantSessionSummary[]> = new Map();
-const assistantHistories: Flights<AssistantHistory> = new Map();
+const sessionLists = createFlights<SessionRecord[]>();
+const historyPages = createFlights<SessionHistoryPage>();
+const assistantSessionLists = createFlights<AssistantSessionSummary[]>();
+const assistantHistories = createFlights<AssistantHistory>();
 
 export const createSession = requestOperation('createSession', bridgeNotAvailable);
 export const clearSessionContext = requestOperation('clearSessionContext', bridgeNotAvailable);

@@ -4,9 +4,9 @@ import { setCurrentDaemonStatus } from './daemon_status';
 import { listProjects } from './project_operations';
 import { listSessions } from './session_operations';
 import {
-  type Flights,
+  createFlights,
+  createSharedResults,
   requestCacheKey,
-  type SharedResults,
   withSingleFlightCache,
   withSingleFlightTimeout,
 } from './shared_reads';
@@ -105,7 +105,7 @@ describe('a read that callers share', () => {
 
   it('leaves the place of a newer read alone when it ends', async () => {
     setCurrentDaemonStatus(daemonStatus('connected'));
-    const flights: Flights<string> = new Map();
+    const flights = createFlights<string>();
     const read = (answers: (() => Promise<string>)[]) =>
       withSingleFlightTimeout(flights, 'key', () => answers.shift()?.() ?? never(), { retryDelays: [100] });
     const first = read([() => Promise.reject(new Error('timed out')), async () => 'first']);
@@ -119,7 +119,7 @@ describe('a read that callers share', () => {
 });
 
 it('keeps a result for a moment after it came, and a failure not at all', async () => {
-  const results: SharedResults<number> = new Map();
+  const results = createSharedResults<number>();
   let count = 0;
   const read = () =>
     withSingleFlightCache(results, 'key', async () => {

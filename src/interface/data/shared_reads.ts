@@ -5,6 +5,30 @@ export const DEFAULT_RETRY_DELAYS: readonly number[] = [2000, 5000];
 /** The running reads of one operation by key; callers of the same key share one read. */
 export type Flights<Value> = Map<string, Promise<Value>>;
 
+/** The latest results of one operation by key; `expiresAt` is infinite while the read runs. */
+export type SharedResults<Value> = Map<string, { promise: Promise<Value>; expiresAt: number }>;
+
+const tables: { clear(): void }[] = [];
+
+function createTable<Entry>(): Map<string, Entry> {
+  const table = new Map<string, Entry>();
+  tables.push(table);
+  return table;
+}
+
+export function createFlights<Value>(): Flights<Value> {
+  return createTable();
+}
+
+export function createSharedResults<Value>(): SharedResults<Value> {
+  return createTable();
+}
+
+/** For a test that begins with another bridge: what the one before has answered must not reach it. */
+export function forgetSharedReads(): void {
+  for (const table of tables) table.clear();
+}
+
 export interface SharedReadOptions {
   /** For each attempt. */
   timeoutMs?: number;
@@ -101,9 +125,6 @@ export function withSingleFlightTimeout<Value>(
   flights.set(key, flight);
   return flight;
 }
-
-/** The latest results of one operation by key; `expiresAt` is infinite while the read runs. */
-export type SharedResults<Value> = Map<string, { promise: Promise<Value>; expiresAt: number }>;
 
 /** A read whose result also serves the callers of the next moment. Failures are never kept. */
 export function withSingleFlightCache<Value>(

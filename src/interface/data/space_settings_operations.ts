@@ -1,7 +1,7 @@
 import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_settings';
 import { isDesktopBridgeAvailable, plainSnapshot } from './bridge_access';
 import { bridgeUnavailable, refusal, requireRequest } from './bridge_operation';
-import { type Flights, withSingleFlightTimeout } from './shared_reads';
+import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 /** For a space that has no policy of its own yet. */
 export const DEFAULT_TOOL_POLICY: Readonly<ToolPolicy> = {
@@ -10,7 +10,7 @@ export const DEFAULT_TOOL_POLICY: Readonly<ToolPolicy> = {
   webSearchBackendPriority: ['codex', 'grok', 'kimi', 'tavily', 'exa'],
 };
 
-const settingsReads: Flights<SpaceSettings> = new Map();
+const settingsReads = createFlights<SpaceSettings>();
 
 export async function getSpaceSettings(): Promise<SpaceSettings> {
   return withSingleFlightTimeout(settingsReads, 'getSpaceSettings', () =>

@@ -6,9 +6,9 @@ import {
   requestOperation,
   requireRequest,
 } from './bridge_operation';
-import { requestCacheKey, type SharedResults, withSingleFlightCache } from './shared_reads';
+import { createSharedResults, requestCacheKey, withSingleFlightCache } from './shared_reads';
 
-const taskLists: SharedResults<TaskList> = new Map();
+const taskLists = createSharedResults<TaskList>();
 
 export async function listTasks(filter: TaskListQuery = {}): Promise<TaskList> {
   const query = { ...filter };

@@ -7,11 +7,11 @@ import type {
   TeamMessageSendInput,
 } from '../../shared/api/team_records';
 import { refusal, requestOperation, requireRequest } from './bridge_operation';
-import { type SharedResults, withSingleFlightCache } from './shared_reads';
+import { createSharedResults, withSingleFlightCache } from './shared_reads';
 
 const teamsUnavailable = refusal('项目组服务仅可通过 tessarin 桌面端访问。');
 
-const teamLists: SharedResults<Team[]> = new Map();
+const teamLists = createSharedResults<Team[]>();
 
 export async function listTeams(spaceId: string): Promise<Team[]> {
   if (spaceId.trim() === '') {

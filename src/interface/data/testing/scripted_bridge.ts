@@ -1,6 +1,7 @@
 import { bridgeTable } from '../../../shared/api/bridge/bridge_table';
 import type { PushedValueOf } from '../../../shared/api/bridge/table_entry';
 import { type DesktopBridge, type Page, setPage } from '../page';
+import { forgetSharedReads } from '../shared_reads';
 
 type BridgeTable = typeof bridgeTable;
 
@@ -37,6 +38,7 @@ export function createTestPage(members: Partial<Page> = {}): Page {
  * the one before. Without a window it also gets a fresh page, with the given members of its own.
  */
 export function scriptBridge(members: DesktopBridge = {}, page: Partial<Page> = {}): ScriptedBridge {
+  forgetSharedReads();
   const calls: [member: string, ...values: unknown[]][] = [];
   const listeners = new Map<string, Set<(value: unknown) => void>>();
   const bridge: DesktopBridge = { isDesktop: true };
@@ -72,6 +74,7 @@ export function scriptBridge(members: DesktopBridge = {}, page: Partial<Page> = 
 
 /** Takes the bridge away again, as in a page that no desktop has opened. */
 export function removeBridge(page: Partial<Page> = {}): void {
+  forgetSharedReads();
   if (typeof window === 'undefined') setPage(createTestPage(page));
   else Object.assign(window, { __desktopBridgeOverride: undefined, reraviziVesktop: undefined });
 }
