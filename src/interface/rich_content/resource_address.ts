@@ -1,0 +1,89 @@
+export const PROJECT_SCHEMES = ['image', 'video', 'audio', 'file'] as const;
+export type ProjectScheme = (typeof PROJECT_SCHEMES)[number];
+
+const UNSUPPORTED_SCHEMES = ['memory', 'skill', 'context', 'browser', 'agent', 'shell'] as const;
+
+export type RejectionReason =
+  | 'empty'
+  | 'unknown-scheme'
+  | 'javascript'
+  | 'data'
+  | 'blob'
+  | 'app-scheme'
+  | 'invalid-path'
+  | 'absolute-file';
+
+/** What an address in a message, a tool's result or a preview points at. */
+export type ResourceLocator =
+  | { kind: 'project'; scheme: ProjectScheme; path: string }
+  | { kind: 'attachment'; scheme: 'attachment'; attachmentId: string; path: string }
+  | { kind: 'task'; scheme: 'task'; taskId: string; index: number; filename: string; path: string }
+  | { kind: 'http'; href: string }
+  | { kind: 'unsupported'; scheme: (typeof UNSUPPORTED_SCHEMES)[number] }
+  | { kind: 'rejected'; scheme: string; reason: RejectionReason };
+
+const REJECTED_SCHEMES = new Map<string, RejectionReason>([
+  ['javascript', 'javascript'],
+  ['vbscript', 'javascript'],
+  ['data', 'data'],
+  ['blob', 'blob'],
+  ['tessarin', 'app-scheme'],
+  ['tessarin-file', 'app-scheme'],
+  ['yurn', 'app-scheme'],
+  ['yurn-file', 'app-scheme'],
+]);
+
+/** The text that an encoded one stands for, or null when it stands for none. */
+function decode(text: string, decodeText: (text: string) => string): string | null {
+  try {
+    return decodeText(text);
+  } catch {
+    return null;
+  }
+}
+
+export function parseResourceLocator(address: unknown): ResourceLocator {
+  const text = String(address ?? '').trim();
+  const [, writtenScheme = '', rest = ''] = text.match(/^([a-z][a-z0-9+.-]*):(.*)$/is) ?? [];
+  const scheme = writtenScheme.toLowerCase();
+  const reject = (reason: RejectionReason): ResourceLocator => ({ kind: 'rejected', scheme, reason });
+
+  if (text === '') return reject('empty');
+  const reason = REJECTED_SCHEMES.get(scheme);
+  if (reason) return reject(reason);
+  if (scheme === 'http' || scheme === 'https') {
+    const address = `${scheme}:${rest}`;
+    return URL.canParse(address) ? { kind: 'http', href: new URL(address).href } : reject('invalid-path');
+  }
+  if (scheme === 'task') return parseTaskArtifact(rest) ?? reject('invalid-path');
+  const unsupported = UNSUPPORTED_SCHEMES.find((name) => name === scheme);
+  if (unsupported) return { kind: 'unsupported', scheme: unsupported };
+  const projectScheme = PROJECT_SCHEMES.find((name) => name === scheme);
+  if (!projectScheme && scheme !== 'attachment') return reject('unknown-scheme');
+
+  if (!rest.startsWith('//')) return reject('invalid-path');
+  // The project's own folder `repo` is also written as if it lay at the root.
+  const place = rest.slice(projectScheme && /^\/\/\/repo(\/|$)/.test(rest) ? 3 : 2);
+  if (/^(\/|[a-z]:[\\/])/i.test(place)) return reject('absolute-file');
+  const path = decode(place.replace(/[#?].*$/s, ''), decodeURI)
+    ?.replaceAll('\\', '/')
+    .replace(/^\.\//, '')
+    .replace(/\/+$/, '');
+  if (path === undefined) return reject('invalid-path');
+
+  if (projectScheme) {
+    const file = path.replace(/:\d+([-:]\d+)?$/, ''); // Without the lines that are meant.
+    return file ? { kind: 'project', scheme: projectScheme, path: file } : reject('empty');
+  }
+  if (path === '') return reject('empty');
+  if (path.includes('..') || path.startsWith('/')) return reject('invalid-path');
+  return { kind: 'attachment', scheme: 'attachment', attachmentId: path, path };
+}
+
+function parseTaskArtifact(rest: string): ResourceLocator | null {
+  const [, id = '', index = '', name = ''] = rest.match(/^\/\/([^/?#]+)\/artifacts\/(\d+)\/([^?#]+)$/) ?? [];
+  const taskId = decode(id, decodeURIComponent);
+  const filename = decode(name, decodeURIComponent);
+  if (!taskId || !filename || taskId.includes('..') || /[\\/]|\.\./.test(filename)) return null;
+  return { kind: 'task', scheme: 'task', taskId, index: Number(index), filename, path: filename };
+}
