@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { afterEach, describe, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
-import { eventually, findDaemon, findProcesses, waitUntilConnected } from './harness';
+import { eventually, findBrowserProcess, findDaemon, findProcesses, waitUntilConnected } from './harness';
 
 let application: RunningApplication | undefined;
 afterEach(async () => {
@@ -39,19 +39,15 @@ describe('the life of the application', () => {
 
   it('leaves nothing behind when the host is killed', async () => {
     const running = await start();
-    const daemon = findDaemon(running);
+    const daemon = findDaemon(running) ?? 0;
     running.host.kill('SIGKILL');
-    await eventually('the end of daemon and browser', () => {
-      const left = [...findProcesses(running.profileFolder), ...findProcesses('reraviziv')];
-      return left.every((id) => id !== daemon && !findProcesses(running.profileFolder).includes(id));
-    });
+    await eventually('the end of the daemon', () => !findProcesses('reraviziv').includes(daemon));
+    await eventually('the end of the browser', () => findProcesses(running.profileFolder).length === 0);
   });
 
   it('ends when its browser dies', async () => {
     const running = await start();
-    const [browser] = findProcesses(`--user-data-dir=${running.profileFolder}`).filter(
-      (id) => id !== running.host.pid,
-    );
+    const browser = findBrowserProcess(running);
     if (browser === undefined) throw new Error('No browser process found.');
     process.kill(browser, 'SIGKILL');
     await once(running.host, 'exit');

@@ -45,6 +45,13 @@ export function findProcesses(text: string): number[] {
     .map(Number);
 }
 
+/** The browser that shows the windows of a running application, without the processes that it started. */
+export function findBrowserProcess({ host, profileFolder }: RunningApplication): number | undefined {
+  return findProcesses(profileFolder).find(
+    (id) => id !== host.pid && !readFileSync(`/proc/${id}/cmdline`, 'utf8').includes('--type='),
+  );
+}
+
 /** The daemon of a running application; its parent is the host. */
 export function findDaemon({ host }: RunningApplication): number | undefined {
   return findProcesses('reraviziv').find((id) => {
