@@ -1,11 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { atom } from 'nanostores';
+import { type MessageTree, toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
 import type { MessageKey } from './message_keys';
-
-/** A tree of texts; a key is the dotted path to a leaf. */
-export interface MessageTree {
-  readonly [segment: string]: string | MessageTree;
-}
 
 export type MessageValues = Readonly<Record<string, string | number>>;
 
@@ -18,6 +14,10 @@ const catalogs = new Map<string, MessageTree>();
 
 export function registerMessages(locale: string, messages: MessageTree): void {
   catalogs.set(locale, messages);
+}
+
+for (const [locale, messages] of Object.entries(uiMessageCatalog)) {
+  registerMessages(locale, toIcuPlaceholders(messages));
 }
 
 function findText(locale: string, key: string): string | undefined {

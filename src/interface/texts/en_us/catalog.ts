@@ -1,0 +1,34 @@
+import type { zhCn } from '../zh_cn/catalog';
+import { app } from './app';
+import { browser } from './browser';
+import { common } from './common';
+import { daemonCompanion } from './daemon_companion';
+import { debugMode } from './debug_mode';
+import { flow } from './flow';
+import { gwt } from './gwt';
+import { header } from './header';
+import { localProjects } from './local_projects';
+import { nav } from './nav';
+import { pillars } from './pillars';
+import { project } from './project';
+import { todo } from './todo';
+import { workspaceEvents } from './workspace_events';
+import { workspaceResources } from './workspace_resources';
+
+export const enUs: typeof zhCn = {
+  app,
+  nav,
+  pillars,
+  workspaceEvents,
+  flow,
+  todo,
+  gwt,
+  header,
+  workspaceResources,
+  project,
+  daemonCompanion,
+  common,
+  localProjects,
+  browser,
+  debugMode,
+};

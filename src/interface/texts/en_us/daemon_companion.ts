@@ -1,0 +1,19 @@
+import type { daemonCompanion as reference } from '../zh_cn/daemon_companion';
+
+export const daemonCompanion: typeof reference = {
+  title: 'Daemon service',
+  subtitle: 'Communication with the daemon on this device, its status and its companion connections',
+  statusTitle: 'Status',
+  stateConnected: 'Daemon is running',
+  stateConnecting: 'Connecting to the daemon…',
+  stateError: 'Daemon connection failed',
+  checking: 'Checking…',
+  connectionInfoTitle: 'Connection',
+  connectionInfoDesc: 'Where the daemon runs and which companions are connected on the local network',
+  serviceUrl: 'Service address',
+  lanCompanion: 'Mobile companion (LAN)',
+  pairedDevices: 'Paired devices',
+  workspaceSettingsTitle: 'Space settings',
+  workspaceSettingsDesc: 'Manage models, provider credentials and system options in the space settings',
+  openSettings: 'Open space settings',
+};

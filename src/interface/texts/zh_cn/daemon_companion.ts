@@ -1,0 +1,17 @@
+export const daemonCompanion = {
+  title: '守护进程服务',
+  subtitle: '本机守护进程通信、运行状态与伴侣连接管理',
+  statusTitle: '运行状态',
+  stateConnected: '守护进程正常运行中',
+  stateConnecting: '正在连接守护进程…',
+  stateError: '守护进程连接异常',
+  checking: '检查中…',
+  connectionInfoTitle: '连接信息',
+  connectionInfoDesc: '守护进程服务终端与局域网伴侣连接状态',
+  serviceUrl: '服务地址',
+  lanCompanion: '局域网移动副驾',
+  pairedDevices: '已配对设备',
+  workspaceSettingsTitle: '空间设置',
+  workspaceSettingsDesc: '前往空间设置管理模型设定、供应商凭据与系统参数',
+  openSettings: '前往空间设置',
+};

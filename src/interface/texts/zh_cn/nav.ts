@@ -1,0 +1,15 @@
+export const nav = {
+  assets: '资产',
+  assistant: '助理',
+  squad: '小队',
+  extensions: '扩展',
+  plugins: '扩展',
+  workspaceSettings: '空间设置',
+  spaceSettings: '空间设定',
+  checkHealth: '检查 API 状态',
+  flow: '任务流',
+  spaceMemory: '能力',
+  spaceSwitcher: '空间切换器',
+  deviceNode: '设备节点',
+  data: '数据',
+};

@@ -1,0 +1,15 @@
+export const workspaceEvents = {
+  button: '事件',
+  panelTitle: '工作区事件',
+  panelDesc: '守护进程最近上报的事件，最新的在最前。',
+  empty: '暂无事件',
+  loading: '正在加载事件…',
+  error: '事件加载失败，请重试。',
+  retry: '重试',
+  capacity: '最近 {{count}} 条 / 缓冲上限 {{capacity}} 条',
+  scopeSpace: '空间',
+  scopeProject: '项目',
+  scopeAgent: '智能体',
+  sequenceLabel: '序号',
+  noProjectHint: '选择一个项目后可查看该项目的事件。',
+};
