@@ -1,0 +1,53 @@
+const HIDDEN = '[REDACTED]';
+
+// Pieces of the patterns below. Texts are prose, logs, code and JSON, also JSON inside the strings of other JSON,
+// where a quote has backslashes before it.
+const names =
+  '(?:(?:api|access|private|secret)[_-]?key|(?:access|refresh)[_-]?token|secret|password|passwd|credential)';
+const headers = '(?:authorization|x-api-key|x-goog-api-key)';
+const quote = String.raw`\\*["']`;
+const separator = String.raw`\s*[:=]\s*`;
+const tokenCharacter = '[a-z0-9._~+/=-]';
+/** Up to the quote that closes it: one with as many backslashes as the first. A text cut short has none. */
+const quotedText = String.raw`(?<escape>\\*)(?<quote>["'])(?:[^\\"']|(?:\\\k<escape>){2}|\\\k<escape>\k<escape>\k<quote>|(?!\k<escape>\k<quote>)[\\"'])*(?:\k<escape>\k<quote>|$)`;
+const bareText = String.raw`(?:(?!${quote})[^\s,;)])+`;
+
+const rule = (kept: string, hidden: string, flags = 'gi') => new RegExp(`(?<kept>${kept})${hidden}`, flags);
+
+/** What stays and what is hidden after it; each rule sees what the earlier ones left. */
+const rules: readonly RegExp[] = [
+  // A scheme such as "Bearer" goes with its credential.
+  rule(
+    `${headers}(?:${quote})?${separator}(?:${quote})?`,
+    String.raw`(?:[a-z-]+[ \t]+)?${tokenCharacter}{6,}`,
+  ),
+  rule(String.raw`\b(?:bearer|basic)\s`, String.raw`\s*${tokenCharacter}{8,}`),
+  rule(`token(?:${quote})?${separator}(?:${quote})?`, `${tokenCharacter}{8,}`),
+
+  rule(`${names}(?:${quote})?${separator}`, quotedText),
+  // After a quoted name stands JSON: objects, lists and booleans describe a parameter and hold no secret.
+  rule(`${names}${quote}${separator}`, String.raw`-?\d[\d.e+-]*`),
+  rule(String.raw`^[ \t]*(?:export[ \t]+)?\w*${names}=`, String.raw`\S+`, 'gim'),
+  rule(String.raw`${names}\s*(?:=\s*|:\s*(?![{[]))`, bareText),
+  // Options of a command, in one line or as a list of arguments.
+  rule(
+    String.raw`(?<![\w-])--?[\w-]*(?:${names}|token)(?:[ \t]+|${quote}\s*,\s*)`,
+    `(?:${quotedText}|(?!-)${bareText})`,
+  ),
+
+  rule(`cookie${quote}${separator}`, String.raw`(?:${quotedText}|\[[^\]]*\]?)`),
+  rule(`cookie${separator}`, '.+'),
+  rule('[?&](?:key|api[_-]key|access[_-]token|token|secret|password)=', String.raw`(?:(?!${quote})[^&\s])+`),
+];
+
+const secretName = new RegExp(`(?:${names}|${headers}|token|cookie)$`, 'i');
+
+/** The text with everything hidden in it that looks like a credential. */
+export function redactSecrets(text: string): string {
+  return rules.reduce((redacted, pattern) => redacted.replace(pattern, `$<kept>${HIDDEN}`), text);
+}
+
+/** The same for a value whose name stands apart from it. */
+export function redactNamedValue(name: string, value: string): string {
+  return secretName.test(name) ? HIDDEN : redactSecrets(value);
+}
