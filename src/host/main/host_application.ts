@@ -1,7 +1,5 @@
 import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
-import { mainBridge } from '../../shared/api/bridge/main.bridge';
-import { isRecord } from '../../shared/api/json_record';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
@@ -38,11 +36,10 @@ import {
 } from '../common/logger';
 import { captureRendererConsole } from '../common/page_console_capture';
 import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
-import { registerDaemonIpc } from '../openservice/ipc/daemon.ipc';
 import { createIpcSecurityGate } from '../openservice/ipc/gate';
 import type { DaemonRpc, IpcHostCapabilities } from '../openservice/ipc/handler_ports';
 import { registerLeafIpcHandlers } from '../openservice/ipc/handler_registry';
-import { registerLogIpc } from '../openservice/ipc/log.ipc';
+import { registerMainIpc } from '../openservice/ipc/main.ipc';
 import { resolveAppEnv } from './app_environment';
 import { authorizeTaskArtifact, registerAudioCapturePermission } from './audio_capture_permission';
 import { HostShutdown } from './host_shutdown';
@@ -186,15 +183,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     unregisterBinding: (pageId) => mainWindows.unregisterBinding(pageId),
   });
 
-  registerDaemonIpc(gate, ownedDaemon);
-  registerLogIpc(gate);
-  gate.handle(mainBridge.closeWindow, ({ window }) => windowBizService.closeWindow(window));
-  gate.handle(mainBridge.getBrowserSessionStatus, async (binding) =>
-    (await rpc.requireHub(binding)).invoke('GetBrowserSessionStatusAsync'),
-  );
-  gate.handle(mainBridge.listBrowserTargets, async (binding) =>
-    (await rpc.requireHub(binding)).invoke('ListBrowserTargetsAsync'),
-  );
+  registerMainIpc({ gate, rpc, ownedDaemon, windowBizService });
   registerLeafIpcHandlers({
     gate,
     rpc,
@@ -207,17 +196,6 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     providerDataDir: dataDir,
     shownDataDir,
   });
-  gate.handle(mainBridge.inAppBrowserSetTabTooltip, ({ inAppBrowser }, input) => {
-    if (!isRecord(input)) return;
-    const { visible, offsetX, title, url } = input;
-    inAppBrowser?.showTabTooltip({
-      visible: visible === true,
-      offsetX: typeof offsetX === 'number' ? offsetX : undefined,
-      title: typeof title === 'string' ? title : undefined,
-      url: typeof url === 'string' ? url : undefined,
-    });
-  });
-
   if (!app.requestSingleInstanceLock()) {
     console.log('[single-instance] Production instance already running. Exiting second instance.');
     app.exit(0);

@@ -21,8 +21,8 @@ export interface ConnectionRequest {
 
 export interface MainWindowsOptions {
   state: HostState;
-  app: AppPort;
-  windows: WindowsPort;
+  app: Pick<AppPort, 'dock' | 'focus'>;
+  windows: Pick<WindowsPort, 'create' | 'getFocused'>;
   navigation: WindowNavigation;
   getOrStartOwnedDaemon(): Promise<DaemonEndpoint>;
   logDaemonStartupFailure(error: unknown): void;

@@ -30,8 +30,8 @@ export class WindowAdapter {
   private menuContext: MenuContext = { spaces: [], onNewWindow() {}, onOpenSpace() {} };
 
   constructor(
-    private readonly app: AppPort,
-    private readonly windows: WindowsPort,
+    private readonly app: Pick<AppPort, 'getName' | 'setMenu'>,
+    private readonly windows: Pick<WindowsPort, 'create' | 'getFocused'>,
     private readonly operatingSystem: NodeJS.Platform = process.platform,
   ) {}
 

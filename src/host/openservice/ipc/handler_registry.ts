@@ -26,7 +26,7 @@ export interface LeafIpcHandlerOptions {
   host: IpcHostCapabilities;
   desktop: DesktopPort;
   /** The default browsing session, which holds the cookies of a signed-in daemon. */
-  session: SessionPort;
+  session: Pick<SessionPort, 'getCookies'>;
   windowBizService: WindowBizService;
   userPrefsBizService: UserPrefsBizService;
   appUpdateService: AppUpdateService;

@@ -1,0 +1,152 @@
+import { describe, expect, it, vi } from 'vitest';
+import { FakeWindow, FakeWindows } from '../../platform/testing/fake_window';
+import { HostState } from '../bizservice/window/host_state';
+import type { WindowBinding } from '../bizservice/window/window_binding';
+import { messageOf } from '../common/error_message';
+import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
+import { createTestBinding } from '../openservice/testing/test_binding';
+import { MainWindows, type MainWindowsOptions } from './main_windows';
+import { createSenderCheck } from './sender_check';
+import { WindowNavigation } from './window_navigation';
+
+const OWN_PAGE = 'file:///app/index.html';
+
+function createHost(options: Partial<MainWindowsOptions> = {}) {
+  const state = new HostState();
+  const windows = new FakeWindows();
+  const log: string[] = [];
+  const isTrustedAppUrl = (url: string) => url.startsWith(OWN_PAGE);
+  const endStreams = (_binding: WindowBinding, reason: string) => void log.push(reason);
+  const navigation = new WindowNavigation({
+    isTrustedAppUrl,
+    classifyUrlNavigation,
+    openExternal: async (url) => void log.push(`external ${url}`),
+    endStreams,
+  });
+  const app = { focus: () => void log.push('app focus'), dock: undefined };
+  const mainWindows = new MainWindows({
+    state,
+    app,
+    windows,
+    navigation,
+    getOrStartOwnedDaemon: async () => ({ daemonUrl: 'http://127.0.0.1:5', token: 't' }),
+    logDaemonStartupFailure: () => void log.push('startup failure'),
+    createConnection: ({ startupError }) =>
+      createTestBinding({
+        connection: {
+          lastError: startupError ?? null,
+          connect: async () => void log.push('connect'),
+          release: () => void log.push('release'),
+        },
+      }).connection,
+    getClientVersion: () => '1.0.0',
+    resolveAppEnv: () => 'prod',
+    resolveIconPath: () => undefined,
+    resolveBridgeScriptPath: () => '/bridge.js',
+    windowTitle: () => 'tessarin',
+    loadAppEntry: (window) => window.page.loadUrl(OWN_PAGE),
+    notifyStatus: () => void log.push('status'),
+    rebuildMenu: (locale) => void log.push(`menu ${locale}`),
+    refreshMenuSpaces: async () => {},
+    endStreams,
+    disposeBatcher: () => void log.push('batcher'),
+    ...options,
+  });
+  return { state, windows, log, mainWindows, isTrustedAppUrl };
+}
+
+describe('the main windows', () => {
+  it('share one creation of the primary window, which closing only hides', async () => {
+    const { mainWindows, windows, state } = createHost();
+    const [first, second] = await Promise.all([
+      mainWindows.ensureSingleDesktopWindow(),
+      mainWindows.ensureSingleDesktopWindow(),
+    ]);
+    expect([first === second, windows.created.length]).toEqual([true, 1]);
+    first?.close();
+    expect(first).toMatchObject({ isDestroyed: false, isVisible: false });
+    await mainWindows.ensureSingleDesktopWindow();
+    expect(first?.isVisible).toBe(true);
+    state.isAppQuitting = true;
+    first?.close();
+    expect([first?.isDestroyed, state.primaryWindow, state.windowBindings.size]).toEqual([
+      true,
+      undefined,
+      0,
+    ]);
+  });
+
+  it('bring the window of a space forward and offset a new one', async () => {
+    const { mainWindows, windows, log } = createHost();
+    const primary = await mainWindows.ensureSingleDesktopWindow();
+    primary?.setPosition({ x: 10, y: 20 });
+    const space = await mainWindows.createDesktopWindow({ spaceId: ' s1 ' });
+    expect(space?.getPosition()).toEqual({ x: 46, y: 56 });
+    expect(await mainWindows.createDesktopWindow({ spaceId: 's1' })).toBe(space);
+    expect(windows.created).toHaveLength(2);
+    log.length = 0;
+    space?.close();
+    expect(log).toEqual(['batcher', 'Window closed', 'release']);
+  });
+
+  it('open without a daemon and say why', async () => {
+    const fail = async () => {
+      throw new Error('no daemon');
+    };
+    const { mainWindows, log, state } = createHost({ getOrStartOwnedDaemon: fail });
+    await mainWindows.ensureSingleDesktopWindow();
+    expect(log).toEqual(['startup failure', 'status']);
+    expect([...state.windowBindings.values()][0]?.connection.lastError).toBe('no daemon');
+  });
+
+  it('keep their page at home and their streams through a change of route', async () => {
+    const { mainWindows, windows, log } = createHost();
+    await mainWindows.ensureSingleDesktopWindow();
+    const page = windows.created[0]?.page;
+    if (!page) throw new Error('No window was created.');
+    log.length = 0;
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const answers = [`${OWN_PAGE}#work`, 'https://a.example/', 'javascript:alert(1)'].map((url) =>
+      page.requestNavigation(url),
+    );
+    const frameAnswers = ['about:srcdoc', 'blob:x', 'https://a.example/'].map((url) =>
+      page.requestNavigation(url, false),
+    );
+    page.newWindowRequested.emit('mailto:a@b.example');
+    page.navigationStarted.emit({ url: `${OWN_PAGE}#work`, isMainFrame: true, isSameDocument: true });
+    expect(log).toEqual(['external https://a.example/', 'external mailto:a@b.example']);
+    page.navigationStarted.emit({ url: OWN_PAGE, isMainFrame: true, isSameDocument: false });
+    expect([answers, frameAnswers, log.at(-1)]).toEqual([
+      [true, false, false],
+      [true, true, false],
+      'Window navigated or reloaded',
+    ]);
+  });
+
+  it('let only the top frame of an own page with a binding call the host', async () => {
+    const { mainWindows, state, windows, isTrustedAppUrl } = createHost();
+    await mainWindows.ensureSingleDesktopWindow();
+    const check = createSenderCheck(state, isTrustedAppUrl);
+    const page = windows.created[0]?.page;
+    if (!page) throw new Error('No window was created.');
+    const stranger = new FakeWindow().page;
+    const attempt = (from: typeof page, url: string, isTopFrame = true) => {
+      try {
+        return check({ page: from, frame: { url, isTopFrame } }).windowId.slice(0, 4);
+      } catch (error) {
+        return messageOf(error);
+      }
+    };
+    expect([
+      attempt(page, OWN_PAGE),
+      attempt(page, OWN_PAGE, false),
+      attempt(page, 'https://a.example/'),
+      attempt(stranger, OWN_PAGE),
+    ]).toEqual([
+      'win_',
+      'Unauthorized: IPC call rejected from non-top frame.',
+      "Unauthorized: IPC call rejected from untrusted URL 'https://a.example/'.",
+      'Window binding not found for sender.',
+    ]);
+  });
+});

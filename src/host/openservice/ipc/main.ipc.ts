@@ -1,0 +1,38 @@
+import { mainBridge } from '../../../shared/api/bridge/main.bridge';
+import { isRecord } from '../../../shared/api/json_record';
+import type { OwnedDaemon } from '../../bizservice/daemon/owned_daemon';
+import type { WindowBizService } from '../../bizservice/window/window_bizservice';
+import { registerDaemonIpc } from './daemon.ipc';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+import { registerLogIpc } from './log.ipc';
+
+export interface MainIpcOptions {
+  gate: IpcGate;
+  rpc: DaemonRpc;
+  ownedDaemon: Pick<OwnedDaemon, 'restartOwnedDaemonAndReconnect'>;
+  windowBizService: Pick<WindowBizService, 'closeWindow'>;
+}
+
+/** What a page asks of the host itself rather than of one of its services. */
+export function registerMainIpc({ gate, rpc, ownedDaemon, windowBizService }: MainIpcOptions): void {
+  registerDaemonIpc(gate, ownedDaemon);
+  registerLogIpc(gate);
+  gate.handle(mainBridge.closeWindow, ({ window }) => windowBizService.closeWindow(window));
+  gate.handle(mainBridge.getBrowserSessionStatus, async (binding) =>
+    (await rpc.requireHub(binding)).invoke('GetBrowserSessionStatusAsync'),
+  );
+  gate.handle(mainBridge.listBrowserTargets, async (binding) =>
+    (await rpc.requireHub(binding)).invoke('ListBrowserTargetsAsync'),
+  );
+  gate.handle(mainBridge.inAppBrowserSetTabTooltip, ({ inAppBrowser }, input) => {
+    if (!isRecord(input)) return;
+    const { visible, offsetX, title, url } = input;
+    inAppBrowser?.showTabTooltip({
+      visible: visible === true,
+      offsetX: typeof offsetX === 'number' ? offsetX : undefined,
+      title: typeof title === 'string' ? title : undefined,
+      url: typeof url === 'string' ? url : undefined,
+    });
+  });
+}
