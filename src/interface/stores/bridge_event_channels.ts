@@ -1,9 +1,19 @@
-import { listenerOperation } from '../data/bridge_operation';
 import {
+  onAppUpdateAvailable,
+  onAppUpdateDownloaded,
+  onAppUpdateDownloadProgress,
+  onAppUpdateStartupResult,
   onAssistantChatStreamEvent,
+  onBrowserSessionChanged,
+  onCategorySettingsChanged,
   onChatStreamEvent,
   onDaemonStatusChanged,
+  onDeviceLoginEvent,
+  onGoogleIdentityEvent,
   onMenuAction,
+  onProjectEventChanged,
+  onVoiceModelProgress,
+  onVoiceTranscriptionEvent,
 } from '../data/desktop_api';
 import { guardListener } from './guarded_listener';
 
@@ -66,43 +76,20 @@ export const bridgeEventChannels = {
   daemonStatusChanged: createBridgeEventChannel('daemonStatusChanged', onDaemonStatusChanged),
   appUpdateDownloadProgress: createBridgeEventChannel(
     'appUpdateDownloadProgress',
-    listenerOperation('onAppUpdateDownloadProgress'),
+    onAppUpdateDownloadProgress,
   ),
-  appUpdateStartupResult: createBridgeEventChannel(
-    'appUpdateStartupResult',
-    listenerOperation('onAppUpdateStartupResult'),
-  ),
-  appUpdateDownloaded: createBridgeEventChannel(
-    'appUpdateDownloaded',
-    listenerOperation('onAppUpdateDownloaded'),
-  ),
-  appUpdateAvailable: createBridgeEventChannel(
-    'appUpdateAvailable',
-    listenerOperation('onAppUpdateAvailable'),
-  ),
+  appUpdateStartupResult: createBridgeEventChannel('appUpdateStartupResult', onAppUpdateStartupResult),
+  appUpdateDownloaded: createBridgeEventChannel('appUpdateDownloaded', onAppUpdateDownloaded),
+  appUpdateAvailable: createBridgeEventChannel('appUpdateAvailable', onAppUpdateAvailable),
   chatStreamEvent: createBridgeEventChannel('chatStreamEvent', onChatStreamEvent),
   assistantChatStreamEvent: createBridgeEventChannel('assistantChatStreamEvent', onAssistantChatStreamEvent),
-  deviceLoginEvent: createBridgeEventChannel('deviceLoginEvent', listenerOperation('onDeviceLoginEvent')),
-  googleIdentityEvent: createBridgeEventChannel(
-    'googleIdentityEvent',
-    listenerOperation('onGoogleIdentityEvent'),
-  ),
-  voiceModelProgress: createBridgeEventChannel(
-    'voiceModelProgress',
-    listenerOperation('onVoiceModelProgress'),
-  ),
-  voiceTranscriptionEvent: createBridgeEventChannel(
-    'voiceTranscriptionEvent',
-    listenerOperation('onVoiceTranscriptionEvent'),
-  ),
-  browserSessionChanged: createBridgeEventChannel(
-    'browserSessionChanged',
-    listenerOperation('onBrowserSessionChanged'),
-  ),
-  projectEventChanged: createBridgeEventChannel(
-    'projectEventChanged',
-    listenerOperation('onProjectEventChanged'),
-  ),
+  deviceLoginEvent: createBridgeEventChannel('deviceLoginEvent', onDeviceLoginEvent),
+  googleIdentityEvent: createBridgeEventChannel('googleIdentityEvent', onGoogleIdentityEvent),
+  voiceModelProgress: createBridgeEventChannel('voiceModelProgress', onVoiceModelProgress),
+  voiceTranscriptionEvent: createBridgeEventChannel('voiceTranscriptionEvent', onVoiceTranscriptionEvent),
+  browserSessionChanged: createBridgeEventChannel('browserSessionChanged', onBrowserSessionChanged),
+  projectEventChanged: createBridgeEventChannel('projectEventChanged', onProjectEventChanged),
+  categorySettingsChanged: createBridgeEventChannel('categorySettingsChanged', onCategorySettingsChanged),
   menuAction: createBridgeEventChannel('menuAction', onMenuAction),
 };
 

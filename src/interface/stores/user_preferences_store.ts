@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { parseRecord, recordOf } from '../../shared/api/json_record';
 import type { UserPreferences } from '../../shared/api/user_preferences';
-import { requestOperation } from '../data/bridge_operation';
+import { getUserPreferences, setUserPreferences } from '../data/desktop_api';
 import { type AssistantNameStore, assistantNameStore, MAX_NAME_LENGTH } from './assistant_name_store';
 import { guardListener } from './guarded_listener';
 import { limitText } from './limited_text';
@@ -129,9 +129,6 @@ export const userPreferences = createUserPreferencesStore({
   storage: pageStorage,
   events: pageEvents,
   assistantName: assistantNameStore,
-  client: {
-    getUserPreferences: requestOperation('getUserPreferences', () => ({})),
-    setUserPreferences: requestOperation('setUserPreferences', () => false),
-  },
+  client: { getUserPreferences, setUserPreferences },
 });
 if (typeof window !== 'undefined') Object.assign(window, { __userPreferencesStore: userPreferences });

@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../shared/api/json_value';
 import type { SpaceRecord } from '../../shared/api/team_records';
-import { refusal, requireRequest } from '../data/bridge_operation';
+import { ensureSpace } from '../data/desktop_api';
 import { md5Hex } from './md5';
 import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
@@ -212,6 +212,5 @@ export const workspaceStore = createWorkspaceStore({
     typeof window === 'undefined'
       ? undefined
       : new URLSearchParams(window.location.search).get('spaceId')?.trim(),
-  ensureSpace: async (space) =>
-    requireRequest('ensureSpace', refusal('本机空间服务仅可通过 tessarin 桌面端访问。'))(space),
+  ensureSpace,
 });
