@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Kit } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { Button } from './button';
@@ -25,6 +25,14 @@ export function Dialog({ open, onOpenChange, children }: DialogProps) {
   );
 }
 
+/** What has the focus; for an entry of a menu, which will be gone, the menu's button. */
+function findOpener(): HTMLElement | null {
+  const focused = document.activeElement;
+  const menuButtonId = focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby');
+  const opener = menuButtonId ? document.getElementById(menuButtonId) : focused;
+  return opener instanceof HTMLElement ? opener : null;
+}
+
 interface DialogContentProps extends ComponentProps<typeof Kit.Content>, TestIdProps {
   showCloseButton?: boolean;
   showOverlay?: boolean;
@@ -37,6 +45,8 @@ export function DialogContent({
   showOverlay = true,
   closeLabelKey = 'common.close',
   onInteractOutside,
+  onOpenAutoFocus,
+  onCloseAutoFocus,
   className,
   children,
   testid,
@@ -44,6 +54,7 @@ export function DialogContent({
   ...rest
 }: DialogContentProps) {
   const formatMessage = useMessages();
+  const opener = useRef<HTMLElement>(null);
   return (
     <span data-slot="dialog-portal" style={boxless}>
       <Kit.Portal>
@@ -61,6 +72,16 @@ export function DialogContent({
             if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]'))
               event.preventDefault();
             onInteractOutside?.(event);
+          }}
+          onOpenAutoFocus={(event) => {
+            opener.current = findOpener();
+            onOpenAutoFocus?.(event);
+          }}
+          onCloseAutoFocus={(event) => {
+            onCloseAutoFocus?.(event);
+            if (event.defaultPrevented) return;
+            event.preventDefault();
+            opener.current?.focus();
           }}
           className={mergeClasses(
             `layer-motion fixed inset-0 z-modal m-auto grid h-fit max-h-dialog-viewport w-dialog-viewport max-w-dialog

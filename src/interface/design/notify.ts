@@ -6,11 +6,56 @@ export interface ErrorToastOptions extends Omit<ExternalToast, 'id' | 'descripti
 
 type ToastType = 'success' | 'error' | 'info' | 'warning';
 
+type ToastId = string | number;
+
+/**
+ * Toasts on their way out, each with what shall be shown once it is gone. The list would take a repeat for an update
+ * of the leaving toast and lose it.
+ */
+const leaving = new Map<ToastId, (() => void) | undefined>();
+const LEAVING_MS = 350;
+
+function markLeaving(id: ToastId): void {
+  if (leaving.has(id)) return;
+  leaving.set(id, undefined);
+  setTimeout(() => {
+    const showAgain = leaving.get(id);
+    leaving.delete(id);
+    showAgain?.();
+  }, LEAVING_MS);
+}
+
 /** The same notification raised again refreshes the toast on screen, since it gets the same id. */
-function show(type: ToastType, message: string, options: ErrorToastOptions = {}): string | number {
+function show(type: ToastType, message: string, options: ErrorToastOptions = {}): ToastId {
   const description = options.description || undefined;
   const id = `tessarin:${type}:${message}:${description ?? ''}`;
-  return toast[type](message, { ...options, description, id });
+  const raise = () => {
+    toast[type](message, {
+      ...options,
+      description,
+      id,
+      onDismiss(shown) {
+        markLeaving(id);
+        options.onDismiss?.(shown);
+      },
+      onAutoClose(shown) {
+        markLeaving(id);
+        options.onAutoClose?.(shown);
+      },
+    });
+  };
+  if (leaving.has(id)) leaving.set(id, raise);
+  else raise();
+  return id;
+}
+
+function dismiss(id?: ToastId): ToastId | undefined {
+  const ids = id === undefined ? [...leaving.keys(), ...toast.getToasts().map((shown) => shown.id)] : [id];
+  for (const each of ids) {
+    if (leaving.has(each)) leaving.set(each, undefined);
+    else markLeaving(each);
+  }
+  return toast.dismiss(id);
 }
 
 export const notify = {
@@ -22,7 +67,7 @@ export const notify = {
   info: (message: string, description?: string) => show('info', message, { description }),
   warning: (message: string, description?: string) => show('warning', message, { description }),
   promise: toast.promise,
-  dismiss: (id?: string | number) => toast.dismiss(id),
+  dismiss,
   raw: toast,
 };
 

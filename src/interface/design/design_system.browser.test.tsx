@@ -1,0 +1,271 @@
+import axe from 'axe-core';
+import { type ReactNode, useState } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Gallery } from '../gallery/gallery';
+import { registerMessages } from '../texts/message_formatter';
+import { AppToaster } from './app_toaster';
+import { Badge } from './badge';
+import { Button } from './button';
+import { CardHeading } from './card';
+import './design.css';
+import { Dialog, DialogContent, DialogTitle } from './dialog';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './dropdown_menu';
+import { IconButton } from './icon_button';
+import { notify } from './notify';
+import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
+import { Switch } from './switch';
+import { Textarea } from './textarea';
+
+const rootElement = document.documentElement;
+let root: Root;
+
+beforeEach(() => {
+  registerMessages('zh-CN', { common: { close: '关闭' } });
+  rootElement.dataset.platform = 'desktop';
+  const place = document.createElement('div');
+  document.body.append(place);
+  root = createRoot(place);
+});
+
+afterEach(() => {
+  notify.dismiss();
+  root.unmount();
+  rootElement.classList.remove('dark');
+  document.body.replaceChildren();
+});
+
+describe('looks', () => {
+  const half = (role: string) => `color-mix(in oklab, var(--${role}) 50%, transparent)`;
+  const cases: [string, ReactNode, Record<string, string>][] = [
+    [
+      'Button',
+      <Button key="" />,
+      {
+        height: '32px',
+        paddingInline: '16px',
+        fontSize: '13px',
+        borderRadius: '5px',
+        backgroundColor: 'var(--foreground)',
+        color: 'var(--background)',
+      },
+    ],
+    [
+      'Button, sm, full',
+      <Button key="" size="sm" radius="full" variant="secondary" />,
+      { height: '28px', paddingInline: '12px', borderTopWidth: '1px', backgroundColor: half('muted') },
+    ],
+    [
+      'Button, xs, with icon',
+      <Button key="" size="xs">
+        <svg aria-hidden />
+      </Button>,
+      { height: '24px', paddingInline: '6px', fontSize: '12px', columnGap: '4px' },
+    ],
+    [
+      'Button, disabled',
+      <Button key="" disabled />,
+      { backgroundColor: 'var(--primary-disabled)', pointerEvents: 'none' },
+    ],
+    ["Button, caller's height", <Button key="" className="h-control-sm" />, { height: '28px' }],
+    [
+      'IconButton, icon-xs',
+      <IconButton key="" size="icon-xs" tip="" label="x" />,
+      { height: '28px', width: '28px' },
+    ],
+    [
+      'Badge, 2xs',
+      <Badge key="" size="2xs" variant="success">
+        1
+      </Badge>,
+      { height: '22px', paddingInline: '8px', fontSize: '11px', color: 'var(--success-foreground-aa)' },
+    ],
+    [
+      'Switch, sm',
+      <Switch key="" size="sm" defaultChecked />,
+      { height: '16px', width: '28px', backgroundColor: 'var(--foreground)' },
+    ],
+    [
+      'Textarea, plain',
+      <Textarea key="" variant="plain" radius="xl" />,
+      { borderRadius: '0px', paddingInline: '0px', minHeight: '64px' },
+    ],
+    ['CardHeading', <CardHeading key="">gy</CardHeading>, { lineHeight: '12px', height: '16px' }],
+    ['usual "none"', <div key="" className="max-w-none" />, { maxWidth: 'none' }],
+  ];
+
+  it.each(['light', 'dark'])('follow the variant tables in the %s theme', async (theme) => {
+    rootElement.classList.toggle('dark', theme === 'dark');
+    root.render(
+      cases.map(([name, element]) => (
+        <div key={name} data-testid={name}>
+          {element}
+        </div>
+      )),
+    );
+    await expect.element(page.getByTestId('usual "none"')).toBeInTheDocument();
+    const probe = document.body.appendChild(document.createElement('i'));
+    const measured = cases.map(([name, , expected]) => {
+      const element = page
+        .getByTestId(name)
+        .element()
+        .querySelector('button, textarea, h3, [data-slot=badge], .max-w-none');
+      if (!element) throw new Error(`${name} drew nothing.`);
+      const style = getComputedStyle(element);
+      return [name, Object.fromEntries(Object.keys(expected).map((key) => [key, style[key as 'color']]))];
+    });
+    const wanted = cases.map(([name, , expected]) => [
+      name,
+      Object.fromEntries(
+        Object.entries(expected).map(([key, value]) => {
+          if (!value.includes('var(')) return [key, value];
+          probe.style.color = value;
+          return [key, getComputedStyle(probe).color];
+        }),
+      ),
+    ]);
+    expect(measured).toEqual(wanted);
+  });
+
+  it.each(['light', 'dark'])(
+    'the gallery passes the accessibility checker in the %s theme',
+    async (theme) => {
+      rootElement.classList.toggle('dark', theme === 'dark');
+      root.render(<Gallery />);
+      await expect.element(page.getByTestId('gallery-menu')).toBeInTheDocument();
+      const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
+      expect(
+        violations.flatMap(({ id, nodes }) =>
+          nodes.map((node) => `${id}: ${node.html} ${node.failureSummary}`),
+        ),
+      ).toEqual([]);
+    },
+  );
+});
+
+describe('keyboard', () => {
+  it('drives a menu and skips what is disabled', async () => {
+    const chosen = vi.fn();
+    root.render(
+      <DropdownMenu>
+        <DropdownMenuTrigger child={({ props }) => <IconButton tip="More" label="More" {...props} />} />
+        <DropdownMenuContent>
+          <DropdownMenuItem>Rename</DropdownMenuItem>
+          <DropdownMenuItem disabled>Sync</DropdownMenuItem>
+          <DropdownMenuItem onClick={chosen}>Delete</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>,
+    );
+    const trigger = page.getByRole('button', { name: 'More' });
+    await expect.element(trigger).toBeInTheDocument();
+    await userEvent.tab();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(page.getByRole('menuitem', { name: 'Rename' })).toHaveFocus();
+    await userEvent.keyboard('{ArrowDown}');
+    await expect.element(page.getByRole('menuitem', { name: 'Delete' })).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(trigger).toHaveFocus();
+    expect(chosen).toHaveBeenCalledOnce();
+  });
+
+  it('keeps focus inside a dialog and gives it back', async () => {
+    function Page() {
+      const [isOpen, setOpen] = useState(false);
+      return (
+        <>
+          <DropdownMenu>
+            <DropdownMenuTrigger child={({ props }) => <Button {...props}>More</Button>} />
+            <DropdownMenuContent>
+              <DropdownMenuItem onSelect={() => setOpen(true)}>Delete…</DropdownMenuItem>
+            </DropdownMenuContent>
+          </DropdownMenu>
+          <Button onClick={() => setOpen(true)}>Open</Button>
+          <AppToaster />
+          <Dialog open={isOpen} onOpenChange={setOpen}>
+            <DialogContent>
+              <DialogTitle>Delete?</DialogTitle>
+              <Button>Delete</Button>
+            </DialogContent>
+          </Dialog>
+        </>
+      );
+    }
+    root.render(<Page />);
+    const button = (name: string) => page.getByRole('button', { name, exact: true });
+    await expect.element(button('More')).toBeInTheDocument();
+    await userEvent.tab();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(page.getByRole('menuitem')).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(button('Delete')).toHaveFocus();
+    await userEvent.tab();
+    await expect.element(button('关闭')).toHaveFocus();
+    await userEvent.tab();
+    await expect.element(button('Delete')).toHaveFocus();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(button('More')).toHaveFocus();
+
+    await userEvent.click(button('Open'));
+    const retry = vi.fn();
+    notify.error('Failed', { action: { label: 'Retry', onClick: retry } });
+    await userEvent.click(page.getByText('Retry'));
+    expect(retry).toHaveBeenCalledOnce();
+    await expect.element(page.getByRole('dialog', { name: 'Delete?' })).toBeInTheDocument();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(button('Open')).toHaveFocus();
+  });
+
+  it('chooses an entry with the empty value', async () => {
+    const changed = vi.fn();
+    root.render(
+      <Select value="p1" onValueChange={changed}>
+        <SelectTrigger aria-label="Project" />
+        <SelectContent>
+          <SelectItem value="">None</SelectItem>
+          <SelectItem value="p1">Survey</SelectItem>
+        </SelectContent>
+      </Select>,
+    );
+    await expect.element(page.getByRole('combobox')).toHaveTextContent('Survey');
+    await userEvent.tab();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(page.getByRole('option', { name: 'Survey' })).toHaveFocus();
+    await userEvent.keyboard('{ArrowUp}');
+    await expect.element(page.getByRole('option', { name: 'None' })).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    expect(changed.mock.calls).toEqual([['']]);
+  });
+});
+
+describe('toasts', () => {
+  const shown = () =>
+    page
+      .getByRole('listitem')
+      .elements()
+      .map((toast) => toast.querySelector('[data-content]')?.textContent);
+
+  it('refreshes an equal toast, also one that is just leaving', async () => {
+    root.render(<AppToaster />);
+    await vi.waitFor(() => expect(document.querySelector('section')).not.toBeNull());
+    notify.success('Saved', '');
+    notify.success('Saved');
+    notify.error('Saved', new Error('hidden'));
+    await vi.waitFor(() => expect(shown()).toEqual(['Saved', 'Saved']));
+    notify.dismiss();
+    await vi.waitFor(() => expect(document.querySelector('[data-removed=true]')).not.toBeNull());
+    notify.success('Saved');
+    await new Promise((done) => setTimeout(done, 600));
+    expect(shown()).toEqual(['Saved']);
+  });
+
+  it('follows the page into the dark theme', async () => {
+    root.render(<AppToaster />);
+    notify.info('Copied');
+    await expect.element(page.getByText('Copied')).toBeInTheDocument();
+    rootElement.classList.add('dark');
+    await vi.waitFor(() =>
+      expect(document.querySelector('[data-sonner-theme]')?.getAttribute('data-sonner-theme')).toBe('dark'),
+    );
+  });
+});
