@@ -33,7 +33,9 @@ it.each([
 });
 
 it('keeps Chinese out of the English texts', () => {
-  expect([...english].filter(([, text]) => /\p{Script=Han}/u.test(text))).toEqual([]);
+  const chineseLeft = [...english].filter(([, text]) => /\p{Script=Han}/u.test(text));
+  // A language is listed by its own name.
+  expect(chineseLeft).toEqual([['settings.space.languageZh', '简体中文']]);
 });
 
 it('rewrites placeholders and shares what has none', () => {

@@ -11,6 +11,7 @@ import { localProjects } from './local_projects';
 import { nav } from './nav';
 import { pillars } from './pillars';
 import { project } from './project';
+import { settings } from './settings';
 import { todo } from './todo';
 import { workspaceEvents } from './workspace_events';
 import { workspaceResources } from './workspace_resources';
@@ -26,6 +27,7 @@ export const enUs: typeof zhCn = {
   header,
   workspaceResources,
   project,
+  settings,
   daemonCompanion,
   common,
   localProjects,

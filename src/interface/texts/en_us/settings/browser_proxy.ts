@@ -1,0 +1,30 @@
+import type { browserProxy as reference } from '../../zh_cn/settings/browser_proxy';
+
+export const browserProxy: typeof reference = {
+  browserProxyTitle: 'In-App Browser Proxy Presets',
+  browserProxyDesc:
+    'Save named proxy presets for the in-app browser. Each preset and Direct mode uses an isolated persistent partition; passwords are encrypted via OS safe storage.',
+  browserProxyDefaultLabel: 'Default Proxy for New Tabs',
+  browserProxyDefaultDirect: 'Direct (No Proxy)',
+  browserProxyAddBtn: 'Add Proxy Preset',
+  browserProxyEditBtn: 'Edit',
+  browserProxyDeleteBtn: 'Delete',
+  browserProxySaveBtn: 'Save Preset',
+  browserProxyCancelBtn: 'Cancel',
+  browserProxyEmpty: 'No proxy presets yet. Click Add Proxy Preset to create one.',
+  browserProxyNameLabel: 'Preset Name',
+  browserProxyNamePlaceholder: 'e.g. US Proxy',
+  browserProxySchemeLabel: 'Scheme',
+  browserProxyHostLabel: 'Host',
+  browserProxyPortLabel: 'Port',
+  browserProxyUserLabel: 'Username (optional)',
+  browserProxyPassLabel: 'Password (optional, encrypted)',
+  browserProxyPassKeepPlaceholder: 'Leave empty to keep existing password',
+  browserProxyClearPass: 'Clear saved password',
+  browserProxyBypassLabel: 'Bypass Rules (optional)',
+  browserProxySavedToast: 'Proxy preset saved',
+  browserProxyDeletedToast: 'Proxy preset deleted',
+  browserProxyDefaultSavedToast: 'Default proxy updated',
+  browserProxyHasPasswordBadge: 'Encrypted password saved',
+  browserProxyDefaultTag: 'Default',
+};

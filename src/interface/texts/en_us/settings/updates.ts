@@ -1,0 +1,40 @@
+import type { updates as reference } from '../../zh_cn/settings/updates';
+
+export const updates: typeof reference = {
+  checkUpdate: 'Check for updates',
+  checkingUpdate: 'Checking for updates…',
+  updateUpToDate: 'Up to date',
+  updateAvailable: 'Version {{version}} is available',
+  updateDownload: 'Download installer',
+  updateDownloading: 'Downloading installer…',
+  updateDownloadReady: 'Installer saved to {{path}}',
+  updateChecksumFailed: 'The installer failed verification and was deleted',
+  updateUnconfigured: 'No update source configured',
+  updateNoPackage: 'No package for this device',
+  updateInvalidManifest: 'The update manifest has an invalid format',
+  updateInvalidJson: 'The update manifest isn’t valid JSON',
+  updateCheckFailed: 'Couldn’t check for updates',
+  updateChannel: 'Update channel',
+  updateChannelStable: 'Stable',
+  updateChannelBeta: 'Beta',
+  updatePeriodicCheck: 'Check for updates regularly',
+  updateCheckOnStartup: 'Check for updates at start',
+  updateCheckInterval: 'How often',
+  updateCheckIntervalEvery4h: 'Every 4 hours (recommended)',
+  updateCheckIntervalDaily: 'Every day',
+  updateCheckIntervalHourly: 'Every hour',
+  updateUnattendedAutoUpdate: 'Unattended updates',
+  updateUnattendedAutoUpdateDesc:
+    'When a regular check finds a new version, download and install it in the background.',
+  updateUnattendedActiveStatus: '⚡ Unattended checks on · silent sync every 4 hours · remote daemon ready',
+  updateUnattendedActiveStatusDaily: '⚡ Unattended checks on · silent sync every day · remote daemon ready',
+  updateUnattendedActiveStatusHourly:
+    '⚡ Unattended checks on · silent sync every hour · remote daemon ready',
+  updateSourceUrl: 'Update source',
+  updateSourceUrlPlaceholder:
+    'Leave empty for the official source, or enter one such as https://updates.example.com',
+  updateSourceUrlHint: 'Updates come only from the official source. It can’t be changed.',
+  updateManualInstallNotice: 'Once an update is downloaded, restart to install it.',
+  updateNotes: 'What’s new',
+  updatePublishedAt: 'Published',
+};
