@@ -22,7 +22,7 @@ export interface FilePreviewPayload {
 export interface RendererTarget {
   uri?: string;
   path?: string;
-  mediaType?: string;
+  mime?: string;
   entityType?: string;
   entityId?: string;
   title?: string;

@@ -1,0 +1,235 @@
+import { map } from 'nanostores';
+import type { Agent } from '../../shared/api/agent_records';
+import type { CapabilitySnapshot, RendererSpec } from '../../shared/api/capability_records';
+import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
+import type { Expert } from '../../shared/api/space_settings';
+import type { Team } from '../../shared/api/team_records';
+import {
+  getExperts,
+  getProviderDetails,
+  getSpaceCapabilities,
+  listAgents,
+  listAssistantSessions,
+  listExtensionBundles,
+  listInstalledExtensions,
+  listTeams,
+} from '../data/desktop_api';
+import { setRendererCatalog } from './renderer_catalog';
+import { refreshUsageSnapshot } from './usage_snapshot_store';
+
+const LIFETIME_MS = 15_000;
+const MAX_SPACES = 3;
+
+export interface SpaceExtensions {
+  installed: InstalledExtension[];
+  bundles: ExtensionBundle[];
+}
+
+/** The lists of a space that several screens need. */
+export interface SpaceCatalog {
+  teams: Team[];
+  experts: Record<string, Expert>;
+  agents: Agent[];
+  capabilities: CapabilitySnapshot;
+  extensions: SpaceExtensions;
+  assistantSessions: AssistantSessionSummary[];
+  providers: ProviderRecord[];
+}
+
+type Kind = keyof SpaceCatalog;
+
+export interface SpaceCatalogEntry<Data> {
+  data: Data;
+  updatedAtUnixMs: number;
+}
+
+type SpaceEntries = { readonly [K in Kind]?: SpaceCatalogEntry<SpaceCatalog[K]> };
+
+export type SpaceCatalogLoaders = { [K in Kind]: (spaceId: string) => Promise<SpaceCatalog[K]> };
+
+export interface SpaceCatalogSurroundings {
+  loaders: SpaceCatalogLoaders;
+  /** The renderers follow the capabilities that were stored last. */
+  setRendererCatalog(renderers?: RendererSpec[]): void;
+  refreshUsageSnapshot(): Promise<unknown>;
+}
+
+const pause = (durationMs: number) => new Promise((resolve) => setTimeout(resolve, durationMs));
+
+/** Keeps the lists of the last few spaces, so that a screen can show them before it has read them anew. */
+export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) {
+  const { loaders } = surroundings;
+  /** By space id; components subscribe to the key that they show. */
+  const spaces = map<Record<string, SpaceEntries | undefined>>({});
+  const loads = new Map<string, { kind: Kind; spaceId: string; end: Promise<void> }>();
+  /** Space ids, the one used last at the end. */
+  const recentlyUsed = new Set<string>();
+  /** How often each space was dropped: a load from before may not bring it back. */
+  const evictions = new Map<string, number>();
+  let teamInvalidations = 0;
+
+  function markUsed(spaceId: string): void {
+    recentlyUsed.delete(spaceId);
+    recentlyUsed.add(spaceId);
+  }
+
+  function evictOthers(keptSpaceId: string): void {
+    const busy = new Set([keptSpaceId, ...[...loads.values()].map(({ spaceId }) => spaceId)]);
+    for (const spaceId of recentlyUsed) {
+      if (Object.keys(spaces.get()).length <= MAX_SPACES) return;
+      if (!spaces.get()[spaceId] || busy.has(spaceId)) continue;
+      spaces.setKey(spaceId, undefined);
+      evictions.set(spaceId, (evictions.get(spaceId) ?? 0) + 1);
+    }
+  }
+
+  /** The list however old it is. */
+  function getCached<K extends Kind>(kind: K, spaceId: string): SpaceCatalog[K] | null {
+    markUsed(spaceId);
+    return spaces.get()[spaceId]?.[kind]?.data ?? null;
+  }
+
+  function setCached<K extends Kind>(kind: K, spaceId: string, data: SpaceCatalog[K]): void {
+    spaces.setKey(spaceId, { ...spaces.get()[spaceId], [kind]: { data, updatedAtUnixMs: Date.now() } });
+    if (kind === 'capabilities') applyRenderers(spaceId);
+    markUsed(spaceId);
+    evictOthers(spaceId);
+  }
+
+  function applyRenderers(spaceId: string): void {
+    const capabilities = spaces.get()[spaceId]?.capabilities;
+    if (capabilities) surroundings.setRendererCatalog(capabilities.data.renderers);
+  }
+
+  /** Reads a list unless it is fresh. Never fails: without an answer the old list stays. */
+  async function load<K extends Kind>(kind: K, spaceId: string, force = false): Promise<void> {
+    const known = spaces.get()[spaceId]?.[kind];
+    if (!force && known && Date.now() - known.updatedAtUnixMs <= LIFETIME_MS) return;
+    const key = `${kind}:${spaceId}`;
+    const running = loads.get(key);
+    if (running) return running.end;
+
+    const versionOf = () => `${evictions.get(spaceId)}:${kind === 'teams' && teamInvalidations}`;
+    const version = versionOf();
+    const read = async () => {
+      try {
+        const data = await loaders[kind](spaceId);
+        if (versionOf() === version) setCached(kind, spaceId, data);
+      } catch {
+        // The screens that need the list read it themselves and say what is wrong.
+      } finally {
+        if (loads.get(key) === own) loads.delete(key);
+      }
+    };
+    const own = { kind, spaceId, end: Promise.resolve().then(read) };
+    loads.set(key, own);
+    return own.end;
+  }
+
+  /** Marks every list of project groups as old, also those that are just being read. */
+  function invalidateCachedTeams(): void {
+    teamInvalidations += 1;
+    for (const [key, { kind }] of loads) if (kind === 'teams') loads.delete(key);
+    for (const [spaceId, entries] of Object.entries(spaces.get())) {
+      if (!entries?.teams) continue;
+      const teams = { ...entries.teams, updatedAtUnixMs: Number.NEGATIVE_INFINITY };
+      spaces.setKey(spaceId, { ...entries, teams });
+    }
+  }
+
+  /** Reads what the screens of a space will need, a few lists at a time. */
+  async function prefetchSpaceCatalog(spaceId: string): Promise<void> {
+    const loadAll = (...kinds: Kind[]) => Promise.all(kinds.map((kind) => load(kind, spaceId)));
+    await loadAll('teams', 'agents', 'assistantSessions');
+    await pause(60);
+    await loadAll('capabilities', 'providers', 'extensions', 'experts');
+    applyRenderers(spaceId);
+    await pause(120);
+    surroundings.refreshUsageSnapshot();
+  }
+
+  const getterOf =
+    <K extends Kind>(kind: K) =>
+    (spaceId: string) =>
+      getCached(kind, spaceId);
+  const setterOf =
+    <K extends Kind>(kind: K) =>
+    (spaceId: string, data: SpaceCatalog[K]) =>
+      setCached(kind, spaceId, data);
+  const loaderOf = (kind: Kind) => (spaceId: string, force?: boolean) => load(kind, spaceId, force);
+
+  return {
+    spaces,
+    getCachedTeams: getterOf('teams'),
+    setCachedTeams: setterOf('teams'),
+    getCachedExperts: getterOf('experts'),
+    setCachedExperts: setterOf('experts'),
+    getCachedAgents: getterOf('agents'),
+    setCachedAgents: setterOf('agents'),
+    getCachedCapabilities: getterOf('capabilities'),
+    setCachedCapabilities: setterOf('capabilities'),
+    getCachedExtensions: getterOf('extensions'),
+    setCachedExtensions: setterOf('extensions'),
+    getCachedAssistantSessions: getterOf('assistantSessions'),
+    setCachedAssistantSessions: setterOf('assistantSessions'),
+    getCachedProviders: getterOf('providers'),
+    setCachedProviders: setterOf('providers'),
+    loadTeams: loaderOf('teams'),
+    loadExperts: loaderOf('experts'),
+    loadExtensions: loaderOf('extensions'),
+    async loadProviders(spaceId: string, force?: boolean): Promise<ProviderRecord[]> {
+      await load('providers', spaceId, force);
+      return getCached('providers', spaceId) ?? [];
+    },
+    invalidateCachedTeams,
+    prefetchSpaceCatalog,
+  };
+}
+
+export const spaceCatalogCache = createSpaceCatalogCache({
+  loaders: {
+    teams: listTeams,
+    experts: getExperts,
+    agents: listAgents,
+    async capabilities(spaceId) {
+      const { snapshot } = await getSpaceCapabilities({ spaceId });
+      if (!snapshot) throw new Error('The daemon told no capabilities.');
+      return snapshot;
+    },
+    async extensions(spaceId) {
+      const [installed, bundles] = await Promise.all([
+        listInstalledExtensions(),
+        listExtensionBundles({ spaceId }),
+      ]);
+      return { installed, bundles };
+    },
+    assistantSessions: listAssistantSessions,
+    providers: getProviderDetails,
+  },
+  setRendererCatalog,
+  refreshUsageSnapshot,
+});
+export const {
+  getCachedTeams,
+  setCachedTeams,
+  getCachedExperts,
+  setCachedExperts,
+  getCachedAgents,
+  setCachedAgents,
+  getCachedCapabilities,
+  setCachedCapabilities,
+  getCachedExtensions,
+  setCachedExtensions,
+  getCachedAssistantSessions,
+  setCachedAssistantSessions,
+  getCachedProviders,
+  setCachedProviders,
+  loadTeams,
+  loadExperts,
+  loadExtensions,
+  loadProviders,
+  invalidateCachedTeams,
+  prefetchSpaceCatalog,
+} = spaceCatalogCache;
