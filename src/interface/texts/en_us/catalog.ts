@@ -1,6 +1,7 @@
 import type { zhCn } from '../zh_cn/catalog';
 import { app } from './app';
 import { browser } from './browser';
+import { chat } from './chat';
 import { common } from './common';
 import { daemonCompanion } from './daemon_companion';
 import { debugMode } from './debug_mode';
@@ -27,6 +28,7 @@ export const enUs: typeof zhCn = {
   header,
   workspaceResources,
   project,
+  chat,
   settings,
   daemonCompanion,
   common,

@@ -1,5 +1,6 @@
 import { app } from './app';
 import { browser } from './browser';
+import { chat } from './chat';
 import { common } from './common';
 import { daemonCompanion } from './daemon_companion';
 import { debugMode } from './debug_mode';
@@ -26,6 +27,7 @@ export const zhCn = {
   header,
   workspaceResources,
   project,
+  chat,
   settings,
   daemonCompanion,
   common,
