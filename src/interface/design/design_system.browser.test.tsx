@@ -4,7 +4,6 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Gallery } from '../gallery/gallery';
-import { registerMessages } from '../texts/message_formatter';
 import { AppToaster } from './app_toaster';
 import { Badge } from './badge';
 import { Button } from './button';
@@ -22,7 +21,6 @@ const rootElement = document.documentElement;
 let root: Root;
 
 beforeEach(() => {
-  registerMessages('zh-CN', { common: { close: '关闭' } });
   rootElement.dataset.platform = 'desktop';
   const place = document.createElement('div');
   document.body.append(place);
