@@ -30,7 +30,7 @@ export interface WorkspaceState {
 
 interface ProjectReference {
   id: string;
-  name: string;
+  name?: string;
 }
 
 const DEFAULT_STATE: WorkspaceState = {
@@ -132,7 +132,7 @@ export function createWorkspaceStore({
   }
 
   function getProjectSpace({ id, name }: ProjectReference, { projectSpaceMap } = getState()): string {
-    const isResearch = id === RESEARCH_PROJECT.id || name.toLowerCase() === RESEARCH_PROJECT.name;
+    const isResearch = id === RESEARCH_PROJECT.id || name?.toLowerCase() === RESEARCH_PROJECT.name;
     return projectSpaceMap[id] ?? (isResearch ? RESEARCH_SPACE : DEFAULT_SPACE);
   }
 
