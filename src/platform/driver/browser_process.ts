@@ -1,155 +1,179 @@
-import { spawn } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync } from 'node:fs';
-import type { Browser, CDPSession, Protocol } from 'puppeteer-core';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter } from '../signal';
+import { type BrowserSettings, browserArguments, sharedArguments } from './browser_arguments';
+import { PipeTransport } from './pipe_transport';
 
-export interface BrowserSettings {
-  browserPath: string;
-  profilePath: string;
-  /** Without a display; windows behave the same otherwise. */
-  isWindowless: boolean;
-  extraArguments: string[];
-}
-
-export interface NewPageRequest {
-  width: number;
-  height: number;
-  backgroundColor: string;
-}
-
-/** A page that has not run anything yet: it goes on when its session is told to. */
-export interface NewPage {
+/** A page of the browser. Before its first script it waits until its session lets it run. */
+export interface BrowserPage {
   session: CDPSession;
   targetId: string;
 }
 
-const DISABLED_FEATURES = [
-  'AutofillServerCommunication',
-  'CertificateTransparencyComponentUpdater',
-  'InterestFeedContentSuggestions',
-  'MediaRouter',
-  'OptimizationHints',
-  'Translate',
-];
+const OPENING_LIMIT_MS = 30_000;
+const CLOSING_LIMIT_MS = 5_000;
+const PROFILE_RETRY_MS = 250;
+const PROFILE_RETRIES = 20;
+/** The browser's answers when another one still holds the profile. */
+const PROFILE_IN_USE_CODES = [0, 21];
+const KEPT_ERROR_LENGTH = 2_000;
 
-function browserArguments(settings: BrowserSettings): string[] {
-  return [
-    `--user-data-dir=${settings.profilePath}`,
-    // Interface pages are files, and module scripts load from files only with this.
-    '--allow-file-access-from-files',
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--disable-background-networking',
-    '--disable-breakpad',
-    '--disable-client-side-phishing-detection',
-    '--disable-component-extensions-with-background-pages',
-    '--disable-component-update',
-    '--disable-default-apps',
-    '--disable-domain-reliability',
-    '--disable-extensions',
-    '--disable-search-engine-choice-screen',
-    '--disable-sync',
-    '--metrics-recording-only',
-    '--no-pings',
-    '--no-service-autorun',
-    '--password-store=basic',
-    // A hidden or covered window keeps receiving events and must stay quick.
-    '--disable-background-timer-throttling',
-    '--disable-backgrounding-occluded-windows',
-    '--disable-renderer-backgrounding',
-    `--disable-features=${DISABLED_FEATURES.join(',')}`,
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ...(settings.isWindowless ? ['--headless=new', '--hide-scrollbars'] : []),
-    ...settings.extraArguments,
-  ];
+function startProcess(settings: BrowserSettings): ChildProcess {
+  return spawn(settings.browserPath, browserArguments(settings), {
+    // Commands go to its file descriptor 3 and come from 4.
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // In a group of its own, so that Ctrl+C in a terminal reaches the host alone, which then ends in order.
+    detached: process.platform !== 'win32',
+  });
 }
 
-/** The browser underneath: one process for all windows, alive as long as the host wants it. */
+/**
+ * The browser underneath: one process for all windows, from its start until the host ends it. It also ends by
+ * itself when the host is gone, because its debugging pipe closes.
+ */
 export class BrowserProcess {
   readonly ended = new Emitter<[]>();
-  /** A page that nobody here asked for: it waits, and whoever listens decides about it. */
-  readonly strangerAppeared = new Emitter<[NewPage, Protocol.Target.TargetInfo]>();
-  private readonly expected = new Map<string, (page: NewPage) => void>();
+  /** A page or another part of the browser is gone. */
+  readonly targetEnded = new Emitter<[targetId: string]>();
+  private claim: ((page: BrowserPage) => void) | undefined;
+  private lastOpening: Promise<unknown> = Promise.resolve();
 
   private constructor(
     private readonly settings: BrowserSettings,
-    private readonly browser: Browser,
+    private readonly child: ChildProcess,
     readonly root: CDPSession,
+    readonly version: string,
   ) {
-    browser.on('disconnected', () => this.ended.emit());
+    child.once('exit', () => this.ended.emit());
   }
 
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     mkdirSync(settings.profilePath, { recursive: true });
-    const { launch } = await import('puppeteer-core');
-    const browser = await launch({
-      executablePath: settings.browserPath,
-      pipe: true,
-      ignoreDefaultArgs: true,
-      // Without a first window the browser also stays when its last window closes.
-      args: [...browserArguments(settings), '--no-startup-window'],
-      userDataDir: settings.profilePath,
+    for (let retries = PROFILE_RETRIES; ; retries -= 1) {
+      const child = startProcess(settings);
+      let errors = '';
+      child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+        errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
+      });
+      const exit = new Promise<number>((resolve, reject) => {
+        child.once('error', reject);
+        child.once('exit', (code) => resolve(code ?? -1));
+      });
+      const connection = BrowserProcess.connect(settings, child).catch((error) => {
+        errors += error;
+        child.kill();
+        return exit;
+      });
+      const started = await Promise.race([connection, exit]);
+      if (typeof started !== 'number') return started;
+      // The browser of a host that was just killed needs a moment to end.
+      if (!PROFILE_IN_USE_CODES.includes(started) || retries === 0)
+        throw new Error(`The browser ended with code ${started}. ${errors.trim()}`);
+      await wait(PROFILE_RETRY_MS);
+    }
+  }
+
+  private static async connect(settings: BrowserSettings, child: ChildProcess): Promise<BrowserProcess> {
+    // Loaded while the browser starts, which takes longer.
+    const { connect } = await import('puppeteer-core');
+    const browser = await connect({
+      transport: new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable),
       defaultViewport: null,
-      waitForInitialPage: false,
-      handleSIGHUP: false,
-      handleSIGINT: false,
-      handleSIGTERM: false,
+      protocolTimeout: 0,
+      // Pages are driven through sessions of our own.
+      targetFilter: () => false,
     });
     const root = await browser.target().createCDPSession();
-    const started = new BrowserProcess(settings, browser, root);
+    const { product } = await root.send('Browser.getVersion');
+    const started = new BrowserProcess(settings, child, root, product);
     await started.watchPages();
     return started;
   }
 
-  get processId(): number | undefined {
-    return this.browser.process()?.pid;
+  /** Opens an empty page in a window of its own. */
+  openPage(): Promise<BrowserPage> {
+    // One after another, because nothing else tells which page belongs to which request.
+    const opening = this.lastOpening.then(() => this.openNextPage());
+    this.lastOpening = opening.catch(() => undefined);
+    return opening;
   }
 
-  async openPage(request: NewPageRequest): Promise<NewPage> {
-    const mark = randomBytes(16).toString('hex');
-    const address = `data:text/html,<!--${mark}--><body style="background:${encodeURIComponent(request.backgroundColor)}">`;
-    const page = new Promise<NewPage>((resolve) => this.expected.set(mark, resolve));
-    if (this.settings.isWindowless) {
-      await this.root.send('Target.createTarget', {
-        url: address,
-        newWindow: true,
-        width: request.width,
-        height: request.height,
-      });
-    } else {
-      this.openWindow(address);
-    }
-    return page;
-  }
-
-  /** The browser opens windows without controls only for another start of itself, which hands over and ends. */
-  private openWindow(address: string): void {
-    spawn(this.settings.browserPath, [...browserArguments(this.settings), `--app=${address}`], {
-      stdio: 'ignore',
+  /** Opens a page that no window shows. It ends with the browser. */
+  async openHiddenPage(): Promise<BrowserPage> {
+    const { targetId } = await this.root.send('Target.createTarget', {
+      url: 'about:blank',
+      hidden: true,
+      background: true,
     });
+    const { sessionId } = await this.root.send('Target.attachToTarget', { targetId, flatten: true });
+    const session = this.root.connection()?.session(sessionId);
+    if (!session) throw new Error('The browser closed its hidden page.');
+    return { session, targetId };
   }
 
   async close(): Promise<void> {
-    await this.browser.close();
+    if (this.child.exitCode !== null || this.child.signalCode !== null) return;
+    const exit = once(this.child, 'exit');
+    this.root.send('Browser.close').catch(() => undefined);
+    await Promise.race([exit, wait(CLOSING_LIMIT_MS, undefined, { ref: false })]);
+    if (this.child.exitCode === null) this.child.kill('SIGKILL');
+  }
+
+  private async openNextPage(): Promise<BrowserPage> {
+    // The window system shows the address as the name of the window's class.
+    const url = `data:${this.settings.applicationName},`;
+    const page = new Promise<BrowserPage>((resolve) => {
+      this.claim = resolve;
+    });
+    let removeListener = () => {};
+    const failure = new Promise<never>((_, reject) => {
+      removeListener = this.ended.subscribe(() => reject(new Error('The browser has ended.')));
+      if (this.settings.isWindowless) {
+        this.root.send('Target.createTarget', { url, newWindow: true }).catch(reject);
+        return;
+      }
+      // The browser opens a window without controls only for another start of itself, which hands over and ends.
+      spawn(this.settings.browserPath, [...sharedArguments(this.settings), `--app=${url}`], {
+        stdio: 'ignore',
+      }).once('error', reject);
+    });
+    const limit = wait(OPENING_LIMIT_MS, undefined, { ref: false }).then(() => {
+      throw new Error('The browser opened no window in time.');
+    });
+    try {
+      return await Promise.race([page, failure, limit]);
+    } finally {
+      removeListener();
+      this.claim = undefined;
+    }
   }
 
   private async watchPages(): Promise<void> {
-    this.root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const session = this.root.connection()?.session(sessionId);
-      if (!session) return;
-      const page = { session, targetId: targetInfo.targetId };
-      const mark = /<!--([0-9a-f]+)-->/.exec(targetInfo.url)?.[1] ?? '';
-      const claim = this.expected.get(mark);
-      this.expected.delete(mark);
-      if (claim) claim(page);
-      else this.strangerAppeared.emit(page, targetInfo);
-    });
+    this.root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.admit(sessionId, targetInfo));
+    this.root.on('Target.targetDestroyed', ({ targetId }) => this.targetEnded.emit(targetId));
+    await this.root.send('Target.setDiscoverTargets', { discover: true });
     await this.root.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
       filter: [{ type: 'page' }],
     });
+  }
+
+  private admit(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): void {
+    const session = this.root.connection()?.session(sessionId);
+    if (!session) return;
+    const { claim } = this;
+    if (claim && !openerId && url.startsWith('data:')) {
+      this.claim = undefined;
+      claim({ session, targetId });
+    } else {
+      // Opened by a page or by the browser's own keys. It ends before it has shown or asked for anything.
+      this.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    }
   }
 }

@@ -7,8 +7,8 @@ const MAXIMUM_UPLOAD_BYTES = 1024 ** 3;
 
 interface Ticket {
   owner: object;
-  /** The origins that a browser may name for the page that got the ticket. */
-  origins: readonly string[];
+  /** The origin that the browser names for the page that got the ticket. */
+  origin: string;
   download?: Uint8Array;
   upload?: { resolve(bytes: Uint8Array): void; reject(error: Error): void };
 }
@@ -23,20 +23,17 @@ export class ByteRoad {
   private opening: Promise<string> | undefined;
 
   /** Answers the address from which the page can fetch the bytes once. */
-  async offer(owner: object, origins: readonly string[], bytes: Uint8Array): Promise<string> {
+  async offer(owner: object, origin: string, bytes: Uint8Array): Promise<string> {
     const address = await this.open();
-    return `${address}/${this.issue({ owner, origins, download: bytes })}`;
+    return `${address}/${this.issue({ owner, origin, download: bytes })}`;
   }
 
   /** Answers the address to which the page can send bytes once, and the bytes to come. */
-  async expect(
-    owner: object,
-    origins: readonly string[],
-  ): Promise<{ address: string; bytes: Promise<Uint8Array> }> {
+  async expect(owner: object, origin: string): Promise<{ address: string; bytes: Promise<Uint8Array> }> {
     const address = await this.open();
     let ticket = '';
     const bytes = new Promise<Uint8Array>((resolve, reject) => {
-      ticket = this.issue({ owner, origins, upload: { resolve, reject } });
+      ticket = this.issue({ owner, origin, upload: { resolve, reject } });
     });
     return { address: `${address}/${ticket}`, bytes };
   }
@@ -70,7 +67,8 @@ export class ByteRoad {
       server.once('error', reject);
       server.listen(0, '127.0.0.1', () => {
         server.unref();
-        resolve(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+        // Not under the plain address, whose requests the browser hands to the host first, bytes and all.
+        resolve(`http://bytes.localhost:${(server.address() as AddressInfo).port}`);
       });
     });
     return this.opening;
@@ -79,15 +77,14 @@ export class ByteRoad {
   private serve(request: IncomingMessage, response: ServerResponse): void {
     const name = request.url?.slice(1) ?? '';
     const ticket = this.tickets.get(name);
-    const origin = request.headers.origin ?? '';
     const expectedMethod = ticket?.download ? 'GET' : 'POST';
-    if (!ticket?.origins.includes(origin) || request.method !== expectedMethod) {
+    if (!ticket || request.headers.origin !== ticket.origin || request.method !== expectedMethod) {
       response.writeHead(404, { connection: 'close' }).end();
       request.destroy();
       return;
     }
     this.tickets.delete(name);
-    const headers = { 'access-control-allow-origin': origin, 'cache-control': 'no-store' };
+    const headers = { 'access-control-allow-origin': ticket.origin, 'cache-control': 'no-store' };
     if (ticket.download) {
       response.writeHead(200, {
         ...headers,

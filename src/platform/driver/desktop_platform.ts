@@ -1,131 +1,124 @@
 import { join } from 'node:path';
-import type { PagePort } from '../page_port';
 import type { Platform } from '../platform';
-import { Emitter } from '../signal';
-import type { WindowOptions, WindowPort, WindowsPort } from '../window_port';
 import { Bridge } from './bridge';
 import { BrowserProcess } from './browser_process';
 import { ByteRoad } from './byte_road';
 import { DriverApp } from './driver_app';
-import { DriverPage } from './driver_page';
-import { DriverWindow } from './driver_window';
+import { DriverSession } from './driver_session';
+import { DriverWindows } from './driver_windows';
+import { showSystemOpenDialog } from './open_dialog';
+import { openWithSystem, revealWithSystem } from './system_shell';
+import { Workshop } from './workshop';
 
 export interface DesktopOptions {
+  /** An installed browser of the Chromium family. */
   browserPath: string;
   version: string;
   isPackaged: boolean;
   /** The folder that holds the application's own files. */
   applicationPath: string;
   resourcesPath: string;
-  /** Without a display: the browser draws nothing on a screen, everything else behaves the same. */
+  /** Without a display: nothing is drawn on a screen, everything else behaves the same. */
   isWindowless: boolean;
   /** Further arguments for the browser. */
   browserArguments?: string[];
 }
 
-/** The desktop on Node and an installed Chromium-family browser. It becomes ready after the current turn. */
+/**
+ * The desktop on Node and an installed browser. It becomes ready after the current turn, in which its name, its
+ * paths and the instance lock are to be settled.
+ */
 export function createDesktopPlatform(options: DesktopOptions): Platform {
-  const app = new DriverApp({
-    version: options.version,
-    isPackaged: options.isPackaged,
-    applicationPath: options.applicationPath,
-    resourcesPath: options.resourcesPath,
-    sealer: {
-      isAvailable: () => false,
-      seal: notYet('sealing'),
-      unseal: notYet('sealing'),
-    },
-  });
-  const bridge = new Bridge();
-  const byteRoad = new ByteRoad();
-  const windows = new Set<DriverWindow>();
-  const pageCreated = new Emitter<[PagePort]>();
+  const { isWindowless } = options;
   let browser: Promise<BrowserProcess> | undefined;
-  let lastPageId = 0;
 
-  function startBrowser(): Promise<BrowserProcess> {
+  function getBrowser(): Promise<BrowserProcess> {
     browser ??= BrowserProcess.start({
       browserPath: options.browserPath,
       profilePath: join(app.getPath('sessionData'), 'browser'),
-      isWindowless: options.isWindowless,
+      applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
+      isWindowless,
       extraArguments: options.browserArguments ?? [],
     });
     return browser;
   }
+  const getRoot = async () => (await getBrowser()).root;
 
-  function createWindow(request: WindowOptions): WindowPort {
-    lastPageId += 1;
-    const opening = startBrowser().then((process) => process.openPage(request));
-    const page = new DriverPage({
-      id: lastPageId,
-      bridge,
-      byteRoad,
-      bridgeScriptPath: request.bridgeScriptPath,
-      opening,
-    });
-    const window = new DriverWindow({
-      page,
-      root: () => startBrowser().then((process) => process.root),
-      targetId: opening.then(({ targetId }) => targetId),
-      title: request.title,
-      size: { width: request.width, height: request.height },
-    });
-    windows.add(window);
-    window.closed.subscribe(() => {
-      windows.delete(window);
-      if (windows.size === 0) app.allWindowsClosed.emit();
-    });
-    pageCreated.emit(page);
-    return window;
+  const byteRoad = new ByteRoad();
+  const workshop = new Workshop(async () => (await getBrowser()).openHiddenPage(), getRoot, byteRoad);
+  const sessions = new Map<string | undefined, DriverSession>();
+  function getSession(partition?: string): DriverSession {
+    const session =
+      sessions.get(partition) ??
+      new DriverSession(partition, { getRoot, getCookies: (url) => workshop.getCookies(url) });
+    sessions.set(partition, session);
+    return session;
   }
 
-  setImmediate(async () => {
-    const process = await startBrowser();
-    const { product } = await process.root.send('Browser.getVersion');
-    app.becomeReady(product);
+  const bridge = new Bridge();
+  const windows = new DriverWindows({
+    bridge,
+    byteRoad,
+    isWindowless,
+    getBrowser,
+    getSession,
+    quit: () => app.quit(),
+  });
+  const app: DriverApp = new DriverApp({
+    version: options.version,
+    isPackaged: options.isPackaged,
+    applicationPath: options.applicationPath,
+    resourcesPath: options.resourcesPath,
+    isWindowless,
+    closeBrowser: async () => (await browser)?.close(),
+    focusWindow: () => windows.focusLast(),
+    applyMenu: (menu) => windows.setMenu(menu),
+    setDockTile: (tile) => {
+      getRoot()
+        .then((root) => root.send('Browser.setDockTile', tile))
+        .catch(() => undefined);
+    },
+  });
+  windows.allClosed.subscribe(() => {
+    if (!app.isExiting) app.allWindowsClosed.emit();
+  });
+
+  setImmediate(() => {
+    getBrowser().then(
+      (started) => {
+        app.runtimeVersion = started.version;
+        started.ended.subscribe(() => windows.endAll());
+      },
+      (error) => {
+        console.error(`The browser could not be started. ${error instanceof Error ? error.message : error}`);
+        app.fail();
+      },
+    );
+    // Not after the browser: whatever else the application starts can start beside it.
+    app.isReady = true;
+    app.ready.emit();
   });
 
   return {
     app,
+    windows,
     bridge,
-    windows: {
-      create: createWindow,
-      getFocused: () => [...windows].find((window) => window.isFocused),
-      getAll: () => [...windows],
-      pageCreated,
-    } satisfies WindowsPort,
-    sessions: {
-      default: createSession(undefined),
-      fromPartition: createSession,
-    },
+    sessions: { default: getSession(), fromPartition: getSession },
     desktop: {
-      clipboard: {
-        writeText: notYet('clipboard'),
-        readText: notYet('clipboard'),
-        writePng: notYet('clipboard'),
-        readPng: notYet('clipboard'),
+      clipboard: workshop,
+      async showOpenDialog(_window, request) {
+        if (isWindowless) throw new Error('Without a display there is no dialog to choose files.');
+        return showSystemOpenDialog(request);
       },
-      showOpenDialog: notYet('dialogs'),
-      decodeImage: notYet('images'),
-      openExternal: notYet('openExternal'),
-      openPath: notYet('openPath'),
-      showItemInFolder: notYet('showItemInFolder'),
+      async decodeImage(bytes) {
+        const png = await workshop.toPng(bytes);
+        return { isEmpty: png === undefined, toPng: () => png ?? new Uint8Array() };
+      },
+      openExternal: openWithSystem,
+      openPath: openWithSystem,
+      showItemInFolder(path) {
+        revealWithSystem(path).catch(() => undefined);
+      },
     },
-  };
-}
-
-function notYet(name: string): () => never {
-  return () => {
-    throw new Error(`The desktop driver has no ${name} yet.`);
-  };
-}
-
-function createSession(partition: string | undefined) {
-  return {
-    partition,
-    setPermissionRequestRule() {},
-    setPermissionCheckRule() {},
-    setLoopbackHeaderRule() {},
-    getCookies: notYet('cookies'),
   };
 }

@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Protocol } from 'puppeteer-core';
 import type {
   AppPathName,
   AppPort,
@@ -10,45 +12,62 @@ import type {
   StringSealer,
 } from '../app_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
+import { lockInstance } from './instance_lock';
+import { findKeyStore } from './key_stores';
+import { KeychainSealer } from './keychain_sealer';
+import { notifyWithSystem } from './notification';
 
 export interface DriverAppOptions {
   version: string;
   isPackaged: boolean;
   applicationPath: string;
   resourcesPath: string;
-  sealer: StringSealer;
+  isWindowless: boolean;
+  /** Ends the browser, which first writes down what its pages have stored. */
+  closeBrowser(): Promise<void>;
+  focusWindow(): void;
+  applyMenu(menu: MenuItem[]): void;
+  setDockTile(tile: Protocol.Browser.SetDockTileRequest): void;
 }
 
-function applicationDataPath(environment: NodeJS.ProcessEnv = process.env): string {
+function applicationDataPath(): string {
   const home = homedir();
   if (process.platform === 'darwin') return join(home, 'Library', 'Application Support');
-  if (process.platform === 'win32') return environment.APPDATA || join(home, 'AppData', 'Roaming');
-  return environment.XDG_CONFIG_HOME || join(home, '.config');
+  if (process.platform === 'win32') return process.env.APPDATA || join(home, 'AppData', 'Roaming');
+  return process.env.XDG_CONFIG_HOME || join(home, '.config');
 }
 
 export class DriverApp implements AppPort {
   readonly version: string;
+  /** Empty until the browser has started. */
   runtimeVersion = '';
   readonly isPackaged: boolean;
   readonly applicationPath: string;
   readonly resourcesPath: string;
   isReady = false;
-  readonly dock: DockPort | undefined = undefined;
+  isExiting = false;
+  readonly dock: DockPort | undefined;
   readonly sealer: StringSealer;
   readonly ready = new Emitter<[]>();
   readonly secondInstance = new Emitter<[]>();
   readonly activate = new Emitter<[]>();
   readonly allWindowsClosed = new Emitter<[]>();
   readonly quitRequested = new Emitter<[CancellableEvent]>();
+  /** The menu as it was last set. No window shows it; its keys work in all of them. */
+  menu: MenuItem[] = [];
   private name = '';
+  private hasFailed = false;
   private readonly paths = new Map<AppPathName, string>();
 
-  constructor(options: DriverAppOptions) {
+  constructor(private readonly options: DriverAppOptions) {
     this.version = options.version;
     this.isPackaged = options.isPackaged;
     this.applicationPath = options.applicationPath;
     this.resourcesPath = options.resourcesPath;
-    this.sealer = options.sealer;
+    this.sealer = new KeychainSealer(() =>
+      findKeyStore(this.name, join(this.getPath('userData'), 'sealing.key')),
+    );
+    this.dock = process.platform === 'darwin' ? this.createDock() : undefined;
   }
 
   getName(): string {
@@ -60,8 +79,8 @@ export class DriverApp implements AppPort {
   }
 
   getPath(name: AppPathName): string {
-    const set = this.paths.get(name);
-    if (set !== undefined) return set;
+    const path = this.paths.get(name);
+    if (path !== undefined) return path;
     switch (name) {
       case 'applicationData':
         return applicationDataPath();
@@ -81,35 +100,64 @@ export class DriverApp implements AppPort {
   }
 
   requestSingleInstanceLock(): boolean {
-    return true;
+    return lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
   }
 
   quit(): void {
+    if (this.isExiting) return;
     const event = new PreventableEvent();
     this.quitRequested.emit(event);
     if (!event.isPrevented) this.exit(0);
   }
 
   exit(code: number): void {
-    process.exit(code);
+    if (this.isExiting) return;
+    this.isExiting = true;
+    const exitCode = code === 0 && this.hasFailed ? 1 : code;
+    if (!this.isReady) process.exit(exitCode);
+    this.options
+      .closeBrowser()
+      .catch(() => undefined)
+      .then(() => process.exit(exitCode));
+  }
+
+  /** Quits in order, but tells whoever started the application that it did not run. */
+  fail(): void {
+    this.hasFailed = true;
+    this.quit();
   }
 
   relaunch(): void {
     process.once('exit', () => {
-      const [program, ...rest] = process.argv;
-      if (program) spawn(program, rest, { detached: true, stdio: 'ignore' }).unref();
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+        detached: true,
+        stdio: 'ignore',
+      }).unref();
     });
   }
 
-  focus(): void {}
+  focus(): void {
+    this.options.focusWindow();
+  }
 
-  setMenu(_menu: MenuItem[]): void {}
+  setMenu(menu: MenuItem[]): void {
+    this.menu = menu;
+    this.options.applyMenu(menu);
+  }
 
-  notify(_request: NotificationRequest): void {}
+  notify(request: NotificationRequest): void {
+    // A system that shows no notifications is no fault of whoever sent one.
+    if (!this.options.isWindowless) notifyWithSystem(request).catch(() => undefined);
+  }
 
-  becomeReady(runtimeVersion: string): void {
-    this.runtimeVersion = runtimeVersion;
-    this.isReady = true;
-    this.ready.emit();
+  private createDock(): DockPort {
+    const { setDockTile } = this.options;
+    return {
+      setBadge: (badgeLabel) => setDockTile({ badgeLabel }),
+      setIcon: (path) => setDockTile({ image: readFileSync(path, 'base64') }),
+      // The icon is the browser's and stays as long as the browser runs.
+      isVisible: () => true,
+      show: () => undefined,
+    };
   }
 }

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
@@ -6,25 +5,50 @@ import type { BridgeEvent } from '../bridge_port';
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
 import type { Bridge } from './bridge';
-import type { NewPage } from './browser_process';
+import type { BrowserPage, BrowserProcess } from './browser_process';
 import type { ByteRoad } from './byte_road';
+import type { DriverSession } from './driver_session';
+import { watchConsole } from './page_console';
+import { PageFrames } from './page_frames';
 import { PageLink } from './page_link';
+import { PageWatcher } from './page_watcher';
 
 export interface DriverPageOptions {
   id: number;
   bridge: Bridge;
   byteRoad: ByteRoad;
   bridgeScriptPath: string;
-  opening: Promise<NewPage>;
+  /** Six hexadecimal digits after "#". */
+  backgroundColor: string;
+  /** Nobody sees a dialog that the page opens, so it is answered at once. */
+  isWindowless: boolean;
+  session: DriverSession;
+  getBrowser(): Promise<BrowserProcess>;
 }
 
-interface FrameRecord {
-  url: string;
-  parentId: string | undefined;
+/** Requests that the host looks at: navigations, and those to which a header rule may apply. */
+const PAUSED_REQUESTS: Protocol.Fetch.RequestPattern[] = [
+  { urlPattern: '*', resourceType: 'Document' },
+  { urlPattern: 'http://127.0.0.1*' },
+  { urlPattern: 'http://localhost*' },
+];
+/** A navigation that has not come to anything by then no longer explains why the page leaves. */
+const LEAVING_LIMIT_MS = 2_000;
+
+function originOf(url: string): string {
+  return url.startsWith('file:') ? 'file://' : new URL(url).origin;
 }
 
 function withoutFragment(url: string): string {
   return url.split('#', 1)[0] ?? '';
+}
+
+/** What stands for an address among the page's own ones: a server as a whole, or one file. */
+function ownAddressOf(url: string): string | undefined {
+  if (!URL.canParse(url)) return undefined;
+  const { protocol, origin } = new URL(url);
+  if (protocol === 'http:' || protocol === 'https:') return `${origin}/`;
+  return protocol === 'file:' ? url.split(/[?#]/, 1)[0] : undefined;
 }
 
 /** One page of the browser, from before its first script to its end. */
@@ -38,33 +62,44 @@ export class DriverPage implements PagePort {
   readonly processGone = new Emitter<[reason: string]>();
   readonly destroyed = new Emitter<[]>();
   readonly consoleLine = new Emitter<[ConsoleLine]>();
+  /** The window system wants to close the page's window. */
+  readonly closeAsked = new Emitter<[CancellableEvent]>();
 
   /** Completes when the page can be driven, and fails when it could not be opened. */
   readonly attached: Promise<CDPSession>;
-  private mainFrameId = '';
-  private readonly frames = new Map<string, FrameRecord>();
+  readonly watcher: PageWatcher;
+  targetId = '';
+  private readonly frames = new PageFrames();
   private readonly link: PageLink;
   private readonly ownAddresses = new Set<string>();
   private pageScript: string | undefined;
   /** The address to which the host itself is taking the page now. */
   private hostNavigation: string | undefined;
+  private leavingSince = Number.NEGATIVE_INFINITY;
+  /** The document that the main frame shows, and whether it has loaded. */
+  private document = { loaderId: '', isLoaded: false };
+  private readonly documentChanged = new Emitter<[]>();
+  private zoom = 1;
+  private developerToolsId: string | undefined;
   private isGone = false;
 
   constructor(private readonly options: DriverPageOptions) {
     this.id = options.id;
     this.link = new PageLink({
-      bindingName: `bridge_${randomBytes(16).toString('hex')}`,
       bridge: options.bridge,
       byteRoad: options.byteRoad,
       createEvent: (frameId) => this.createBridgeEvent(frameId),
-      getOrigin: () => this.getOrigin(),
+      getOrigin: () => originOf(this.url),
+      onNewWindow: (url) => this.newWindowRequested.emit(url),
+      onMediaRequest: (types) => options.session.admitMedia(this, originOf(this.url), types),
     });
-    this.attached = options.opening.then((page) => this.attach(page));
+    this.watcher = new PageWatcher((url) => this.newWindowRequested.emit(url));
+    this.attached = this.open();
     this.attached.catch(() => this.end());
   }
 
   get url(): string {
-    return this.frames.get(this.mainFrameId)?.url ?? '';
+    return this.frames.mainUrl;
   }
 
   get isDestroyed(): boolean {
@@ -74,16 +109,10 @@ export class DriverPage implements PagePort {
   async loadUrl(url: string): Promise<void> {
     const session = await this.attached;
     await this.allowBridgeAt(session, url);
-    const finished = this.waitForLoad(session);
-    this.hostNavigation = withoutFragment(url);
-    try {
-      const { errorText, loaderId } = await session.send('Page.navigate', { url });
-      if (errorText) throw new Error(`${errorText} (${url})`);
-      if (loaderId) await finished.of(loaderId);
-    } finally {
-      finished.stop();
-      this.hostNavigation = undefined;
-    }
+    this.hostNavigation = withoutFragment(new URL(url).href);
+    const { errorText, loaderId } = await session.send('Page.navigate', { url });
+    if (errorText) throw new Error(`${errorText} (${url})`);
+    if (loaderId) await this.waitForDocument(loaderId, url);
   }
 
   async loadFile(
@@ -98,7 +127,7 @@ export class DriverPage implements PagePort {
 
   reload(options?: { ignoreCache: boolean }): void {
     this.hostNavigation = withoutFragment(this.url);
-    this.command('Page.reload', { ignoreCache: options?.ignoreCache ?? false });
+    this.order((session) => session.send('Page.reload', { ignoreCache: options?.ignoreCache ?? false }));
   }
 
   send(channel: string, value: unknown): void {
@@ -120,95 +149,193 @@ export class DriverPage implements PagePort {
     return result.value;
   }
 
-  repaint(): void {}
+  repaint(): void {
+    // A set background makes the browser draw everything that lies on it.
+    this.order((session) => this.setBackground(session));
+  }
 
   getZoom(): number {
-    return 1;
+    return this.zoom;
   }
 
-  setZoom(_factor: number): void {}
+  setZoom(factor: number): void {
+    this.zoom = factor;
+    this.order((session) =>
+      session.send('Emulation.setDeviceMetricsOverride', {
+        // The size of the window, in the page's enlarged pixels.
+        width: 0,
+        height: 0,
+        deviceScaleFactor: 0,
+        scale: factor,
+        mobile: false,
+        dontSetVisibleSize: true,
+      }),
+    );
+  }
 
   areDeveloperToolsOpen(): boolean {
-    return false;
+    return this.developerToolsId !== undefined;
   }
 
-  openDeveloperTools(): void {}
+  openDeveloperTools(): void {
+    this.order(async () => {
+      const { root } = await this.options.getBrowser();
+      const { targetId } = await root.send('Target.openDevTools', { targetId: this.targetId });
+      this.developerToolsId = targetId;
+    });
+  }
 
-  closeDeveloperTools(): void {}
+  closeDeveloperTools(): void {
+    const targetId = this.developerToolsId;
+    this.developerToolsId = undefined;
+    this.order(async () => {
+      const { root } = await this.options.getBrowser();
+      if (targetId) await root.send('Target.closeTarget', { targetId });
+    });
+  }
 
-  /** Called once, when the browser has let go of the page. */
+  /** Called when the browser has let go of the page. */
   end(): void {
     if (this.isGone) return;
     this.isGone = true;
     this.link.close();
+    this.documentChanged.emit();
     this.destroyed.emit();
   }
 
-  private command<Method extends 'Page.reload'>(
-    method: Method,
-    parameters: Protocol.Page.ReloadRequest,
-  ): void {
-    this.attached.then((session) => session.send(method, parameters)).catch(() => undefined);
+  /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */
+  private order(act: (session: CDPSession) => Promise<unknown>): void {
+    this.attached.then((session) => (this.isGone ? undefined : act(session))).catch(() => undefined);
   }
 
-  private async attach({ session, targetId }: NewPage): Promise<CDPSession> {
-    this.mainFrameId = targetId;
-    this.frames.set(targetId, { url: '', parentId: undefined });
-    this.listen(session);
+  private async open(): Promise<CDPSession> {
+    const browser = await this.options.getBrowser();
+    const page = await browser.openPage();
+    browser.targetEnded.subscribe((targetId) => {
+      if (targetId === page.targetId) this.end();
+      if (targetId === this.developerToolsId) this.developerToolsId = undefined;
+    });
+    return this.attach(page);
+  }
+
+  private async attach({ session, targetId }: BrowserPage): Promise<CDPSession> {
+    this.targetId = targetId;
+    this.frames.mainFrameId = targetId;
+    this.frames.watch(session);
+    this.listenToMainFrame(session);
     this.link.connect(session, targetId);
-    const steps = [
-      session.send('Page.enable'),
+    await Promise.all([
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      session.send('Runtime.enable'),
+      session.send('Log.enable'),
       session.send('Runtime.addBinding', { name: this.link.bindingName }),
-      session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
-      session.send('Runtime.runIfWaitingForDebugger'),
-    ];
-    await Promise.all(steps);
+      this.setBackground(session),
+      this.adopt(session),
+    ]);
     return session;
   }
 
-  private listen(session: CDPSession): void {
-    session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
-      this.frames.set(frameId, { url: '', parentId: parentFrameId });
+  /** Follows the frames of one of the page's processes and lets them run. */
+  private async adopt(session: CDPSession): Promise<void> {
+    watchConsole(session, (line) => {
+      if (this.url.startsWith('data:')) return;
+      this.consoleLine.emit(line);
     });
-    session.on('Page.frameNavigated', ({ frame }) => {
-      this.frames.set(frame.id, { url: frame.url + (frame.urlFragment ?? ''), parentId: frame.parentId });
+    session.on('Page.windowOpen', ({ url }) => this.newWindowRequested.emit(url));
+    session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+      if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
     });
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      const frame = this.frames.get(frameId);
-      if (frame) frame.url = url;
+    session.on('Fetch.requestPaused', (request) => this.decide(session, request));
+    session.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = session.connection()?.session(sessionId);
+      if (!frame) return;
+      this.frames.watch(frame);
+      this.adopt(frame).catch(() => undefined);
     });
-    session.on('Page.frameDetached', ({ frameId, reason }) => {
-      if (reason === 'remove') this.frames.delete(frameId);
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Fetch.enable', { patterns: PAUSED_REQUESTS }),
+      this.watcher.connect(session),
+      session.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+  }
+
+  private listenToMainFrame(session: CDPSession): void {
+    const { mainFrameId } = this.frames;
+    session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
+      if (frameId === mainFrameId && disposition === 'currentTab') this.leavingSince = performance.now();
     });
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      this.navigationStarted.emit({
-        url,
-        isMainFrame: frameId === this.mainFrameId,
-        isSameDocument: navigationType === 'sameDocument' || navigationType === 'historySameDocument',
-      });
+      const isMainFrame = frameId === mainFrameId;
+      if (isMainFrame) this.leavingSince = performance.now();
+      const isSameDocument = navigationType === 'sameDocument' || navigationType === 'historySameDocument';
+      this.navigationStarted.emit({ url, isMainFrame, isSameDocument });
     });
-    session.on('Page.loadEventFired', () => this.loaded.emit());
-    session.on('Page.windowOpen', ({ url }) => this.newWindowRequested.emit(url));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id !== mainFrameId) return;
+      this.leavingSince = Number.NEGATIVE_INFINITY;
+      this.hostNavigation = undefined;
+      this.document = { loaderId: frame.loaderId, isLoaded: false };
+      this.documentChanged.emit();
+      if (this.ownAddresses.has(ownAddressOf(this.url) ?? ''))
+        this.options.session.admitPage(this, originOf(this.url)).catch(() => undefined);
+    });
+    session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
+      if (name !== 'load' || loaderId !== this.document.loaderId) return;
+      this.document.isLoaded = true;
+      this.documentChanged.emit();
+      if (this.url.startsWith('data:')) return;
+      // The browser asks before it closes a window only when its page was used.
+      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
+      this.loaded.emit();
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }) => this.answerDialog(session, type));
     session.on('Inspector.targetCrashed', () => this.processGone.emit('crashed'));
-    session.on('Fetch.requestPaused', (request) => this.decide(session, request));
+  }
+
+  private answerDialog(session: CDPSession, type: Protocol.Page.DialogType): void {
+    let accept = false;
+    if (type === 'beforeunload') {
+      const event = new PreventableEvent();
+      if (performance.now() - this.leavingSince > LEAVING_LIMIT_MS) this.closeAsked.emit(event);
+      accept = !event.isPrevented;
+    } else if (!this.options.isWindowless) {
+      return;
+    }
+    session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
   }
 
   /** Lets a request of the page go on or, for a navigation that a listener prevents, ends it. */
-  private decide(session: CDPSession, request: Protocol.Fetch.RequestPausedEvent): void {
-    const isAllowed = this.allowsNavigation(request);
-    const answer = isAllowed
-      ? session.send('Fetch.continueRequest', { requestId: request.requestId })
-      : session.send('Fetch.failRequest', { requestId: request.requestId, errorReason: 'Aborted' });
+  private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+    const { requestId, request, resourceType } = paused;
+    let answer: Promise<void>;
+    if (resourceType === 'Document' && !this.allowsNavigation(paused)) {
+      this.leavingSince = Number.NEGATIVE_INFINITY;
+      answer = session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else {
+      const headers = this.options.session.ruleHeaders(request);
+      answer = session.send('Fetch.continueRequest', {
+        requestId,
+        headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
+      });
+    }
     answer.catch(() => undefined);
   }
 
   private allowsNavigation({ frameId, request }: Protocol.Fetch.RequestPausedEvent): boolean {
-    const isMainFrame = frameId === this.mainFrameId;
-    const url = request.url + (request.urlFragment ?? '');
+    const isMainFrame = frameId === this.frames.mainFrameId;
     if (isMainFrame && this.hostNavigation === request.url) return true;
-    const navigation = { url, frameUrl: this.frames.get(frameId)?.url ?? '', isMainFrame };
+    const navigation: FrameNavigation = {
+      url: request.url + (request.urlFragment ?? ''),
+      frameUrl: this.frames.urlOf(frameId) ?? '',
+      isMainFrame,
+    };
     const event = new PreventableEvent();
     if (isMainFrame) this.navigationRequested.emit(event, navigation);
     if (!event.isPrevented) this.frameNavigationRequested.emit(event, navigation);
@@ -216,51 +343,47 @@ export class DriverPage implements PagePort {
   }
 
   private createBridgeEvent(frameId: string | undefined): BridgeEvent {
-    const frame = frameId === undefined ? undefined : this.frames.get(frameId);
-    return {
-      page: this,
-      frame: frame && { url: frame.url, isTopFrame: frameId === this.mainFrameId },
-    };
+    const url = frameId === undefined ? undefined : this.frames.urlOf(frameId);
+    const isTopFrame = frameId === this.frames.mainFrameId;
+    return { page: this, frame: url === undefined ? undefined : { url, isTopFrame } };
   }
 
-  private getOrigin(): string {
-    return this.url.startsWith('file:') ? 'file://' : new URL(this.url).origin;
+  private setBackground(session: CDPSession): Promise<void> {
+    const [r = 0, g = 0, b = 0] = (this.options.backgroundColor.match(/[0-9a-f]{2}/gi) ?? []).map((digits) =>
+      Number.parseInt(digits, 16),
+    );
+    return session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
   }
 
   /** Gives documents at the address a bridge. Completes when the browser will surely do so. */
   private async allowBridgeAt(session: CDPSession, url: string): Promise<void> {
-    const { protocol, origin } = new URL(url);
-    const isServer = protocol === 'http:' || protocol === 'https:';
-    if (!isServer && protocol !== 'file:') return;
-    const own = isServer ? `${origin}/` : (url.split(/[?#]/, 1)[0] ?? '');
-    if (this.ownAddresses.has(own)) return;
+    const own = ownAddressOf(url);
+    if (!own || this.ownAddresses.has(own)) return;
     this.ownAddresses.add(own);
-    const source = this.link.buildScript(
-      [...this.ownAddresses],
-      readFileSync(this.options.bridgeScriptPath, 'utf8'),
-    );
+    const bridgeScript = readFileSync(this.options.bridgeScriptPath, 'utf8');
+    const source = this.link.buildScript([...this.ownAddresses], bridgeScript);
     const { identifier } = await session.send('Page.addScriptToEvaluateOnNewDocument', { source });
     if (this.pageScript)
       await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.pageScript });
     this.pageScript = identifier;
   }
 
-  private waitForLoad(session: CDPSession): { of(loaderId: string): Promise<void>; stop(): void } {
-    const loadedIds = new Set<string>();
-    let check = () => {};
-    const onEvent = (event: Protocol.Page.LifecycleEventEvent) => {
-      if (event.name !== 'load') return;
-      loadedIds.add(event.loaderId);
+  private waitForDocument(loaderId: string, url: string): Promise<void> {
+    return new Promise((resolve, reject) => {
+      let wasShown = false;
+      const check = () => {
+        const isShown = this.document.loaderId === loaderId;
+        wasShown ||= isShown;
+        if (this.isGone || (wasShown && !isShown)) {
+          stop();
+          reject(new Error(`The page went elsewhere before it had loaded (${url}).`));
+        } else if (isShown && this.document.isLoaded) {
+          stop();
+          resolve();
+        }
+      };
+      const stop = this.documentChanged.subscribe(check);
       check();
-    };
-    session.on('Page.lifecycleEvent', onEvent);
-    return {
-      of: (loaderId) =>
-        new Promise((resolve) => {
-          check = () => loadedIds.has(loaderId) && resolve();
-          check();
-        }),
-      stop: () => session.off('Page.lifecycleEvent', onEvent),
-    };
+    });
   }
 }

@@ -1,18 +1,36 @@
+import { readFileSync } from 'node:fs';
+import { extname } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
-import type { WindowPort } from '../window_port';
+import type { WindowOptions, WindowPort } from '../window_port';
 import type { DriverPage } from './driver_page';
+import type { WindowView } from './page_watch';
 
-export interface DriverWindowOptions {
+export interface DriverWindowOptions extends WindowOptions {
   page: DriverPage;
-  root: () => Promise<CDPSession>;
-  targetId: Promise<string>;
-  title: string;
-  size: { width: number; height: number };
+  isWindowless: boolean;
+  /** The browser's session, which moves windows. */
+  getRoot(): Promise<CDPSession>;
 }
 
-/** One window of the browser. Its orders run one after another once the window is there. */
+type WindowState = Protocol.Browser.WindowState;
+
+/** How long a window may stay below its least size, so that nobody's dragging is disturbed. */
+const MINIMUM_SIZE_DELAY_MS = 400;
+
+/** The icon as an address that any page may show; empty without an icon that the browser knows. */
+function readIcon(path: string | undefined): string {
+  if (!path || extname(path) !== '.png') return '';
+  try {
+    return `data:image/png;base64,${readFileSync(path, 'base64')}`;
+  } catch {
+    return '';
+  }
+}
+
+/** One window of the browser. What it is told to do happens in order, once the window is there. */
 export class DriverWindow implements WindowPort {
+  readonly page: DriverPage;
   readonly focused = new Emitter<[]>();
   readonly resized = new Emitter<[]>();
   readonly maximized = new Emitter<[]>();
@@ -21,36 +39,64 @@ export class DriverWindow implements WindowPort {
   readonly fullScreenChanged = new Emitter<[isFullScreen: boolean]>();
   readonly closeRequested = new Emitter<[CancellableEvent]>();
   readonly closed = new Emitter<[]>();
-  readonly page: DriverPage;
   isVisible = true;
-  isMinimized = false;
-  isMaximized = false;
   isFocused = false;
+  private state: WindowState = 'normal';
+  /** What a minimised or hidden window goes back to. */
+  private stateToRestore: WindowState = 'normal';
+  private position: { x: number; y: number };
+  private contentSize: { width: number; height: number };
   private title: string;
-  private orders: Promise<unknown> = Promise.resolve();
+  private orders: Promise<unknown>;
+  private sizeTimer: NodeJS.Timeout | undefined;
 
   constructor(private readonly options: DriverWindowOptions) {
-    this.page = options.page;
-    this.title = options.title;
-    this.page.destroyed.subscribe(() => this.closed.emit());
+    const { page, position, width, height, title } = options;
+    this.page = page;
+    this.position = position ?? { x: 0, y: 0 };
+    this.contentSize = { width, height };
+    this.title = title;
+    this.orders = page.attached.then(() => this.applyFirstBounds()).catch(() => undefined);
+    page.watcher.viewChanged.subscribe((view) => this.notice(view));
+    page.closeAsked.subscribe((event) => this.closeRequested.emit(event));
+    page.loaded.subscribe(() => this.label());
+    page.destroyed.subscribe(() => {
+      clearTimeout(this.sizeTimer);
+      this.closed.emit();
+    });
   }
 
   get isDestroyed(): boolean {
     return this.page.isDestroyed;
   }
 
-  show(): void {
-    this.isVisible = true;
-    this.setState('normal');
+  get isMinimized(): boolean {
+    return this.isVisible && this.state === 'minimized';
   }
 
+  get isMaximized(): boolean {
+    return this.state === 'maximized';
+  }
+
+  show(): void {
+    if (this.isVisible) return;
+    this.isVisible = true;
+    this.setState(this.stateToRestore);
+    this.focus();
+  }
+
+  /** The browser can't take a window off the screen without ending its page, so it lies minimised. */
   hide(): void {
+    if (!this.isVisible) return;
     this.isVisible = false;
     this.setState('minimized');
   }
 
   focus(): void {
-    this.order(() => this.page.attached.then((session) => session.send('Page.bringToFront')));
+    this.order(async () => {
+      const session = await this.page.attached;
+      await session.send('Page.bringToFront');
+    });
   }
 
   moveToTop(): void {
@@ -58,26 +104,19 @@ export class DriverWindow implements WindowPort {
   }
 
   minimize(): void {
-    this.isMinimized = true;
     this.setState('minimized');
   }
 
   restore(): void {
-    this.isMinimized = false;
-    this.setState('normal');
-    this.restored.emit();
+    if (this.isMinimized) this.setState(this.stateToRestore);
   }
 
   maximize(): void {
-    this.isMaximized = true;
     this.setState('maximized');
-    this.maximized.emit();
   }
 
   unmaximize(): void {
-    this.isMaximized = false;
-    this.setState('normal');
-    this.unmaximized.emit();
+    if (this.isMaximized) this.setState('normal');
   }
 
   close(): void {
@@ -88,10 +127,7 @@ export class DriverWindow implements WindowPort {
   }
 
   destroy(): void {
-    this.order(async () => {
-      const [root, targetId] = await Promise.all([this.options.root(), this.options.targetId]);
-      await root.send('Target.closeTarget', { targetId });
-    });
+    this.order((root) => root.send('Target.closeTarget', { targetId: this.page.targetId }));
   }
 
   getTitle(): string {
@@ -100,33 +136,115 @@ export class DriverWindow implements WindowPort {
 
   setTitle(title: string): void {
     this.title = title;
+    this.page.runScript(`document.title = ${JSON.stringify(title)}`).catch(() => undefined);
   }
 
   getPosition(): { x: number; y: number } {
-    return { x: 0, y: 0 };
+    return this.position;
   }
 
-  setPosition({ x, y }: { x: number; y: number }): void {
-    this.setBounds({ left: x, top: y });
+  setPosition(position: { x: number; y: number }): void {
+    this.position = position;
+    this.order((root) => this.setBounds(root, { left: position.x, top: position.y }));
   }
 
   getContentSize(): { width: number; height: number } {
-    return this.options.size;
+    return this.contentSize;
   }
 
-  private setState(windowState: Protocol.Browser.WindowState): void {
-    this.setBounds({ windowState });
+  private order(act: (root: CDPSession) => Promise<unknown>): void {
+    this.orders = this.orders
+      .then(async () => {
+        if (!this.isDestroyed) await act(await this.options.getRoot());
+      })
+      .catch(() => undefined);
   }
 
-  private setBounds(bounds: Protocol.Browser.Bounds): void {
-    this.order(async () => {
-      const [root, targetId] = await Promise.all([this.options.root(), this.options.targetId]);
-      const { windowId } = await root.send('Browser.getWindowForTarget', { targetId });
-      await root.send('Browser.setWindowBounds', { windowId, bounds });
+  private async applyFirstBounds(): Promise<void> {
+    const { isWindowless, position, width, height } = this.options;
+    const root = await this.options.getRoot();
+    if (position) await this.setBounds(root, { left: position.x, top: position.y });
+    if (!isWindowless) return this.setBounds(root, { width, height });
+    const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
+    await root.send('Browser.setContentsSize', { windowId, width, height });
+  }
+
+  private async setBounds(root: CDPSession, bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
+    await root.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  private setState(state: WindowState): void {
+    this.order(async (root) => {
+      // The browser takes a minimised window to any other state only by way of the normal one.
+      if (this.state === 'minimized' && state !== 'normal')
+        await this.setBounds(root, { windowState: 'normal' });
+      await this.setBounds(root, { windowState: state });
+      this.changeState(state);
     });
   }
 
-  private order(run: () => Promise<unknown>): void {
-    this.orders = this.orders.then(() => (this.isDestroyed ? undefined : run())).catch(() => undefined);
+  private changeState(state: WindowState): void {
+    const earlier = this.state;
+    if (state === earlier) return;
+    this.state = state;
+    if (state === 'minimized') {
+      this.stateToRestore = earlier;
+      return;
+    }
+    if (earlier === 'minimized') {
+      this.isVisible = true;
+      this.restored.emit();
+      if (state === this.stateToRestore) return;
+    }
+    if (earlier === 'maximized') this.unmaximized.emit();
+    if (earlier === 'fullscreen') this.fullScreenChanged.emit(false);
+    if (state === 'maximized') this.maximized.emit();
+    if (state === 'fullscreen') this.fullScreenChanged.emit(true);
+  }
+
+  /** Takes in what the page sees of its window, and asks the browser for the rest. */
+  private notice({ x, y, width, height, isFocused }: WindowView): void {
+    const zoom = this.page.getZoom();
+    const size = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
+    const isResized = size.width !== this.contentSize.width || size.height !== this.contentSize.height;
+    const gainsFocus = isFocused && !this.isFocused;
+    this.position = { x, y };
+    this.contentSize = size;
+    this.isFocused = isFocused;
+    if (isResized) {
+      this.resized.emit();
+      this.keepMinimumSize();
+    }
+    if (gainsFocus) this.focused.emit();
+    this.order(async (root) => {
+      const { bounds } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
+      if (bounds.windowState) this.changeState(bounds.windowState);
+    });
+  }
+
+  private keepMinimumSize(): void {
+    clearTimeout(this.sizeTimer);
+    const { minimumWidth, minimumHeight } = this.options;
+    if (this.contentSize.width >= minimumWidth && this.contentSize.height >= minimumHeight) return;
+    this.sizeTimer = setTimeout(() => {
+      if (this.state !== 'normal') return;
+      const width = Math.max(this.contentSize.width, minimumWidth);
+      const height = Math.max(this.contentSize.height, minimumHeight);
+      this.order((root) => this.setBounds(root, { width, height }));
+    }, MINIMUM_SIZE_DELAY_MS);
+  }
+
+  /** A page without a title or an icon gets those of its window. */
+  private label(): void {
+    const title = JSON.stringify(this.title);
+    const icon = JSON.stringify(readIcon(this.options.iconPath));
+    this.page
+      .runScript(`{
+        document.title ||= ${title};
+        if (${icon} && !document.querySelector('link[rel~="icon"]'))
+          document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href: ${icon} }));
+      }`)
+      .catch(() => undefined);
   }
 }

@@ -1,16 +1,36 @@
-import type { CDPSession, Protocol } from 'puppeteer-core';
+import { randomBytes } from 'node:crypto';
+import type { CDPSession } from 'puppeteer-core';
 import type { BridgeEvent } from '../bridge_port';
 import type { Bridge } from './bridge';
 import type { ByteRoad } from './byte_road';
-import { buildPageScript, type HostMessage, INLINE_BYTES_LIMIT, type PageMessage } from './page_transport';
-import { createValueCodec, type PackedValue } from './value_codec';
+import {
+  buildPageScript,
+  type HostMessage,
+  INLINE_BYTES_LIMIT,
+  INLINE_TEXT_LIMIT,
+  type PageMessage,
+  type ValueMessage,
+} from './page_transport';
+import { createValueCodec } from './value_codec';
 
 export interface PageLinkOptions {
-  bindingName: string;
   bridge: Bridge;
   byteRoad: ByteRoad;
-  createEvent(frameId: string | undefined): BridgeEvent;
+  createEvent(frameId: string): BridgeEvent;
+  /** The origin that the browser names for the requests of the page. */
   getOrigin(): string;
+  onNewWindow(url: string): void;
+  /** Completes when the browser knows whether the page may use these media. */
+  onMediaRequest(types: string[]): Promise<void>;
+}
+
+/** The document that a page shows now, as far as it has a bridge. */
+interface LinkedDocument {
+  contextId: number;
+  /** The browser's name for the document's receiver; until it is known, messages wait. */
+  receiverId: string | undefined;
+  waiting: string[];
+  uploads: Map<number, (error: Error) => void>;
 }
 
 const codec = createValueCodec(
@@ -21,31 +41,23 @@ const codec = createValueCodec(
   INLINE_BYTES_LIMIT,
 );
 
-/** The document that a page shows now, as far as it has a bridge. */
-interface PageDocument {
-  contextId: number;
-  /** The document's receiver, once the browser has named it; until then messages wait. */
-  receiverId: string | undefined;
-  waiting: string[];
-  /** What the current turn of the loop has for the document so far. */
-  outgoing: string[];
-  uploads: Map<number, (error: Error) => void>;
+function unpack(text: string, parts: Uint8Array[]): unknown {
+  if (text !== '') return codec.unpack(text, parts);
+  const bytes = parts.pop() ?? new Uint8Array();
+  return codec.unpack(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('utf8'), parts);
 }
 
 /** The host's end of one page's bridge. */
 export class PageLink {
-  readonly bindingName: string;
-  private readonly receiverName: string;
+  readonly bindingName = `bridge_${randomBytes(16).toString('hex')}`;
+  private readonly receiverName = `${this.bindingName}_receive`;
   private session: CDPSession | undefined;
-  private readonly frameIds = new Map<number, string>();
-  private document: PageDocument | undefined;
-  /** Messages whose parts are still being offered hold back the ones behind them. */
-  private sending: Promise<void> | undefined;
+  private mainFrameId = '';
+  private document: LinkedDocument | undefined;
+  /** Set while a message waits for its parts to be on offer: whatever comes after it waits too. */
+  private earlierMessages: Promise<void> | undefined;
 
-  constructor(private readonly options: PageLinkOptions) {
-    this.bindingName = options.bindingName;
-    this.receiverName = `${options.bindingName}_receive`;
-  }
+  constructor(private readonly options: PageLinkOptions) {}
 
   buildScript(ownAddresses: string[], bridgeScript: string): string {
     const { bindingName, receiverName } = this;
@@ -57,165 +69,175 @@ export class PageLink {
 
   connect(session: CDPSession, mainFrameId: string): void {
     this.session = session;
+    this.mainFrameId = mainFrameId;
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean };
-      if (!isDefault) return;
-      this.frameIds.set(context.id, frameId);
-      if (frameId === mainFrameId) void this.openDocument(session, context);
+      if (isDefault && frameId === mainFrameId) void this.openDocument(session, context.id);
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-      this.frameIds.delete(executionContextId);
-      if (this.document?.contextId === executionContextId) this.closeDocument();
+      if (this.document?.contextId === executionContextId) this.close();
     });
-    session.on('Runtime.executionContextsCleared', () => {
-      this.frameIds.clear();
-      this.closeDocument();
-    });
+    session.on('Runtime.executionContextsCleared', () => this.close());
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (name === this.bindingName) this.receive(payload, executionContextId);
+      const { document } = this;
+      if (name === this.bindingName && document?.contextId === executionContextId)
+        this.receive(document, payload);
     });
-  }
-
-  close(): void {
-    this.closeDocument();
   }
 
   push(channel: string, value: unknown): void {
-    const { document } = this;
-    if (document) this.post(document, codec.pack(value), (parts) => ['push', channel, parts]);
+    if (this.document) this.postValue(this.document, value, (parts) => ['push', channel, parts]);
   }
 
-  private async openDocument(
-    session: CDPSession,
-    context: Protocol.Runtime.ExecutionContextDescription,
-  ): Promise<void> {
-    this.closeDocument();
-    const document: PageDocument = {
-      contextId: context.id,
-      receiverId: undefined,
-      waiting: [],
-      outgoing: [],
-      uploads: new Map(),
-    };
+  close(): void {
+    const { document } = this;
+    this.document = undefined;
+    if (document) this.options.byteRoad.forget(document);
+  }
+
+  private async openDocument(session: CDPSession, contextId: number): Promise<void> {
+    this.close();
+    const document: LinkedDocument = { contextId, receiverId: undefined, waiting: [], uploads: new Map() };
     this.document = document;
-    const name = JSON.stringify(this.receiverName);
+    const receiver = `globalThis[${JSON.stringify(this.receiverName)}]`;
     const answer = await session
       .send('Runtime.evaluate', {
-        expression: `(() => { const receive = globalThis[${name}]; delete globalThis[${name}]; return receive; })()`,
-        contextId: context.id,
+        expression: `(() => { const receive = ${receiver}; delete ${receiver}; return receive; })()`,
+        contextId,
       })
       .catch(() => undefined);
     document.receiverId = answer?.result.objectId;
-    const waiting = document.waiting.splice(0);
-    if (document.receiverId) for (const text of waiting) this.deliver(document, text);
-    else if (this.document === document) this.document = undefined; // A page without a bridge.
+    if (!document.receiverId && this.document === document) this.document = undefined; // A page without a bridge.
+    for (const text of document.waiting.splice(0)) this.deliver(document, text);
   }
 
-  private closeDocument(): void {
-    const { document } = this;
-    if (!document) return;
-    this.document = undefined;
-    this.options.byteRoad.forget(document);
-  }
-
-  private receive(payload: string, contextId: number): void {
-    const { document } = this;
-    if (!document || document.contextId !== contextId) return;
+  private receive(document: LinkedDocument, payload: string): void {
     const end = payload.indexOf('\n');
     const message = JSON.parse(payload.slice(0, end)) as PageMessage;
-    if (message[0] === 'failed') {
-      document.uploads.get(message[1])?.(new Error('The bytes of the request did not arrive.'));
-      return;
+    const text = payload.slice(end + 1);
+    switch (message[0]) {
+      case 'invoke':
+        void this.answer(document, message, text);
+        break;
+      case 'send':
+        this.read(document, message, text).then(
+          (value) => this.options.bridge.tell(message[2], this.options.createEvent(this.mainFrameId), value),
+          () => undefined,
+        );
+        break;
+      case 'uploadFailed':
+        document.uploads.get(message[1])?.(new Error('The bytes of the request did not arrive.'));
+        break;
+      case 'filesReceived':
+        void this.namePaths(document, message[1]);
+        break;
+      case 'mediaRequested':
+        this.options
+          .onMediaRequest(message[2])
+          .catch(() => undefined)
+          .then(() => this.postValue(document, undefined, (parts) => ['answer', message[1], parts]));
+        break;
+      case 'newWindow':
+        this.options.onNewWindow(message[1]);
     }
-    const [kind, id, channel, partCount] = message;
-    const event = this.options.createEvent(this.frameIds.get(contextId));
-    const body = payload.slice(end + 1);
-    if (kind === 'send') {
-      void this.unpack(document, id, body, partCount).then((value) =>
-        this.options.bridge.tell(channel, event, value),
-      );
-      return;
-    }
-    void this.answer(document, id, async () => {
-      const value =
-        partCount === 0 ? codec.unpack(body, []) : await this.unpack(document, id, body, partCount);
-      return this.options.bridge.request(channel, event, value);
-    });
   }
 
-  private async unpack(
-    document: PageDocument,
-    id: number,
-    body: string,
-    partCount: number,
+  private async answer(document: LinkedDocument, message: ValueMessage, text: string): Promise<void> {
+    const [, id, channel] = message;
+    const event = this.options.createEvent(this.mainFrameId);
+    try {
+      const payload = await this.read(document, message, text);
+      const value = await this.options.bridge.request(channel, event, payload);
+      this.postValue(document, value, (parts) => ['answer', id, parts]);
+    } catch (error) {
+      this.post(document, ['refusal', id], error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  /** Answers the value of a page's message, for whose parts it first asks the page. */
+  private async read(
+    document: LinkedDocument,
+    [, id, , partCount]: ValueMessage,
+    text: string,
   ): Promise<unknown> {
-    if (partCount === 0) return codec.unpack(body, []);
+    if (partCount === 0) return unpack(text, []);
     const { byteRoad, getOrigin } = this.options;
-    const origins = [getOrigin()];
+    const origin = getOrigin();
     const parts = await Promise.all(
-      Array.from({ length: partCount }, () => byteRoad.expect(document, origins)),
+      Array.from({ length: partCount }, () => byteRoad.expect(document, origin)),
     );
     const failure = new Promise<never>((_, reject) => document.uploads.set(id, reject));
-    this.postText(document, ['upload', id, parts.map((part) => part.address)], '');
+    this.post(document, ['upload', id, parts.map(({ address }) => address)]);
     try {
-      return codec.unpack(body, await Promise.race([failure, Promise.all(parts.map((part) => part.bytes))]));
+      return unpack(text, await Promise.race([Promise.all(parts.map(({ bytes }) => bytes)), failure]));
     } finally {
       document.uploads.delete(id);
     }
   }
 
-  private async answer(document: PageDocument, id: number, run: () => Promise<unknown>): Promise<void> {
-    try {
-      const packed = codec.pack(await run());
-      this.post(document, packed, (parts) => ['answer', id, parts]);
-    } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
-      this.postText(document, ['refusal', id], JSON.stringify(text));
-    }
-  }
-
-  /** Messages reach the page in the order of these calls, whether their bytes go along or apart. */
-  private post(
-    document: PageDocument,
-    { text, parts }: PackedValue,
+  /** Values reach the page in the order of these calls, whether their parts go along or apart. */
+  private postValue(
+    document: LinkedDocument,
+    value: unknown,
     createMessage: (parts: string[]) => HostMessage,
   ): void {
-    if (parts.length === 0 && !this.sending) {
-      this.postText(document, createMessage([]), text);
+    let { text, parts } = codec.pack(value);
+    if (text.length > INLINE_TEXT_LIMIT) {
+      parts = [...parts, Buffer.from(text)];
+      text = '';
+    }
+    if (parts.length === 0 && !this.earlierMessages) {
+      this.post(document, createMessage([]), text);
       return;
     }
     const { byteRoad, getOrigin } = this.options;
-    const origins = [getOrigin()];
-    const offers = Promise.all(parts.map((bytes) => byteRoad.offer(document, origins, bytes)));
-    const mine = Promise.all([offers, this.sending])
-      .then(([addresses]) => this.postText(document, createMessage(addresses), text))
+    const origin = getOrigin();
+    const offers = Promise.all(parts.map((bytes) => byteRoad.offer(document, origin, bytes)));
+    const mine = Promise.all([offers, this.earlierMessages])
+      .then(([addresses]) => this.post(document, createMessage(addresses), text))
       .catch(() => undefined)
       .then(() => {
-        if (this.sending === mine) this.sending = undefined;
+        if (this.earlierMessages === mine) this.earlierMessages = undefined;
       });
-    this.sending = mine;
+    this.earlierMessages = mine;
   }
 
-  private postText(document: PageDocument, message: HostMessage, body: string): void {
-    const text = `${JSON.stringify(message)}\n${body}`;
-    if (document.receiverId) this.deliver(document, text);
-    else if (document === this.document) document.waiting.push(text);
+  private post(document: LinkedDocument, message: HostMessage, text = ''): void {
+    const line = `${JSON.stringify(message)}\n${text}`;
+    if (document.receiverId) void this.deliver(document, line);
+    else document.waiting.push(line);
   }
 
-  /** The messages of one turn of the host's loop go together: each call of the browser costs more than they do. */
-  private deliver(document: PageDocument, text: string): void {
-    if (document.outgoing.push(text) === 1) queueMicrotask(() => this.flush(document));
-  }
-
-  private flush(document: PageDocument): void {
-    const texts = document.outgoing.splice(0);
-    this.session
+  /** Calls the page's receiver. The answer names what it gave back, if anything. */
+  private async deliver(document: LinkedDocument, line: string): Promise<string | undefined> {
+    if (document !== this.document) return undefined;
+    const answer = await this.session
       ?.send('Runtime.callFunctionOn', {
         objectId: document.receiverId,
-        functionDeclaration: 'function (...texts) { for (const text of texts) try { this(text); } catch {} }',
-        arguments: texts.map((value) => ({ value })),
+        functionDeclaration: 'function (line) { return this(line); }',
+        arguments: [{ value: line }],
         silent: true,
       })
       .catch(() => undefined);
+    return answer?.result.objectId;
+  }
+
+  /** Only the browser knows the paths of files that a page got. */
+  private async namePaths(document: LinkedDocument, id: number): Promise<void> {
+    const { session } = this;
+    const objectId = await this.deliver(document, `${JSON.stringify(['files', id])}\n`);
+    if (!session || !objectId) return;
+    const { result } = await session.send('Runtime.getProperties', { objectId, ownProperties: true });
+    const files = result.filter(({ name }) => /^\d+$/.test(name));
+    const paths = await Promise.all(
+      files.map(async ({ value }) => {
+        const info = await session
+          .send('DOM.getFileInfo', { objectId: value?.objectId ?? '' })
+          .catch(() => undefined);
+        return info?.path ?? '';
+      }),
+    );
+    this.post(document, ['paths', id, paths]);
+    await session.send('Runtime.releaseObject', { objectId });
   }
 }

@@ -3,31 +3,80 @@ import { type Base64, createValueCodec, type ValueCodec } from './value_codec';
 
 /** Byte arrays up to this size travel inside the text; larger ones take the byte road. */
 export const INLINE_BYTES_LIMIT = 64 * 1024;
+/** Longer texts take the byte road too, which is many times faster than the debugging pipe. */
+export const INLINE_TEXT_LIMIT = 128 * 1024;
 
-/** What the page sends through its binding: one line of JSON with these members, then the packed value. */
+/** Goes before a value, as `ValueCodec` writes it. An empty text stands for a long one: the last of the parts. */
+export type ValueMessage = [kind: 'invoke' | 'send', id: number, channel: string, partCount: number];
+
+/** What the page sends: one of these as a line of JSON, then a text. */
 export type PageMessage =
-  ['invoke' | 'send', id: number, channel: string, partCount: number] | ['failed', id: number];
+  | ValueMessage
+  | [kind: 'uploadFailed', id: number]
+  /** The page got files and waits for their paths; the host fetches them with `files`. */
+  | [kind: 'filesReceived', id: number]
+  /** The page wants to use a microphone or a camera, and waits for an answer before it asks the browser. */
+  | [kind: 'mediaRequested', id: number, types: string[]]
+  | [kind: 'newWindow', url: string];
 
-/** What the host hands to the page's receiver. */
+/** What the page receives, in the same form. */
 export type HostMessage =
   /** The addresses of the value's parts, in their order. */
-  | ['push', channel: string, parts: string[]]
-  | ['answer', id: number, parts: string[]]
-  | ['refusal', id: number]
+  | [kind: 'push', channel: string, parts: string[]]
+  | [kind: 'answer', id: number, parts: string[]]
+  /** The value is the message alone. */
+  | [kind: 'refusal', id: number]
   /** Where the parts of the page's message may go. */
-  | ['upload', id: number, parts: string[]];
+  | [kind: 'upload', id: number, parts: string[]]
+  | [kind: 'files', id: number]
+  | [kind: 'paths', id: number, paths: string[]];
 
-/** The members of a page's global object that the script uses; host code compiles without the browser's types. */
+interface PageFile {
+  name: string;
+}
+
+interface PageDataTransfer {
+  files: ArrayLike<PageFile>;
+  types: readonly string[];
+  items: { add(file: PageFile): void };
+  getData(type: string): string;
+  setData(type: string, value: string): void;
+}
+
+interface PageElement {
+  localName?: string;
+  type?: string;
+  files?: ArrayLike<PageFile>;
+  dispatchEvent(event: object): void;
+}
+
+interface PageEvent {
+  isTrusted: boolean;
+  dataTransfer?: PageDataTransfer;
+  composedPath(): PageElement[];
+  preventDefault(): void;
+  stopImmediatePropagation(): void;
+}
+
+/** What the script uses of a page's global object; host code compiles without the browser's types. */
 interface PageGlobals {
   window: unknown;
   top: unknown;
   location: { href: string };
+  document: { baseURI: string };
   btoa(text: string): string;
   atob(text: string): string;
+  open(url?: string): unknown;
+  navigator: { mediaDevices?: { getUserMedia(constraints?: Record<string, unknown>): Promise<unknown> } };
   fetch(
     address: string,
-    options?: { method: string; body: Uint8Array },
+    options?: { method: string; body: object },
   ): Promise<{ ok: boolean; arrayBuffer(): Promise<ArrayBuffer> }>;
+  Blob: new (parts: Uint8Array[]) => object;
+  Event: new (name: string, options: object) => object;
+  DragEvent: new (name: string, options: object) => object;
+  DataTransfer: new () => PageDataTransfer;
+  addEventListener(name: string, listener: (event: PageEvent) => void, options: { capture: true }): void;
 }
 
 interface TransportSetup {
@@ -38,12 +87,13 @@ interface TransportSetup {
   operatingSystem: string;
   /** The documents that the host itself has loaded; no other page gets a bridge. */
   ownAddresses: string[];
-  inlineLimit: number;
+  inlineBytesLimit: number;
+  inlineTextLimit: number;
 }
 
 /**
- * The page's end of the bridge. The page runs this function from its source text, before any script of its own and
- * in every frame, so it may use nothing from outside itself.
+ * The page's end of the bridge. It runs in every frame before any script of the page, from its source text: it may
+ * use nothing from outside itself.
  */
 function openPageTransport(
   page: PageGlobals & Record<string, unknown>,
@@ -51,23 +101,26 @@ function openPageTransport(
   createCodec: (base64: Base64, inlineLimit: number) => ValueCodec,
   runBridgeScript: (platformTransport: PageTransport) => void,
 ): void {
-  const post = page[setup.bindingName] as ((text: string) => void) | undefined;
+  const binding = page[setup.bindingName] as ((text: string) => void) | undefined;
   delete page[setup.bindingName];
-  if (!post || page.window !== page.top) return;
+  if (!binding || page.window !== page.top) return;
   const address = page.location.href.split(/[?#]/, 1)[0] ?? '';
-  if (!setup.ownAddresses.some((own) => address === own || (own.endsWith('/') && address.startsWith(own))))
-    return;
+  const isOwn = setup.ownAddresses.some(
+    (own) => address === own || (own.endsWith('/') && address.startsWith(own)),
+  );
+  if (!isOwn) return;
 
-  // Taken now, because the page may replace them later.
-  const fetch = page.fetch.bind(page);
+  // Taken now, because scripts of the page may replace them later.
   const { parse, stringify } = JSON;
-  const chunkLength = 0x8000;
+  const fetch = page.fetch.bind(page);
+  const textEncoder = new TextEncoder();
+  const textDecoder = new TextDecoder();
   const codec = createCodec(
     {
       encode(bytes) {
         let binary = '';
-        for (let start = 0; start < bytes.length; start += chunkLength)
-          binary += String.fromCharCode(...bytes.subarray(start, start + chunkLength));
+        for (let start = 0; start < bytes.length; start += 0x8000)
+          binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
         return page.btoa(binary);
       },
       decode(text) {
@@ -77,25 +130,50 @@ function openPageTransport(
         return bytes;
       },
     },
-    setup.inlineLimit,
+    setup.inlineBytesLimit,
   );
 
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const waitingParts = new Map<number, Uint8Array[]>();
+  const waitingFiles = new Map<number, { files: PageFile[]; goOn(): void }>();
+  const paths = new WeakMap<object, string>();
   const listeners = new Map<string, Set<{ listener: (value: unknown) => void }>>();
   let lastId = 0;
   /** Set while a push waits for its bytes: whatever comes after it waits too. */
   let earlierPushes: Promise<void> | undefined;
 
-  function post_(kind: 'invoke' | 'send', channel: string, payload: unknown): number {
-    const { text, parts } = codec.pack(payload);
+  function post(message: PageMessage, text = ''): void {
+    binding?.(`${stringify(message)}\n${text}`);
+  }
+
+  function postValue(kind: 'invoke' | 'send', channel: string, value: unknown): number {
+    let { text, parts } = codec.pack(value);
+    if (text.length > setup.inlineTextLimit) {
+      parts = [...parts, textEncoder.encode(text)];
+      text = '';
+    }
     lastId += 1;
     if (parts.length > 0) waitingParts.set(lastId, parts);
-    post?.(`${stringify([kind, lastId, channel, parts.length])}\n${text}`);
+    post([kind, lastId, channel, parts.length], text);
     return lastId;
   }
 
-  async function fetchParts(addresses: string[]): Promise<Uint8Array[]> {
+  async function upload(id: number, addresses: string[]): Promise<void> {
+    const parts = waitingParts.get(id) ?? [];
+    waitingParts.delete(id);
+    try {
+      // As a blob, because the browser copies plain bytes several times on their way.
+      await Promise.all(
+        parts.map((part, index) =>
+          fetch(addresses[index] ?? '', { method: 'POST', body: new page.Blob([part]) }),
+        ),
+      );
+    } catch {
+      post(['uploadFailed', id]);
+    }
+  }
+
+  async function download(addresses: string[]): Promise<Uint8Array[]> {
     return Promise.all(
       addresses.map(async (part) => {
         const response = await fetch(part);
@@ -105,21 +183,20 @@ function openPageTransport(
     );
   }
 
-  async function upload(id: number, addresses: string[]): Promise<void> {
-    const parts = waitingParts.get(id) ?? [];
-    waitingParts.delete(id);
-    try {
-      await Promise.all(
-        addresses.map((part, index) => fetch(part, { method: 'POST', body: parts[index] as Uint8Array })),
-      );
-    } catch {
-      post?.(`${stringify(['failed', id])}\n`);
-    }
+  function unpack(text: string, parts: Uint8Array[]): unknown {
+    return codec.unpack(text === '' ? textDecoder.decode(parts.pop()) : text, parts);
+  }
+
+  /** Runs the step now, or after the pushes that still wait for their bytes. */
+  function inOrder(step: () => void): void {
+    if (earlierPushes) void earlierPushes.then(step);
+    else step();
   }
 
   function deliver(channel: string, value: unknown): void {
-    for (const registration of [...(listeners.get(channel) ?? [])]) {
-      if (!listeners.get(channel)?.has(registration)) continue;
+    const registrations = listeners.get(channel);
+    for (const registration of [...(registrations ?? [])]) {
+      if (!registrations?.has(registration)) continue;
       try {
         registration.listener(value);
       } catch (error) {
@@ -131,69 +208,150 @@ function openPageTransport(
     }
   }
 
-  function inOrder(step: () => Promise<void> | void, isAwaited: boolean): void {
-    if (!earlierPushes && !isAwaited) {
-      void step();
+  function receivePush(channel: string, text: string, addresses: string[]): void {
+    if (addresses.length === 0) {
+      inOrder(() => deliver(channel, unpack(text, [])));
       return;
     }
-    const mine = (earlierPushes ?? Promise.resolve()).then(step).catch((error) => console.error(error));
+    const mine = Promise.all([download(addresses), earlierPushes])
+      .then(([parts]) => deliver(channel, unpack(text, parts)))
+      .catch((error) => console.error(error))
+      .then(() => {
+        if (earlierPushes === mine) earlierPushes = undefined;
+      });
     earlierPushes = mine;
-    void mine.then(() => {
-      if (earlierPushes === mine) earlierPushes = undefined;
+  }
+
+  function settle(id: number, readAnswer: () => unknown): void {
+    const request = requests.get(id);
+    requests.delete(id);
+    inOrder(() => {
+      try {
+        request?.resolve(readAnswer());
+      } catch (error) {
+        request?.reject(error as Error);
+      }
     });
   }
 
-  function receive(text: string): void {
-    const end = text.indexOf('\n');
-    const message = parse(text.slice(0, end)) as HostMessage;
-    const body = text.slice(end + 1);
-    switch (message[0]) {
-      case 'push': {
-        const [, channel, addresses] = message;
-        if (addresses.length === 0) {
-          inOrder(() => deliver(channel, codec.unpack(body, [])), false);
-          return;
-        }
-        const arriving = fetchParts(addresses);
-        arriving.catch(() => undefined);
-        inOrder(async () => deliver(channel, codec.unpack(body, await arriving)), true);
-        return;
-      }
-      case 'answer': {
-        const [, id, addresses] = message;
-        const request = requests.get(id);
-        requests.delete(id);
-        if (addresses.length === 0) {
-          inOrder(() => request?.resolve(codec.unpack(body, [])), false);
-          return;
-        }
-        fetchParts(addresses).then(
-          (parts) => inOrder(() => request?.resolve(codec.unpack(body, parts)), false),
-          (error) => request?.reject(error),
-        );
-        return;
-      }
-      case 'refusal': {
-        const request = requests.get(message[1]);
-        requests.delete(message[1]);
-        waitingParts.delete(message[1]);
-        inOrder(() => request?.reject(new Error(parse(body))), false);
-        return;
-      }
-      case 'upload':
-        void upload(message[1], message[2]);
-    }
+  function fail(error: unknown): never {
+    throw error;
   }
 
-  Object.defineProperty(page, setup.receiverName, { value: receive, configurable: true });
+  function receive(message: HostMessage, text: string): unknown {
+    switch (message[0]) {
+      case 'push':
+        receivePush(message[1], text, message[2]);
+        break;
+      case 'answer': {
+        const [, id, addresses] = message;
+        if (addresses.length === 0) settle(id, () => unpack(text, []));
+        else
+          download(addresses).then(
+            (parts) => settle(id, () => unpack(text, parts)),
+            (error) => settle(id, () => fail(error)),
+          );
+        break;
+      }
+      case 'refusal':
+        waitingParts.delete(message[1]);
+        settle(message[1], () => fail(new Error(text)));
+        break;
+      case 'upload':
+        void upload(message[1], message[2]);
+        break;
+      case 'files':
+        return waitingFiles.get(message[1])?.files;
+      case 'paths': {
+        const waiting = waitingFiles.get(message[1]);
+        waitingFiles.delete(message[1]);
+        waiting?.files.forEach((file, index) => {
+          paths.set(file, message[2][index] ?? '');
+        });
+        waiting?.goOn();
+      }
+    }
+    return undefined;
+  }
+
+  /** Holds an event back until the host has named the paths of its files, because the page asks for them at once. */
+  function awaitPaths(event: PageEvent, files: PageFile[], goOn: () => void): void {
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    lastId += 1;
+    waitingFiles.set(lastId, { files, goOn });
+    post(['filesReceived', lastId]);
+  }
+
+  page.addEventListener(
+    'drop',
+    (event) => {
+      const { dataTransfer } = event;
+      const files = Array.from(dataTransfer?.files ?? []);
+      if (!event.isTrusted || !dataTransfer || files.length === 0) return;
+      const copy = new page.DataTransfer();
+      for (const type of dataTransfer.types)
+        if (type !== 'Files') copy.setData(type, dataTransfer.getData(type));
+      for (const file of files) copy.items.add(file);
+      const [target] = event.composedPath();
+      const members: Record<string, unknown> = {};
+      for (const name in event) members[name] = event[name as keyof PageEvent];
+      awaitPaths(event, files, () =>
+        target?.dispatchEvent(new page.DragEvent('drop', { ...members, dataTransfer: copy })),
+      );
+    },
+    { capture: true },
+  );
+  for (const name of ['input', 'change']) {
+    page.addEventListener(
+      name,
+      (event) => {
+        const [target] = event.composedPath();
+        const files = Array.from(target?.files ?? []);
+        if (!event.isTrusted || target?.type !== 'file' || files.length === 0) return;
+        awaitPaths(event, files, () =>
+          target.dispatchEvent(new page.Event(name, { bubbles: true, composed: name === 'input' })),
+        );
+      },
+      { capture: true },
+    );
+  }
+
+  page.open = (url = '') => {
+    post(['newWindow', new URL(url, page.document.baseURI).href]);
+    return null;
+  };
+
+  const { mediaDevices } = page.navigator;
+  if (mediaDevices) {
+    const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (constraints) => {
+      const types = ['audio', 'video'].filter((type) => constraints?.[type]);
+      await new Promise((resolve, reject) => {
+        lastId += 1;
+        requests.set(lastId, { resolve, reject });
+        post(['mediaRequested', lastId, types]);
+      });
+      return getUserMedia(constraints);
+    };
+  }
+
+  Object.defineProperty(page, setup.receiverName, {
+    value(text: string) {
+      const end = text.indexOf('\n');
+      return receive(parse(text.slice(0, end)), text.slice(end + 1));
+    },
+    configurable: true,
+  });
+
   runBridgeScript({
     operatingSystem: setup.operatingSystem,
     invoke: (channel, payload) =>
       new Promise((resolve, reject) => {
-        requests.set(post_('invoke', channel, payload), { resolve, reject });
+        requests.set(postValue('invoke', channel, payload), { resolve, reject });
       }),
     send(channel, payload) {
-      post_('send', channel, payload);
+      postValue('send', channel, payload);
     },
     subscribe(channel, listener) {
       const registration = { listener };
@@ -203,14 +361,23 @@ function openPageTransport(
         registrations.delete(registration);
       };
     },
-    getPathForFile() {
-      throw new Error('This file has no path.');
+    getPathForFile(file) {
+      const path = paths.get(file);
+      if (!path) throw new Error('This file has no path.');
+      return path;
     },
   });
 }
 
 /** The script that a page runs before its own: the transport, then the bridge script that takes it. */
-export function buildPageScript(setup: Omit<TransportSetup, 'inlineLimit'>, bridgeScript: string): string {
-  const settings = JSON.stringify({ ...setup, inlineLimit: INLINE_BYTES_LIMIT } satisfies TransportSetup);
-  return `(${openPageTransport})(globalThis, ${settings}, ${createValueCodec}, (platformTransport) => {\n${bridgeScript}\n});`;
+export function buildPageScript(
+  setup: Omit<TransportSetup, 'inlineBytesLimit' | 'inlineTextLimit'>,
+  bridgeScript: string,
+): string {
+  const settings: TransportSetup = {
+    ...setup,
+    inlineBytesLimit: INLINE_BYTES_LIMIT,
+    inlineTextLimit: INLINE_TEXT_LIMIT,
+  };
+  return `(${openPageTransport})(globalThis, ${JSON.stringify(settings)}, ${createValueCodec}, (platformTransport) => {\n${bridgeScript}\n});`;
 }

@@ -1,0 +1,121 @@
+import type { CDPSession } from 'puppeteer-core';
+import type { MenuItem, MenuRole } from '../app_port';
+import type { PagePort } from '../page_port';
+import { Emitter } from '../signal';
+import type { WindowOptions, WindowPort, WindowsPort } from '../window_port';
+import type { Bridge } from './bridge';
+import type { BrowserProcess } from './browser_process';
+import type { ByteRoad } from './byte_road';
+import { DriverPage } from './driver_page';
+import type { DriverSession } from './driver_session';
+import { DriverWindow } from './driver_window';
+import { collectMenuKeys } from './menu_keys';
+
+export interface DriverWindowsOptions {
+  bridge: Bridge;
+  byteRoad: ByteRoad;
+  isWindowless: boolean;
+  getBrowser(): Promise<BrowserProcess>;
+  getSession(partition: string): DriverSession;
+  quit(): void;
+}
+
+/** All windows, and what holds for them together. */
+export class DriverWindows implements WindowsPort {
+  readonly pageCreated = new Emitter<[PagePort]>();
+  readonly allClosed = new Emitter<[]>();
+  private readonly windows = new Set<DriverWindow>();
+  private focusedWindow: DriverWindow | undefined;
+  private lastPageId = 0;
+  private menuItems = new Map<string, MenuItem>();
+
+  constructor(private readonly options: DriverWindowsOptions) {}
+
+  create(request: WindowOptions): WindowPort {
+    const { options } = this;
+    this.lastPageId += 1;
+    const page = new DriverPage({
+      id: this.lastPageId,
+      bridge: options.bridge,
+      byteRoad: options.byteRoad,
+      bridgeScriptPath: request.bridgeScriptPath,
+      backgroundColor: request.backgroundColor,
+      isWindowless: options.isWindowless,
+      session: options.getSession(request.partition),
+      getBrowser: options.getBrowser,
+    });
+    const window = new DriverWindow({
+      ...request,
+      page,
+      isWindowless: options.isWindowless,
+      getRoot: this.getRoot,
+    });
+    this.windows.add(window);
+    page.watcher.setKeys([...this.menuItems.keys()]);
+    page.watcher.keysPressed.subscribe((keys) => this.runMenuItem(keys, window));
+    window.focused.subscribe(() => {
+      this.focusedWindow = window;
+    });
+    window.closed.subscribe(() => this.forget(window));
+    this.pageCreated.emit(page);
+    return window;
+  }
+
+  getFocused(): WindowPort | undefined {
+    return this.focusedWindow?.isFocused ? this.focusedWindow : undefined;
+  }
+
+  getAll(): WindowPort[] {
+    return [...this.windows];
+  }
+
+  /** Brings the window forward that was used last. */
+  focusLast(): void {
+    (this.focusedWindow ?? [...this.windows].at(-1))?.focus();
+  }
+
+  setMenu(menu: MenuItem[]): void {
+    this.menuItems = collectMenuKeys(menu, process.platform);
+    for (const window of this.windows) window.page.watcher.setKeys([...this.menuItems.keys()]);
+  }
+
+  /** The browser is gone, and every window with it. */
+  endAll(): void {
+    if (this.windows.size === 0) this.allClosed.emit();
+    for (const window of [...this.windows]) window.page.end();
+  }
+
+  private readonly getRoot = async (): Promise<CDPSession> => (await this.options.getBrowser()).root;
+
+  private forget(window: DriverWindow): void {
+    this.windows.delete(window);
+    if (this.focusedWindow === window) this.focusedWindow = undefined;
+    if (this.windows.size === 0) this.allClosed.emit();
+  }
+
+  private runMenuItem(keys: string, window: DriverWindow): void {
+    const item = this.menuItems.get(keys);
+    if (item?.kind === 'action') item.run(window);
+    if (item?.kind === 'role') this.runRole(item.role, window);
+  }
+
+  /** Only for the roles that have keys of ours: see `collectMenuKeys`. */
+  private runRole(role: MenuRole, window: DriverWindow): void {
+    switch (role) {
+      case 'quit':
+        this.options.quit();
+        break;
+      case 'reload':
+        window.page.reload();
+        break;
+      case 'forceReload':
+        window.page.reload({ ignoreCache: true });
+        break;
+      case 'minimize':
+        window.minimize();
+        break;
+      case 'close':
+        window.close();
+    }
+  }
+}

@@ -1,0 +1,45 @@
+import type { MenuItem, MenuRole } from '../app_port';
+
+const MODIFIERS: Record<string, string> = {
+  ctrl: 'ctrl',
+  control: 'ctrl',
+  command: 'meta',
+  alt: 'alt',
+  option: 'alt',
+  shift: 'shift',
+};
+const MODIFIER_ORDER = ['ctrl', 'meta', 'alt', 'shift'];
+
+/** The roles whose keys the browser doesn't serve as the application means them. */
+const ROLE_KEYS: Partial<Record<MenuRole, string>> = {
+  quit: 'Q',
+  reload: 'R',
+  forceReload: 'Shift+R',
+  minimize: 'M',
+  close: 'W',
+};
+
+/** Writes an accelerator such as "Ctrl+Shift+I" in the form in which pages report keys. */
+export function keysOf(accelerator: string): string {
+  const parts = accelerator.toLowerCase().split('+');
+  const modifiers = parts.slice(0, -1).map((name) => MODIFIERS[name] ?? name);
+  return [...MODIFIER_ORDER.filter((name) => modifiers.includes(name)), parts.at(-1)].join('+');
+}
+
+/** Every item of a menu that keys can reach. The first item with some keys keeps them. */
+export function collectMenuKeys(menu: MenuItem[], platform: NodeJS.Platform): Map<string, MenuItem> {
+  const items = new Map<string, MenuItem>();
+  const add = (accelerator: string | undefined, item: MenuItem) => {
+    if (accelerator && !items.has(keysOf(accelerator))) items.set(keysOf(accelerator), item);
+  };
+  const visit = (item: MenuItem) => {
+    if (item.kind === 'submenu') item.items.forEach(visit);
+    if (item.kind === 'action') add(item.accelerator, item);
+    if (item.kind === 'role') {
+      const keys = ROLE_KEYS[item.role];
+      add(keys && `${platform === 'darwin' ? 'Command' : 'Ctrl'}+${keys}`, item);
+    }
+  };
+  menu.forEach(visit);
+  return items;
+}

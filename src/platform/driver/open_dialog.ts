@@ -1,0 +1,101 @@
+import type { OpenDialogAnswer, OpenDialogRequest } from '../desktop_port';
+import { hasProgram, type ProgramResult, powerShellArguments, runProgram } from './system_program';
+
+interface Choice {
+  title: string;
+  isFolder: boolean;
+  isMultiple: boolean;
+  filters: { name: string; extensions: string[] }[];
+}
+
+/** Runs for macOS; its one argument is the choice as JSON. */
+const MAC_SCRIPT = `function run([text]) {
+  const choice = JSON.parse(text);
+  const application = Application.currentApplication();
+  application.includeStandardAdditions = true;
+  application.activate();
+  const options = { multipleSelectionsAllowed: choice.isMultiple };
+  if (choice.title) options.withPrompt = choice.title;
+  const types = choice.filters.flatMap(({ extensions }) => extensions);
+  if (!choice.isFolder && types.length > 0 && !types.includes('*')) options.ofType = types;
+  try {
+    const chosen = choice.isFolder ? application.chooseFolder(options) : application.chooseFile(options);
+    return [].concat(chosen).map(String).join('\\n');
+  } catch (error) {
+    if (error.errorNumber === -128) return '';
+    throw error;
+  }
+}`;
+
+/** Runs for Windows; the choice comes as JSON in the environment. */
+const WINDOWS_SCRIPT = `
+Add-Type -AssemblyName System.Windows.Forms;
+[Console]::OutputEncoding = [Text.Encoding]::UTF8;
+$choice = $env:OPEN_DIALOG | ConvertFrom-Json;
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true };
+if ($choice.isFolder) {
+  $dialog = New-Object System.Windows.Forms.FolderBrowserDialog -Property @{ Description = $choice.title };
+  if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.SelectedPath }
+} else {
+  $dialog = New-Object System.Windows.Forms.OpenFileDialog;
+  $dialog.Title = $choice.title;
+  $dialog.Multiselect = $choice.isMultiple;
+  $dialog.Filter = ($choice.filters | ForEach-Object {
+    $_.name.Replace('|', ' ') + '|' + (($_.extensions | ForEach-Object { '*.' + $_ }) -join ';')
+  }) -join '|';
+  if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.FileNames }
+}`;
+
+function patternsOf(extensions: string[]): string {
+  return extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`)).join(' ');
+}
+
+export function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
+  return [
+    '--file-selection',
+    ...(title ? [`--title=${title}`] : []),
+    ...(isFolder ? ['--directory'] : []),
+    ...(isMultiple ? ['--multiple', '--separator=\n'] : []),
+    ...(isFolder
+      ? []
+      : filters.map(({ name, extensions }) => `--file-filter=${name} | ${patternsOf(extensions)}`)),
+  ];
+}
+
+export function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
+  const titleArguments = title ? ['--title', title] : [];
+  if (isFolder) return [...titleArguments, '--getexistingdirectory', '.'];
+  const filter = filters.map(({ name, extensions }) => `${name} (${patternsOf(extensions)})`).join('\n');
+  return [
+    ...titleArguments,
+    ...(isMultiple ? ['--multiple', '--separate-output'] : []),
+    '--getopenfilename',
+    '.',
+    ...(filter ? [filter] : []),
+  ];
+}
+
+function ask(choice: Choice): Promise<ProgramResult> {
+  const text = JSON.stringify(choice);
+  if (process.platform === 'darwin')
+    return runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, text]);
+  if (process.platform === 'win32')
+    return runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { OPEN_DIALOG: text });
+  if (hasProgram('zenity')) return runProgram('zenity', zenityArguments(choice));
+  if (hasProgram('kdialog')) return runProgram('kdialog', kdialogArguments(choice));
+  throw new Error('Choosing files needs the program "zenity" or "kdialog". Install one of them.');
+}
+
+/** Lets the user choose files or a folder in the system's own dialog. */
+export async function showSystemOpenDialog(request: OpenDialogRequest): Promise<OpenDialogAnswer> {
+  const { code, output, errors } = await ask({
+    title: request.title ?? '',
+    isFolder: request.properties.includes('openDirectory') && !request.properties.includes('openFile'),
+    isMultiple: request.properties.includes('multiSelections'),
+    filters: request.filters ?? [],
+  });
+  // 1 is the answer of a cancelled dialog.
+  if (code > 1 || code < 0) throw new Error(errors.trim() || `The open dialog failed with code ${code}.`);
+  const filePaths = output.split(/\r?\n/).filter((path) => path !== '');
+  return { canceled: filePaths.length === 0, filePaths };
+}

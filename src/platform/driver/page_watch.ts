@@ -1,0 +1,140 @@
+/** What the watch tells the host. */
+export type WatchReport =
+  | { kind: 'view'; view: WindowView }
+  /** The keys of a menu item, as `keysOf` of menu_keys writes them. */
+  | { kind: 'keys'; keys: string }
+  | { kind: 'newWindow'; url: string };
+
+/** The window as its page sees it. */
+export interface WindowView {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  isFocused: boolean;
+  isShown: boolean;
+}
+
+interface WatchSetup {
+  bindingName: string;
+  /** The set of keys that belong to the menu; the host fills it. */
+  keysName: string;
+}
+
+interface PageEvent {
+  defaultPrevented: boolean;
+  preventDefault(): void;
+  isTrusted: boolean;
+  button: number;
+  ctrlKey: boolean;
+  metaKey: boolean;
+  altKey: boolean;
+  shiftKey: boolean;
+  key: string;
+  code: string;
+  composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
+}
+
+interface PageGlobals {
+  window: unknown;
+  top: unknown;
+  document: {
+    hasFocus(): boolean;
+    visibilityState: string;
+    addEventListener(name: string, listener: () => void): void;
+  };
+  screenX: number;
+  screenY: number;
+  innerWidth: number;
+  innerHeight: number;
+  getSelection(): { isCollapsed: boolean } | null;
+  addEventListener(name: string, listener: (event: PageEvent) => void): void;
+}
+
+/**
+ * Watches a page for what the browser doesn't tell the host about its window. It runs in every frame, beside the
+ * page's scripts and out of their reach, from its source text: it may use nothing from outside itself.
+ */
+function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetup): void {
+  const post = page[setup.bindingName] as ((text: string) => void) | undefined;
+  if (!post) return;
+  const report = (value: WatchReport) => post(JSON.stringify(value));
+  page[setup.keysName] = new Set<string>();
+
+  page.addEventListener('keydown', (event) => {
+    if (event.defaultPrevented || !event.isTrusted) return;
+    // The letter on the key, whatever the modifiers or another alphabet make of it.
+    const key = /^[a-z0-9]$/i.test(event.key) ? event.key : event.code.replace(/^(Key|Digit)/, '');
+    const keys = [
+      event.ctrlKey && 'ctrl',
+      event.metaKey && 'meta',
+      event.altKey && 'alt',
+      event.shiftKey && 'shift',
+      key.toLowerCase(),
+    ]
+      .filter(Boolean)
+      .join('+');
+    if (!(page[setup.keysName] as Set<string>).has(keys)) return;
+    event.preventDefault();
+    report({ kind: 'keys', keys });
+  });
+
+  // A link that would open another window of the browser. The host refuses those in any case; caught here, the
+  // window never shows up.
+  const followLink = (event: PageEvent) => {
+    if (event.defaultPrevented) return;
+    const link = event.composedPath().find((element) => element.localName === 'a' && element.href);
+    if (!link || typeof link.href !== 'string') return;
+    const opensWindow =
+      event.button === 1 ||
+      event.ctrlKey ||
+      event.metaKey ||
+      event.shiftKey ||
+      !['', '_self', '_top', '_parent'].includes(String(link.target).toLowerCase());
+    if (event.button > 1 || !opensWindow) return;
+    event.preventDefault();
+    report({ kind: 'newWindow', url: link.href });
+  };
+  page.addEventListener('click', followLink);
+  page.addEventListener('auxclick', followLink);
+
+  // The browser's own menu offers what an application window doesn't have. Only its editing commands are of use.
+  page.addEventListener('contextmenu', (event) => {
+    const isEditable = event
+      .composedPath()
+      .some(
+        ({ localName, isContentEditable }) =>
+          isContentEditable || localName === 'input' || localName === 'textarea',
+      );
+    if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
+  });
+
+  if (page.window !== page.top) return;
+
+  // Makes the browser ask before it closes the window. The host answers, and lets the page leave in all other cases.
+  page.addEventListener('beforeunload', (event) => event.preventDefault());
+
+  let last = '';
+  const reportView = () => {
+    const view: WindowView = {
+      x: page.screenX,
+      y: page.screenY,
+      width: page.innerWidth,
+      height: page.innerHeight,
+      isFocused: page.document.hasFocus(),
+      isShown: page.document.visibilityState === 'visible',
+    };
+    const text = JSON.stringify(view);
+    if (text === last) return;
+    last = text;
+    report({ kind: 'view', view });
+  };
+  // Nothing tells of a moved window, but the pointer comes back to the page afterwards.
+  for (const name of ['resize', 'focus', 'blur', 'pointerover', 'load'])
+    page.addEventListener(name, reportView);
+  page.document.addEventListener('visibilitychange', reportView);
+}
+
+export function buildWatchScript(setup: WatchSetup): string {
+  return `(${watchPage})(globalThis, ${JSON.stringify(setup)});`;
+}

@@ -1,0 +1,69 @@
+import { randomBytes } from 'node:crypto';
+import type { CDPSession } from 'puppeteer-core';
+import { Emitter } from '../signal';
+import { buildWatchScript, type WatchReport, type WindowView } from './page_watch';
+
+const WORLD_NAME = 'desktop';
+const KEYS_NAME = 'menuKeys';
+
+/** The host's end of the script that watches a page. */
+export class PageWatcher {
+  readonly viewChanged = new Emitter<[WindowView]>();
+  readonly keysPressed = new Emitter<[keys: string]>();
+  private readonly bindingName = `watch_${randomBytes(16).toString('hex')}`;
+  private readonly contexts = new Map<CDPSession, Set<number>>();
+  private keys: string[] = [];
+
+  constructor(private readonly onNewWindow: (url: string) => void) {}
+
+  async connect(session: CDPSession): Promise<void> {
+    const contexts = new Set<number>();
+    this.contexts.set(session, contexts);
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.name !== WORLD_NAME) return;
+      contexts.add(context.id);
+      this.tellKeys(session, context.id);
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      contexts.delete(executionContextId);
+    });
+    session.on('Runtime.executionContextsCleared', () => contexts.clear());
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === this.bindingName) this.receive(JSON.parse(payload) as WatchReport);
+    });
+    const { bindingName } = this;
+    await Promise.all([
+      session.send('Runtime.addBinding', { name: bindingName, executionContextName: WORLD_NAME }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: buildWatchScript({ bindingName, keysName: KEYS_NAME }),
+        worldName: WORLD_NAME,
+      }),
+    ]);
+  }
+
+  /** Sets which keys belong to the menu, in every document that the page shows or will show. */
+  setKeys(keys: string[]): void {
+    if (keys.join() === this.keys.join()) return;
+    this.keys = keys;
+    for (const [session, contexts] of this.contexts)
+      for (const contextId of contexts) this.tellKeys(session, contextId);
+  }
+
+  private tellKeys(session: CDPSession, contextId: number): void {
+    const expression = `${KEYS_NAME} = new Set(${JSON.stringify(this.keys)})`;
+    session.send('Runtime.evaluate', { expression, contextId, silent: true }).catch(() => undefined);
+  }
+
+  private receive(report: WatchReport): void {
+    switch (report.kind) {
+      case 'view':
+        this.viewChanged.emit(report.view);
+        break;
+      case 'keys':
+        this.keysPressed.emit(report.keys);
+        break;
+      case 'newWindow':
+        this.onNewWindow(report.url);
+    }
+  }
+}

@@ -1,0 +1,71 @@
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { powerShellArguments, runProgram } from './system_program';
+
+/** A program that is still running by then has taken the address: some stay as long as what they opened. */
+const ACCEPTED_AFTER_MS = 3_000;
+
+interface ProgramCall {
+  name: string;
+  parameters: string[];
+  environment?: Record<string, string>;
+}
+
+/** How each system opens something with the application that it has for it. */
+export function openerOf(target: string, platform: NodeJS.Platform): ProgramCall {
+  if (platform === 'darwin') return { name: 'open', parameters: [target] };
+  if (platform !== 'win32') return { name: 'xdg-open', parameters: [target] };
+  const parameters = powerShellArguments('Start-Process -FilePath $env:OPEN_TARGET');
+  return { name: 'powershell.exe', parameters, environment: { OPEN_TARGET: target } };
+}
+
+/** How each system's file manager shows a file in its folder. */
+export function revealerOf(path: string, platform: NodeJS.Platform): ProgramCall {
+  if (platform === 'darwin') return { name: 'open', parameters: ['-R', path] };
+  if (platform === 'win32') {
+    // A path holds no quotation marks there.
+    const script =
+      "Start-Process -FilePath explorer.exe -ArgumentList ('/select,\"' + $env:OPEN_TARGET + '\"')";
+    return {
+      name: 'powershell.exe',
+      parameters: powerShellArguments(script),
+      environment: { OPEN_TARGET: path },
+    };
+  }
+  const fileManager = ['--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1'];
+  // A comma would part two addresses.
+  const address = pathToFileURL(path).href.replaceAll(',', '%2C');
+  return {
+    name: 'dbus-send',
+    parameters: [
+      '--session',
+      '--print-reply',
+      ...fileManager,
+      'org.freedesktop.FileManager1.ShowItems',
+      `array:string:${address}`,
+      'string:',
+    ],
+  };
+}
+
+async function run({ name, parameters, environment }: ProgramCall): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const accepted = new Promise<undefined>((resolve) => {
+    timer = setTimeout(resolve, ACCEPTED_AFTER_MS, undefined);
+  });
+  const result = await Promise.race([runProgram(name, parameters, environment), accepted]).finally(() =>
+    clearTimeout(timer),
+  );
+  if (result && result.code !== 0)
+    throw new Error(result.errors.trim() || `The program ${name} failed with code ${result.code}.`);
+}
+
+/** Opens an address, a file or a folder. */
+export function openWithSystem(target: string): Promise<void> {
+  return run(openerOf(target, process.platform));
+}
+
+/** Shows a file in its folder, or at least the folder. */
+export async function revealWithSystem(path: string): Promise<void> {
+  await run(revealerOf(path, process.platform)).catch(() => openWithSystem(dirname(path)));
+}
