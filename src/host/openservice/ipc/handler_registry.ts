@@ -14,6 +14,7 @@ import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
 import { registerModelIpc } from './model.ipc';
 import { registerProjectIpc } from './project.ipc';
 import { registerSessionIpc } from './session.ipc';
+import { registerTeamIpc } from './team.ipc';
 import { refuseUnservedChannels } from './unserved_channels';
 import { registerUserPrefsIpc } from './user_prefs.ipc';
 import { registerVaultIpc } from './vault.ipc';
@@ -50,6 +51,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerAssistantIpc({ gate, rpc });
   registerVaultIpc({ gate, dataDir, session: options.session });
   registerCapabilitiesIpc({ gate, rpc });
+  registerTeamIpc({ gate, rpc });
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);
 }

@@ -8,7 +8,6 @@ import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
 import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
 import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
 import { taskBridge } from '../../../shared/api/bridge/task.bridge';
-import { teamBridge } from '../../../shared/api/bridge/team.bridge';
 import { triggerBridge } from '../../../shared/api/bridge/trigger.bridge';
 import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
 import type { IpcGate } from './gate';
@@ -25,7 +24,6 @@ const unservedFeatures = {
   'The mobile companion': mobileBridge,
   'Provider setup': providerBridge,
   'Client updates': unservedUpdates,
-  'Project groups and agents': teamBridge,
   'The clip service': cutloomBridge,
   'Background tasks': taskBridge,
   'Performance history': perfBridge,

@@ -116,7 +116,7 @@ export const teamBridge = {
     'desktop:team-knowledge-status',
   ),
   deleteTeamKnowledgeDoc: relayedRequest<KnowledgeDocReference, JsonRecord>('desktop:team-knowledge-delete'),
-  distillTeamKnowledge: relayedRequest<{ teamId: string; goalId?: string }, JsonRecord>(
+  distillTeamKnowledge: relayedRequest<{ teamId: string; goalId: string; force?: boolean }, JsonRecord>(
     'desktop:team-knowledge-distill',
   ),
   runTool: relayedRequest<ToolRunInput, ToolRunResult>('desktop:tool-run'),

@@ -1,0 +1,73 @@
+import { recordOf } from '../../../shared/api/json_record';
+import { requiredId, trimmedText } from './team_id.dto';
+
+const MAX_TEAM_UPLOAD_FILE_BYTES = 50 * 1024 * 1024;
+const MAX_TEAM_UPLOAD_TOTAL_BYTES = 200 * 1024 * 1024;
+
+/** Forward slashes, none of them at the ends. */
+const joinedBySlashes = (path: string) =>
+  path
+    .trim()
+    .replaceAll('\\', '/')
+    .replace(/^\/+|\/+$/g, '');
+
+/** A path inside the shared folder, and never out of it. */
+export function teamWorkspacePath(value: unknown, label: string): string {
+  const path = typeof value === 'string' ? joinedBySlashes(value) : '';
+  if (path === '') throw new Error(`${label} is required`);
+  if (path.split('/').some((segment) => ['', '.', '..'].includes(segment))) {
+    throw new Error(`Invalid ${label}: ${value}`);
+  }
+  return path;
+}
+
+export function teamWorkspaceFileName(value: unknown): string {
+  const name = typeof value === 'string' ? value.trim() : '';
+  if (['', '.', '..'].includes(name) || /[/\\\0]/.test(name)) throw new Error(`Invalid file name: ${value}`);
+  return name;
+}
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+const isBytes = (value: unknown): value is Bytes => value instanceof Uint8Array;
+
+function teamUploadBytes(value: unknown): Bytes {
+  if (isBytes(value)) return value;
+  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+  throw new Error('Invalid upload payload.');
+}
+
+interface UploadFile {
+  name: string;
+  bytes: Bytes;
+  type: string;
+}
+
+function checkedFiles(files: readonly unknown[]): UploadFile[] {
+  let totalBytes = 0;
+  return files.map((file) => {
+    const name = teamWorkspaceFileName(recordOf(file).name);
+    const bytes = teamUploadBytes(recordOf(file).bytes);
+    if (bytes.byteLength > MAX_TEAM_UPLOAD_FILE_BYTES) throw new Error(`${name} 超过 50 MiB 上限。`);
+    totalBytes += bytes.byteLength;
+    if (totalBytes > MAX_TEAM_UPLOAD_TOTAL_BYTES) throw new Error('单次上传总大小超过 200 MiB 上限。');
+    return { name, bytes, type: trimmedText(file, 'mimeType') || 'application/octet-stream' };
+  });
+}
+
+/** The form in which files reach the daemon; checks all of them first. */
+export function teamUploadForm(input: unknown): FormData {
+  const teamId = requiredId(input, 'teamId');
+  const { dirPath, overwrite, files } = recordOf(input);
+  if (!Array.isArray(files) || files.length === 0) throw new Error('至少选择一个文件。');
+  const folder = typeof dirPath === 'string' ? joinedBySlashes(dirPath) : '';
+
+  const form = new FormData();
+  form.append('teamId', teamId);
+  form.append('dirPath', folder && teamWorkspacePath(folder, 'dirPath'));
+  form.append('overwrite', String(overwrite === true));
+  for (const { name, bytes, type } of checkedFiles(files)) {
+    form.append('file', new Blob([bytes], { type }), name);
+  }
+  return form;
+}

@@ -1,0 +1,51 @@
+import { teamBridge } from '../../../shared/api/bridge/team.bridge';
+import { recordOf } from '../../../shared/api/json_record';
+import { queryOf } from '../../call/daemon_http/daemon_request';
+import { teamUploadForm, teamWorkspaceFileName, teamWorkspacePath } from '../dto/team_files.dto';
+import { requiredId, trimmedText } from '../dto/team_id.dto';
+import type { TeamRequests } from './team_requests';
+
+const ROUTE = '/api/v1/teams/files';
+
+const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');
+
+export function registerTeamFilesIpc(team: TeamRequests): void {
+  team.gate.handle(teamBridge.listTeamWorkspaceFiles, async (binding, input) => {
+    const teamId = requiredId(input, 'teamId');
+    const folder = trimmedText(input, 'subpath');
+    const subpath = folder && teamWorkspacePath(folder, 'subpath');
+    const answer = recordOf(await team.get(binding, `${ROUTE}${queryOf({ teamId, subpath })}`));
+    return {
+      teamId: textOrEmpty(answer.teamId) || teamId,
+      rootPath: textOrEmpty(answer.rootPath),
+      truncated: answer.truncated === true,
+      entries: Array.isArray(answer.entries) ? answer.entries : [],
+    };
+  });
+  team.gate.handle(teamBridge.createTeamWorkspaceFolder, (binding, input) => {
+    const teamId = requiredId(input, 'teamId');
+    return team.post(binding, `${ROUTE}/mkdir`, {
+      teamId,
+      path: teamWorkspacePath(recordOf(input).path, 'path'),
+    });
+  });
+  team.gate.handle(teamBridge.renameTeamWorkspaceEntry, (binding, input) => {
+    const { fromPath, newName } = recordOf(input);
+    return team.post(binding, `${ROUTE}/rename`, {
+      teamId: requiredId(input, 'teamId'),
+      fromPath: teamWorkspacePath(fromPath, 'fromPath'),
+      newName: teamWorkspaceFileName(newName),
+    });
+  });
+  team.gate.handle(teamBridge.deleteTeamWorkspaceEntry, (binding, input) => {
+    const teamId = requiredId(input, 'teamId');
+    return team.post(binding, `${ROUTE}/delete`, {
+      teamId,
+      path: teamWorkspacePath(recordOf(input).path, 'path'),
+    });
+  });
+  team.gate.handle(teamBridge.uploadTeamWorkspaceFiles, async (binding, input) => {
+    const answer = recordOf(await team.post(binding, `${ROUTE}/upload`, teamUploadForm(input)));
+    return { ok: answer.ok !== false, entries: Array.isArray(answer.entries) ? answer.entries : [] };
+  });
+}

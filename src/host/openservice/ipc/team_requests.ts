@@ -1,0 +1,34 @@
+import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
+import { recordOf } from '../../../shared/api/json_record';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+import { requestJson } from './request_json';
+
+/** What the handlers of project groups and agents have in common: the daemon keeps and judges everything. */
+export class TeamRequests {
+  constructor(
+    readonly gate: IpcGate,
+    private readonly rpc: Pick<DaemonRpc, 'requireHub'>,
+  ) {}
+
+  /** The daemon's answer, or only its member of the given name. */
+  async get(binding: WindowBinding, path: string, member?: string): Promise<unknown> {
+    const answer = await requestJson(binding, this.rpc, { scope: 'team', path });
+    return member ? recordOf(answer)[member] : answer;
+  }
+
+  async post(binding: WindowBinding, path: string, body: unknown, member?: string): Promise<unknown> {
+    const answer = await requestJson(binding, this.rpc, { scope: 'team', method: 'POST', path, body });
+    return member ? recordOf(answer)[member] : answer;
+  }
+
+  /** Serves a bridge member whose argument goes to the daemon as it is. */
+  relay<Arguments extends unknown[], Payload, Answer>(
+    entry: RequestEntry<Arguments, Payload, Answer, unknown>,
+    path: string,
+    member?: string,
+  ): void {
+    this.gate.handle(entry, (binding, input) => this.post(binding, path, input, member));
+  }
+}
