@@ -35,6 +35,8 @@ import { Separator } from '../design/separator';
 import { Switch } from '../design/switch';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { Textarea } from '../design/textarea';
+import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
+import { PanelResizer } from '../shell/panels/panel_resizer';
 import './gallery.css';
 
 const buttonVariants = [
@@ -344,6 +346,26 @@ function Layers() {
   );
 }
 
+function Panels() {
+  const width = usePanelWidth('goal-collab-drawer', 240);
+  const isCollapsed = usePanelCollapsed('goal-collab-drawer');
+  return (
+    <Section title="Panel">
+      <div className="gallery-panels">
+        <aside style={{ width: isCollapsed ? 28 : width }}>
+          {isCollapsed || '拖动右侧边缘调整宽度'}
+          <PanelResizer
+            panelId="goal-collab-drawer"
+            side="right"
+            defaultWidth={240}
+            collapsed={isCollapsed}
+          />
+        </aside>
+      </div>
+    </Section>
+  );
+}
+
 export function Gallery() {
   return (
     <main className="gallery">
@@ -380,6 +402,7 @@ export function Gallery() {
       <Fields />
       <Cards />
       <TabStrips />
+      <Panels />
       <Layers />
       <Section title="Colours">
         <Row>
