@@ -1,10 +1,17 @@
+import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
 // The pages of the interface. Host, bridge script and daemon are bundled by scripts/build.mjs.
-export default defineConfig({
+const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'));
+
+export default defineConfig(({ mode }) => ({
+  define: {
+    'import.meta.env.VITE_APP_ENV': JSON.stringify(mode === 'production' ? 'prod' : 'dev'),
+    'import.meta.env.VITE_APP_VERSION': JSON.stringify(version),
+  },
   root: fileURLToPath(new URL('src/interface', import.meta.url)),
   base: './',
   plugins: [react(), tailwindcss()],
@@ -15,4 +22,4 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
   },
-});
+}));

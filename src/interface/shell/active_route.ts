@@ -1,0 +1,48 @@
+import { atom, computed, readonlyType } from 'nanostores';
+
+/** Screens that are visited in between: leaving them leads back to the work before. */
+const PASSING_ROUTES: ReadonlySet<string> = new Set(['browser', 'settings', 'plugin-renderer']);
+const DEFAULT_WORKSPACE_HASH = '#work';
+
+/** Unlike the router's reading it keeps what follows a slash, and the assistant stands for no route. */
+function readRouteId(hash: string): string {
+  const [routeId = ''] = hash.replace(/^#?\/*/, '').split('?');
+  return routeId.trim() || 'assistant';
+}
+
+/** The screen that shows a route: `chat` is a second name of the assistant. */
+export function toKeepAliveRouteId(routeId: string): string {
+  const id = routeId.trim();
+  return id === 'chat' ? 'assistant' : id;
+}
+
+/** Tells screens that stay mounted whether they are on show, and where the user last worked. */
+export function createActiveRoute(address: Pick<Location, 'hash'> = { hash: '' }) {
+  const current = atom(readRouteId(address.hash));
+  const startHash = address.hash.trim();
+  let lastWorkspaceHash =
+    startHash === '' || PASSING_ROUTES.has(current.get()) ? DEFAULT_WORKSPACE_HASH : startHash;
+
+  return {
+    currentId: readonlyType(current),
+    keepAliveId: computed(current, toKeepAliveRouteId),
+    lastWorkspaceHash: () => lastWorkspaceHash,
+    lastWorkspaceRouteId: () => readRouteId(lastWorkspaceHash),
+
+    /** The shell calls it at each change of its route. */
+    setActiveRoute(routeId: string): void {
+      const id = routeId.trim();
+      if (id === '' || id === current.get()) return;
+      if (!PASSING_ROUTES.has(id)) {
+        const hash = address.hash.trim();
+        lastWorkspaceHash = hash !== '' && readRouteId(hash) === id ? hash : `#${id}`;
+      }
+      current.set(id);
+    },
+
+    isRouteActive: (routeId: string): boolean =>
+      toKeepAliveRouteId(current.get()) === toKeepAliveRouteId(routeId),
+  };
+}
+
+export const activeRoute = createActiveRoute(typeof window === 'undefined' ? undefined : window.location);

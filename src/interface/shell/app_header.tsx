@@ -1,0 +1,67 @@
+import { useStore } from '@nanostores/react';
+import { useMemo } from 'react';
+import { routeBreadcrumbs } from '../stores/route_breadcrumbs';
+import { workspaceStore } from '../stores/workspace_store';
+import { useMessages } from '../texts/message_formatter';
+import { HeaderQuickNav } from './header_quick_nav';
+import { routeTitleKey } from './routes';
+import type { Shell } from './shell';
+import { useShellTexts } from './shell_texts';
+import { TopbarBreadcrumb } from './topbar_breadcrumb';
+import { WindowControls } from './window_controls';
+
+/** On these the space belongs to what the page says; the others have the quick buttons. */
+const CONTEXT_ROUTES: readonly string[] = ['chat', 'assistant', 'daemon', 'work', 'agents', 'data'];
+
+function RouteBreadcrumb({ routeId }: { routeId: string }) {
+  const formatMessage = useMessages();
+  const texts = useShellTexts();
+  useStore(routeBreadcrumbs.all);
+  const breadcrumb = routeBreadcrumbs.getRouteBreadcrumb(routeId);
+  const ownTitles: Readonly<Record<string, string>> = { agents: texts.agents, extensions: texts.plugins };
+  const rootTitle = ownTitles[routeId] ?? formatMessage(routeTitleKey(routeId));
+  const items = useMemo(() => {
+    const { segments, onRootClick } = breadcrumb;
+    return [{ label: rootTitle, onClick: segments.length > 0 ? onRootClick : undefined }, ...segments];
+  }, [breadcrumb, rootTitle]);
+  return <TopbarBreadcrumb items={items} currentTestId="breadcrumb-page-title" />;
+}
+
+function SpaceName() {
+  const { currentSpace } = useStore(workspaceStore.state);
+  return (
+    <span data-testid="titlebar-space" className="sr-only">
+      {currentSpace}
+    </span>
+  );
+}
+
+interface AppHeaderProps {
+  shell: Shell;
+  routeId: string;
+  /** Otherwise the strip above the secondary list has them. */
+  hasWindowControls: boolean;
+}
+
+export function AppHeader({ shell, routeId, hasWindowControls }: AppHeaderProps) {
+  const isContextRoute = CONTEXT_ROUTES.includes(routeId);
+  return (
+    <header
+      data-testid="app-header"
+      data-desktop-drag
+      className="flex h-header-h shrink-0 select-none items-center justify-between gap-panel pr-card-compact pl-panel"
+    >
+      <div className="flex min-w-none items-center gap-item-gap">
+        {hasWindowControls && (
+          <>
+            <WindowControls />
+            <span className="h-icon-xs w-hairline shrink-0 bg-border" />
+          </>
+        )}
+        {isContextRoute && <SpaceName />}
+        <RouteBreadcrumb routeId={routeId} />
+      </div>
+      {!isContextRoute && <HeaderQuickNav onNavigate={shell.navigateToRoute} />}
+    </header>
+  );
+}

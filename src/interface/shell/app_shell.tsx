@@ -1,0 +1,81 @@
+import { useStore } from '@nanostores/react';
+import { AppToaster } from '../design/app_toaster';
+import { mergeClasses } from '../design/merge_classes';
+import { DebugModeHost } from '../diagnostics/debug_mode_host';
+import { useMessages } from '../texts/message_formatter';
+import { toKeepAliveRouteId } from './active_route';
+import { AppHeader } from './app_header';
+import { KeptScreens } from './kept_screens';
+import { NavIconRail } from './nav_icon_rail';
+import { FullWindowScreen, RoutedArea } from './routed_screen';
+import { router } from './router';
+import { isFullscreenRoute } from './routes';
+import { SecondaryList } from './secondary_list';
+import type { Shell } from './shell';
+import { WindowControls } from './window_controls';
+
+const HEADERLESS: readonly string[] = ['work', 'browser'];
+const WITH_SECONDARY_LIST: readonly string[] = ['assets', 'extensions'];
+
+interface LeftColumnProps {
+  shell: Shell;
+  routeId: string;
+  hasSecondaryList: boolean;
+}
+
+function LeftColumn({ shell, routeId, hasSecondaryList }: LeftColumnProps) {
+  return (
+    <div
+      data-testid="app-left-shell"
+      className={mergeClasses(
+        'relative flex shrink-0 overflow-hidden border-border-subtle border-r bg-card',
+        hasSecondaryList
+          ? 'w-[calc(var(--spacing-sidebar-collapsed)+var(--spacing-sidebar-secondary))]'
+          : 'w-sidebar-collapsed',
+      )}
+    >
+      <NavIconRail shell={shell} activeRouteId={routeId} />
+      <SecondaryList shell={shell} isShown={hasSecondaryList} />
+      <div
+        data-testid="sidebar-window-controls"
+        data-desktop-drag
+        className="absolute inset-x-0 top-0 flex h-header-h items-center pl-traffic-light"
+      >
+        {hasSecondaryList && <WindowControls />}
+      </div>
+    </div>
+  );
+}
+
+export function AppShell({ shell }: { shell: Shell }) {
+  const formatMessage = useMessages();
+  const routeId = useStore(router.currentRouteId);
+  const isFullWindow = isFullscreenRoute(routeId);
+  const hasSecondaryList = WITH_SECONDARY_LIST.includes(routeId);
+  const isPaneShown = ['assistant', 'work'].includes(toKeepAliveRouteId(routeId));
+  const Drawers = shell.areas.sidePanels?.Drawers;
+
+  return (
+    <div role="application" aria-label={formatMessage('app.name')} className="h-full bg-background">
+      {isFullWindow && <FullWindowScreen shell={shell} />}
+      {/* Out of sight rather than gone while a page fills the window: the kept screens live in here. */}
+      <div className={isFullWindow ? 'hidden' : 'flex h-full'}>
+        {!isFullWindow && <LeftColumn shell={shell} routeId={routeId} hasSecondaryList={hasSecondaryList} />}
+        <div className="flex min-w-none flex-1 flex-col">
+          {!isFullWindow && !HEADERLESS.includes(routeId) && (
+            <AppHeader shell={shell} routeId={routeId} hasWindowControls={!hasSecondaryList} />
+          )}
+          <main className="flex min-h-none flex-1">
+            <div className="min-w-none flex-1">
+              <KeptScreens shell={shell} />
+              {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
+            </div>
+            {!isFullWindow && Drawers && <Drawers />}
+          </main>
+        </div>
+      </div>
+      <AppToaster />
+      <DebugModeHost showBadge={false} />
+    </div>
+  );
+}

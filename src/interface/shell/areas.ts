@@ -1,0 +1,101 @@
+import type { ReadableAtom } from 'nanostores';
+import type { ComponentType } from 'react';
+import type { RendererTarget } from '../../shared/api/window_records';
+import { AssetsPage } from './assets_page';
+import type { RouteId } from './routes';
+
+export interface WorkPageProps {
+  activeSpaceId: string | null;
+  teamId: string | null;
+  onTeamSelected(teamId: string | null): void;
+  createTeamOpen: boolean;
+  onCreateTeamOpenChange(open: boolean): void;
+}
+
+export interface RoutedPageProps {
+  /** Leads to where the user came from: a page that fills the window has no other way out. */
+  onBack(): void;
+}
+
+export type RoutedPage = ComponentType<RoutedPageProps>;
+export type PageLoader = () => Promise<{ default: RoutedPage }>;
+
+type FetchedRouteId = 'daemon' | 'browser' | 'triggers' | 'settings' | 'plugin-renderer';
+type KeptRouteId = 'assistant' | 'chat' | 'work';
+
+/** The page of every route. */
+export interface ScreenTable {
+  /** Stay mounted while other screens show. The assistant also shows the route `chat`. */
+  kept: { assistant: ComponentType | null; work: ComponentType<WorkPageProps> | null };
+  /** Come with the window. */
+  routed: Record<Exclude<RouteId, FetchedRouteId | KeptRouteId>, RoutedPage | null>;
+  /** Fetched when their route first shows. */
+  fetched: Record<FetchedRouteId, PageLoader | null>;
+}
+
+/** A file, an address or a text that someone wants to see beside the page. */
+export interface PreviewRequest {
+  path?: string;
+  title?: string;
+  text?: string;
+  language?: string;
+  spaceId?: string;
+  [member: string]: unknown;
+}
+
+/** The drawers at the window's right edge: plugin tabs and execution tasks. */
+export interface SidePanels {
+  Drawers: ComponentType;
+  /** A drawer shows live browser views, which must then stay visible. */
+  showsBrowser: ReadableAtom<boolean>;
+  /** Answers whether a renderer took the target. */
+  openTab(target: RendererTarget): boolean;
+  openTask(executionId: string): void;
+  openPreview(preview: PreviewRequest): void;
+  /** Closes what `openPreview` opened, if it still shows. */
+  closePreview(): void;
+  /** Lists the tasks of a space and follows them until the returned function is called. */
+  followSpace(spaceId: string | null): () => void;
+}
+
+export interface ExtensionList {
+  /** Stands beside the rail. */
+  SideList: ComponentType<{ onOpen(): void }>;
+  /** Makes the extensions screen open on its catalogue. */
+  showCatalogue(): void;
+}
+
+/** What the areas of the interface bring into the window; `null` stands for what this version doesn't have yet. */
+export interface Areas {
+  screens: ScreenTable;
+  sidePanels: SidePanels | null;
+  extensionList: ExtensionList | null;
+  /** Reads ahead what the screens of a space will ask for. */
+  prefetchSpace: ((spaceId: string) => void) | null;
+}
+
+export const areas: Areas = {
+  screens: {
+    kept: {
+      assistant: null,
+      work: null,
+    },
+    routed: {
+      assets: AssetsPage,
+      'space-memory': null,
+      agents: null,
+      extensions: null,
+      data: null,
+    },
+    fetched: {
+      daemon: () => import('./daemon_companion_page'),
+      browser: null,
+      triggers: null,
+      settings: null,
+      'plugin-renderer': null,
+    },
+  },
+  sidePanels: null,
+  extensionList: null,
+  prefetchSpace: null,
+};

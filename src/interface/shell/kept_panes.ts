@@ -1,0 +1,42 @@
+import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import { toKeepAliveRouteId } from './active_route';
+
+const MOUNT_DELAY_MS = 250;
+
+export interface KeptPanes {
+  readonly assistant: boolean;
+  readonly work: boolean;
+}
+
+const NONE: KeptPanes = { assistant: false, work: false };
+const ALL: KeptPanes = { assistant: true, work: true };
+
+/**
+ * Which of the screens that stay alive are mounted: the one on show at once, the others a moment later, so that they
+ * don't hold up the first. A window of a plugin's renderer never shows them.
+ */
+export function createKeptPanes(currentRouteId: ReadableAtom<string>) {
+  const mounted = atom(NONE);
+
+  function start(): () => void {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stopFollowing = currentRouteId.subscribe((routeId) => {
+      clearTimeout(timer);
+      if (routeId === 'plugin-renderer') {
+        mounted.set(NONE);
+        return;
+      }
+      const shown = toKeepAliveRouteId(routeId);
+      const { assistant, work } = mounted.get();
+      if (assistant && work) return;
+      mounted.set({ assistant: assistant || shown === 'assistant', work: work || shown === 'work' });
+      timer = setTimeout(() => mounted.set(ALL), MOUNT_DELAY_MS);
+    });
+    return () => {
+      clearTimeout(timer);
+      stopFollowing();
+    };
+  }
+
+  return { mounted: readonlyType(mounted), start };
+}

@@ -1,0 +1,75 @@
+import { atom, readonlyType } from 'nanostores';
+
+export interface NavigationAvailability {
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+  /** Where nothing tells how far the history reaches, both ways stay open. */
+  readonly source: 'navigation-api' | 'enabled-unknown';
+}
+
+/** What of the window the history needs. */
+export interface HistoryPage extends Pick<EventTarget, 'addEventListener'> {
+  readonly history: Pick<History, 'back' | 'forward'>;
+  readonly navigation?: Pick<EventTarget, 'addEventListener'> & {
+    readonly canGoBack: boolean;
+    readonly canGoForward: boolean;
+  };
+}
+
+export function createNavigationHistory(page?: HistoryPage) {
+  const listeners = new Set<() => void>();
+
+  function readNavigationAvailability(): NavigationAvailability {
+    if (!page) return { canGoBack: false, canGoForward: false, source: 'enabled-unknown' };
+    const { navigation } = page;
+    if (!navigation) return { canGoBack: true, canGoForward: true, source: 'enabled-unknown' };
+    const { canGoBack, canGoForward } = navigation;
+    return { canGoBack, canGoForward, source: 'navigation-api' };
+  }
+
+  const state = atom(readNavigationAvailability());
+
+  function handleChange(): void {
+    const next = readNavigationAvailability();
+    const { canGoBack, canGoForward } = state.get();
+    if (next.canGoBack !== canGoBack || next.canGoForward !== canGoForward) state.set(next);
+    for (const listener of [...listeners]) listener();
+  }
+
+  for (const name of ['hashchange', 'popstate']) page?.addEventListener(name, handleChange);
+  for (const name of ['currententrychange', 'navigatesuccess']) {
+    page?.navigation?.addEventListener(name, handleChange);
+  }
+
+  return {
+    /** For components. */
+    navigationHistory: readonlyType(state),
+    readNavigationAvailability,
+
+    /** Called after every step and every change of the address. */
+    onNavigationHistoryChange(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => {
+        listeners.delete(listener);
+      };
+    },
+
+    canGoBack: () => state.get().canGoBack,
+    canGoForward: () => state.get().canGoForward,
+    goBack: () => page?.history.back(),
+    goForward: () => page?.history.forward(),
+  };
+}
+
+export type NavigationHistory = ReturnType<typeof createNavigationHistory>;
+
+const pageHistory = createNavigationHistory(typeof window === 'undefined' ? undefined : window);
+export const {
+  navigationHistory,
+  readNavigationAvailability,
+  onNavigationHistoryChange,
+  canGoBack,
+  canGoForward,
+  goBack,
+  goForward,
+} = pageHistory;

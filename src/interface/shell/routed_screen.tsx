@@ -1,0 +1,51 @@
+import { useStore } from '@nanostores/react';
+import { mergeClasses } from '../design/merge_classes';
+import { RouteSkeleton, WindowSkeleton } from './route_skeleton';
+import { ScreenBoundary, ScreenFailure } from './screen_failure';
+import { ScreenPlaceholder } from './screen_placeholder';
+import type { Shell } from './shell';
+
+/** These scroll inside. */
+const OWN_SCROLL: readonly string[] = ['browser', 'agents', 'extensions', 'data', 'assets'];
+
+interface RoutedScreenProps {
+  shell: Shell;
+  isFullWindow?: boolean;
+}
+
+function RoutedContent({ shell, isFullWindow = false }: RoutedScreenProps) {
+  const screen = useStore(shell.screen);
+  const { routeId, status } = screen;
+  if (screen.status === 'ready') {
+    return (
+      <ScreenBoundary key={routeId} routeId={routeId}>
+        <screen.Page onBack={shell.leaveFullWindow} />
+      </ScreenBoundary>
+    );
+  }
+  if (screen.status === 'failed') return <ScreenFailure routeId={routeId} message={screen.message} />;
+  if (status === 'loading') return isFullWindow ? <WindowSkeleton /> : <RouteSkeleton />;
+  return <ScreenPlaceholder routeId={routeId} onBack={isFullWindow ? shell.leaveFullWindow : undefined} />;
+}
+
+export function RoutedArea({ shell, routeId }: { shell: Shell; routeId: string }) {
+  const scrolls = !OWN_SCROLL.includes(routeId);
+  return (
+    <div
+      className={mergeClasses(
+        'flex h-full min-h-none flex-col',
+        scrolls ? 'scrollbar-gutter-stable overflow-y-auto p-layout-pad' : 'overflow-hidden',
+      )}
+    >
+      <RoutedContent shell={shell} />
+    </div>
+  );
+}
+
+export function FullWindowScreen({ shell }: { shell: Shell }) {
+  return (
+    <div className="flex h-full flex-col">
+      <RoutedContent shell={shell} isFullWindow />
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import { ArrowLeft, Blocks } from 'lucide-react';
+import { Button } from '../design/button';
+import { useMessages } from '../texts/message_formatter';
+import { EmptyState } from './empty_state';
+import { findRoute, routeTitleKey } from './routes';
+import { useShellTexts } from './shell_texts';
+
+interface ScreenPlaceholderProps {
+  routeId: string;
+  /** For a page that fills the window. */
+  onBack?: () => void;
+}
+
+/** In place of a screen that isn't there. */
+export function ScreenPlaceholder({ routeId, onBack }: ScreenPlaceholderProps) {
+  const formatMessage = useMessages();
+  const texts = useShellTexts();
+  const route = findRoute(routeId);
+  return (
+    <EmptyState
+      testid="route-placeholder"
+      icon={route?.icon ?? Blocks}
+      heading={formatMessage(routeTitleKey(routeId))}
+      hint={route ? texts.notThereYet : formatMessage('localProjects.emptyHint')}
+    >
+      {onBack && (
+        <Button variant="outline" size="sm" className="mt-item-gap" onClick={onBack}>
+          <ArrowLeft aria-hidden />
+          {texts.back}
+        </Button>
+      )}
+    </EmptyState>
+  );
+}

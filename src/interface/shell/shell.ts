@@ -1,0 +1,162 @@
+import { computed } from 'nanostores';
+import { listProjects, maximizeWindow, setInAppBrowserTabsVisible } from '../data/desktop_api';
+import { notify } from '../design/notify';
+import { daemonStatus } from '../stores/daemon_status_store';
+import { createPageStorage } from '../stores/page_storage';
+import { workspaceStore } from '../stores/workspace_store';
+import { activeRoute } from './active_route';
+import type { Areas, SidePanels } from './areas';
+import { browserPresence } from './browser_presence';
+import { createKeptPanes } from './kept_panes';
+import { canGoBack, canGoForward, goBack, goForward, onNavigationHistoryChange } from './navigation_history';
+import { createPageReload } from './page_reload';
+import { createProjectChoice } from './project_choice';
+import { createRailSection } from './rail_sections';
+import { router } from './router';
+import { createScreenLoader } from './screen_loader';
+import { createShellNavigation } from './shell_navigation';
+import { getShellTexts } from './shell_texts';
+import { installShortcuts } from './shortcuts';
+import { installSidePanelRequests } from './side_panel_requests';
+import { installWindowGestures } from './window_gestures';
+import { createWorkSelection } from './work_selection';
+
+/** The conversation screens stop their running turn on it. */
+const STOP_TURN_EVENT = 'tessarin:agent-stop-turn';
+const PREFETCH_DELAY_MS = 120;
+
+type Removal = () => void;
+
+const removeAll = (removals: readonly Removal[]) => () => {
+  for (const remove of removals) remove();
+};
+
+/** Everything that a window does beside drawing: the rules of the shell, wired to the page and to the stores. */
+export function createShell(areas: Areas) {
+  const { currentRouteId, currentParams } = router;
+  const activeSpaceId = computed(workspaceStore.state, (state) => state.activeSpaceId);
+  const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
+
+  const reloadWhenIndexServed = createPageReload({
+    storage: createPageStorage(() => window.sessionStorage),
+    build: import.meta.url,
+    address: window.location.href.replace(/#.*/, ''),
+    fetch: (address, options) => window.fetch(address, options),
+    reload: () => window.location.reload(),
+  });
+  const { screen, show } = createScreenLoader({
+    screens: areas.screens,
+    onFileMissing: (routeId) => {
+      reloadWhenIndexServed(routeId, () => currentRouteId.get() === routeId);
+    },
+  });
+  const panes = createKeptPanes(currentRouteId);
+  const railSection = createRailSection(currentRouteId);
+  const workSelection = createWorkSelection({ currentRouteId, currentParams, activeSpaceId });
+  const navigation = createShellNavigation({
+    router,
+    history: { canGoBack, goBack, onNavigationHistoryChange },
+    page: window,
+    closePreview: () => areas.sidePanels?.closePreview(),
+  });
+
+  function startSidePanels(panels: SidePanels): Removal {
+    const projects = createProjectChoice({
+      currentParams,
+      listProjects,
+      filterForCurrentSpace: (all) =>
+        workspaceStore.filterProjectsForSpace(all, workspaceStore.getState().currentSpace),
+    });
+    let stopFollowingSpace: Removal | undefined;
+    return removeAll([
+      projects.start(),
+      computed([isConnected, activeSpaceId], (connected, spaceId) => ({ connected, spaceId })).subscribe(
+        ({ connected }) => {
+          if (connected) projects.load();
+        },
+      ),
+      activeSpaceId.subscribe((spaceId) => {
+        stopFollowingSpace?.();
+        stopFollowingSpace = panels.followSpace(spaceId);
+      }),
+      () => stopFollowingSpace?.(),
+      installSidePanelRequests({
+        panels,
+        events: window,
+        getContext: () => ({
+          routeId: currentRouteId.get(),
+          spaceId: activeSpaceId.get(),
+          activeProjectId: projects.activeProjectId.get(),
+        }),
+        getEntityTitle: (kind) => getShellTexts()[`${kind}Reference`],
+      }),
+    ]);
+  }
+
+  /** What only a window with the application's own screens needs. */
+  function startWorkspace(): Removal {
+    let prefetch: ReturnType<typeof setTimeout> | undefined;
+    return removeAll([
+      isConnected.subscribe((connected) => {
+        if (connected) workspaceStore.syncSpaceRegistry();
+      }),
+      computed([isConnected, activeSpaceId], (connected, spaceId) => connected && spaceId).subscribe(
+        (spaceId) => {
+          clearTimeout(prefetch);
+          if (spaceId) prefetch = setTimeout(() => areas.prefetchSpace?.(spaceId), PREFETCH_DELAY_MS);
+        },
+      ),
+      () => clearTimeout(prefetch),
+      browserPresence.listen(() => {}), // Tabs are only ever pushed.
+      areas.sidePanels ? startSidePanels(areas.sidePanels) : () => {},
+    ]);
+  }
+
+  /** Native browser views lie above the page and must not cover another screen. */
+  function hideBrowserViews(): void {
+    const routeId = currentRouteId.get();
+    if (routeId === 'browser' || routeId === 'plugin-renderer' || areas.sidePanels?.showsBrowser.get())
+      return;
+    setInAppBrowserTabsVisible(false).catch(() => {});
+  }
+
+  return {
+    areas,
+    activeSpaceId,
+    screen,
+    mountedPanes: panes.mounted,
+    railSection: railSection.section,
+    workSelection,
+    navigateToRoute: navigation.navigateToRoute,
+    leaveFullWindow: navigation.leaveFullWindow,
+
+    start(): Removal {
+      let stopWorkspace: Removal | undefined;
+      return removeAll([
+        navigation.start(),
+        railSection.start(),
+        workSelection.start(),
+        panes.start(),
+        currentRouteId.subscribe((routeId) => {
+          activeRoute.setActiveRoute(routeId);
+          show(routeId);
+          hideBrowserViews();
+          if (routeId !== 'plugin-renderer') stopWorkspace ??= startWorkspace();
+        }),
+        () => stopWorkspace?.(),
+        areas.sidePanels?.showsBrowser.listen(hideBrowserViews) ?? (() => {}),
+        installShortcuts(currentRouteId.get, {
+          'stop-turn': () => window.dispatchEvent(new Event(STOP_TURN_EVENT)),
+          back: () => canGoBack() && goBack(),
+          forward: () => canGoForward() && goForward(),
+        }),
+        installWindowGestures({
+          toggleMaximized: maximizeWindow,
+          refuseFiles: () => notify.info(getShellTexts().filesNotTaken),
+        }),
+      ]);
+    },
+  };
+}
+
+export type Shell = ReturnType<typeof createShell>;

@@ -1,0 +1,56 @@
+import { isEditableTarget } from './editable_target';
+
+export type ShortcutAction = 'stop-turn' | 'back' | 'forward';
+
+export interface ShortcutKey
+  extends Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'defaultPrevented'> {
+  /** The key belongs to a text that the user writes. */
+  isEditing: boolean;
+}
+
+export interface ShortcutContext {
+  routeId: string;
+  isDialogOpen: boolean;
+  /** A menu, a list or a popover. */
+  isLayerOpen: boolean;
+}
+
+/** These screens have an Escape of their own. */
+const OWN_ESCAPE: readonly string[] = ['browser', 'work'];
+
+export function findShortcut(pressed: ShortcutKey, context: ShortcutContext): ShortcutAction | null {
+  const { key, altKey, ctrlKey, metaKey, defaultPrevented, isEditing } = pressed;
+  if (defaultPrevented || isEditing || context.isDialogOpen) return null;
+  if (key === 'Escape') {
+    return context.isLayerOpen || OWN_ESCAPE.includes(context.routeId) ? null : 'stop-turn';
+  }
+  const isCommand = metaKey || ctrlKey;
+  if ((isCommand && key === '[') || (altKey && key === 'ArrowLeft')) return 'back';
+  if ((isCommand && key === ']') || (altKey && key === 'ArrowRight')) return 'forward';
+  return null;
+}
+
+const OPEN_DIALOG = '[role="dialog"][aria-modal="true"], [data-slot="dialog-content"]';
+const OPEN_LAYER = '[data-radix-popper-content-wrapper] [data-state="open"]';
+
+export function installShortcuts(
+  getRouteId: () => string,
+  actions: Readonly<Record<ShortcutAction, () => void>>,
+): () => void {
+  function handleKey(event: KeyboardEvent): void {
+    const { key, altKey, ctrlKey, metaKey, defaultPrevented, target } = event;
+    const action = findShortcut(
+      { key, altKey, ctrlKey, metaKey, defaultPrevented, isEditing: isEditableTarget(target) },
+      {
+        routeId: getRouteId(),
+        isDialogOpen: document.querySelector(OPEN_DIALOG) !== null,
+        isLayerOpen: document.querySelector(OPEN_LAYER) !== null,
+      },
+    );
+    if (!action) return;
+    event.preventDefault();
+    actions[action]();
+  }
+  window.addEventListener('keydown', handleKey);
+  return () => window.removeEventListener('keydown', handleKey);
+}

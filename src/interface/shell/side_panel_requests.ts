@@ -1,0 +1,104 @@
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import type { RendererTarget } from '../../shared/api/window_records';
+import type { SidePanels } from './areas';
+
+export const OPEN_ENTITY_EVENT = 'tessarin:open-entity-ref';
+export const OPEN_PREVIEW_EVENT = 'tessarin:open-sidepanel-preview';
+
+const TEXT_RENDERER = '@tessarin.core:text';
+
+const MIME_OF_LANGUAGE: Readonly<JsonRecord> = {
+  audio: 'audio/mpeg',
+  video: 'video/mp4',
+  markdown: 'text/markdown',
+  html: 'text/html',
+};
+
+export interface RequestContext {
+  routeId: string;
+  spaceId: string | null;
+  activeProjectId: string | null;
+}
+
+type TextRecord = Readonly<Record<string, string | undefined>>;
+
+/** The members of an event's detail that hold a text. */
+function textsOf(detail: unknown): TextRecord {
+  const isText = (entry: [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';
+  return Object.fromEntries(Object.entries(recordOf(detail)).filter(isText));
+}
+
+/** The request as a plugin's renderer wants it. */
+export function previewTarget(request: TextRecord, context: RequestContext): RendererTarget {
+  const { title, text, language = '', teamId, scopeId, sessionId } = request;
+  const firstOf = (...names: string[]) => names.map((name) => request[name]?.trim()).find(Boolean);
+  const location = firstOf('path', 'uri', 'url');
+  const mime = firstOf('mime', 'mimeType') ?? MIME_OF_LANGUAGE[language];
+  const projectId = firstOf('projectId', 'teamId', 'scopeId') ?? context.activeProjectId;
+  const spaceId = request.spaceId || context.spaceId;
+  return {
+    ...(location && { [/^[a-z][a-z\d+.-]*:\/\//i.test(location) ? 'uri' : 'path']: location }),
+    ...(title && { title }),
+    ...(text !== undefined && { content: text }),
+    ...(typeof mime === 'string' && { mime }),
+    ...(projectId && { projectId }),
+    ...(teamId && { teamId }),
+    ...(scopeId && { scopeId }),
+    ...(sessionId && { sessionId }),
+    ...(spaceId && { spaceId }),
+  };
+}
+
+export interface SidePanelRequestSurroundings {
+  panels: Pick<SidePanels, 'openTab' | 'openTask' | 'openPreview'>;
+  events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
+  getContext(): RequestContext;
+  /** What an entity is called that comes without a title. */
+  getEntityTitle(kind: 'agent' | 'task' | 'flow'): string;
+}
+
+/** Shows entities and files beside the page when someone asks for them. */
+export function installSidePanelRequests({
+  panels,
+  events,
+  getContext,
+  getEntityTitle,
+}: SidePanelRequestSurroundings): () => void {
+  function openEntity(event: Event): void {
+    const { kind, id = '', title } = textsOf(event instanceof CustomEvent ? event.detail : null);
+    const { routeId, spaceId } = getContext();
+    if (id.trim() === '') return;
+    if (kind === 'execution-task') {
+      event.stopImmediatePropagation();
+      panels.openTask(id);
+      return;
+    }
+    // The work screen shows these itself.
+    if (routeId === 'work' || (kind !== 'agent' && kind !== 'task' && kind !== 'flow')) return;
+    event.preventDefault();
+    const uri = `tessarin-ref://${kind}/${id}`;
+    const shownTitle = title?.trim() || getEntityTitle(kind);
+    const content = `# ${shownTitle}\n\n${id}`;
+    const common = { title: shownTitle, ...(spaceId && { spaceId }) };
+    if (!panels.openTab({ ...common, uri, content, mime: 'text/markdown' })) {
+      panels.openPreview({ ...common, path: uri, text: content, language: 'markdown' });
+    }
+  }
+
+  function openPreview(event: Event): void {
+    if (!(event instanceof CustomEvent) || !isRecord(event.detail)) return;
+    event.preventDefault();
+    const request = textsOf(event.detail);
+    const target = previewTarget(request, getContext());
+    if (panels.openTab(target)) return;
+    if (request.text !== undefined && panels.openTab({ ...target, rendererId: TEXT_RENDERER })) return;
+    panels.openPreview(event.detail);
+  }
+
+  events.addEventListener(OPEN_ENTITY_EVENT, openEntity);
+  events.addEventListener(OPEN_PREVIEW_EVENT, openPreview);
+  return () => {
+    events.removeEventListener(OPEN_ENTITY_EVENT, openEntity);
+    events.removeEventListener(OPEN_PREVIEW_EVENT, openPreview);
+  };
+}

@@ -1,0 +1,66 @@
+/** Parts of a drag area that have a double-click of their own. */
+const CLICKABLE = 'button, a, input, textarea, select, [role="button"], [data-desktop-no-drag]';
+/** Composers take files themselves. */
+const COMPOSER =
+  '[data-testid="chat-composer"], [data-testid="floating-composer-container"], [data-testid="assistant-textarea"], [data-testid="composer-textarea"], [data-slot="prompt-input"]';
+
+const isInside = (target: EventTarget | null, selector: string) =>
+  target instanceof Element && target.closest(selector) !== null;
+
+function carriesFiles({ dataTransfer }: DragEvent): boolean {
+  if (!dataTransfer) return false;
+  const isFileType = (type: string) => type.toLowerCase() === 'files' || type === 'public.file-url';
+  return dataTransfer.files.length > 0 || dataTransfer.types.some(isFileType);
+}
+
+export interface WindowGestures {
+  /** The title bar was double-clicked. */
+  toggleMaximized(): void;
+  /** Files were dropped where nothing takes them. */
+  refuseFiles(): void;
+}
+
+/** What a window does by itself with a page that isn't drawn by the system. */
+export function installWindowGestures({ toggleMaximized, refuseFiles }: WindowGestures): () => void {
+  const listeners = new AbortController();
+  const { signal } = listeners;
+
+  window.addEventListener(
+    'dblclick',
+    (event) => {
+      if (!isInside(event.target, '[data-desktop-drag]') || isInside(event.target, CLICKABLE)) return;
+      event.preventDefault();
+      toggleMaximized();
+    },
+    { signal },
+  );
+
+  // A stray file would otherwise replace the page.
+  const isStray = (event: DragEvent) => carriesFiles(event) && !isInside(event.target, COMPOSER);
+  window.addEventListener(
+    'dragover',
+    (event) => {
+      if (!isStray(event)) return;
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    },
+    { signal },
+  );
+  window.addEventListener(
+    'drop',
+    (event) => {
+      if (!isStray(event)) return;
+      event.preventDefault();
+      refuseFiles();
+    },
+    { signal },
+  );
+
+  const markVisibility = () => {
+    document.documentElement.dataset.appHidden = String(document.hidden);
+  };
+  markVisibility();
+  document.addEventListener('visibilitychange', markVisibility, { signal });
+
+  return () => listeners.abort();
+}
