@@ -1,0 +1,27 @@
+import type { browserSession as reference } from '../zh_cn/browser_session';
+
+export const browserSession: typeof reference = {
+  running: 'Browser is running',
+  idleHint: 'When the agent uses the browser, you can watch it here.',
+  viewing: 'Watching',
+  hide: 'Hide view',
+  loginHint: 'If a site needs you to sign in, take over and sign in yourself.',
+  passkeyUnsupported: 'Passkeys aren’t supported here. Sign in another way.',
+  notRunning: 'Browser isn’t running',
+  startFailed: 'Couldn’t open the view: {{message}}',
+  inputFailed: 'Couldn’t pass on your input: {{message}}',
+  loading: 'Loading the view…',
+  timeline: 'Actions',
+  timelineEmpty: 'No actions yet',
+  takeover: 'Take over',
+  takeoverHint: 'Take over to use the browser yourself.',
+  takeoverWarning: 'The agent pauses while you are in control.',
+  tabsTitle: 'Tabs',
+  currentTab: 'Current tab',
+  actionKind_navigate: 'Navigate',
+  actionKind_act: 'Act',
+  actionKind_inspect: 'Inspect',
+  actionKind_screencaststart: 'Start screencast',
+  actionKind_screencaststop: 'Stop screencast',
+  actionKind_input: 'Input',
+};

@@ -1,0 +1,37 @@
+import type { bundles as reference } from '../../zh_cn/extensions/bundles';
+
+export const bundles: typeof reference = {
+  bundleLoadSuccess: 'Bundle loaded',
+  bundleUnloadSuccess: 'Bundle unloaded',
+  bundleInstallSuccess: 'Bundle {{name}} installed',
+  bundleComponents: 'Contents',
+  bundleSkills: 'Skills',
+  bundleMcp: 'MCP servers',
+  bundleAssetFlow: 'Asset flows',
+  bundleSource: 'Source',
+  bundleSubpath: 'Subfolder',
+  bundleRef: 'Branch or tag',
+  bundleSecurityReview: 'Check before you install',
+  bundleSecurityReviewDesc:
+    'Tools and services in a bundle run on this device. Install only bundles you trust.',
+  bundleId: 'Bundle ID',
+  bundleRemoveSuccess: 'Bundle {{name}} uninstalled',
+  bundlesLoadFailed: 'Couldn’t load the bundles. Try again.',
+  bundlesSubtitle: 'Extensions that combine skills, servers and asset flows',
+  bundlesEmptyDesc: 'Install one from the marketplace or import a local bundle.',
+  bundlesEmptyTitle: 'No bundles yet',
+  removeBundleAction: 'Uninstall bundle',
+  removeBundleTitle: 'Uninstall bundle?',
+  removeBundleDesc: 'The skills, servers and asset flows of this bundle will no longer be available.',
+  removeConfirmation: 'Uninstall it?',
+  removeConfirmDetail:
+    'This uninstalls the bundle “{{name}}” (ID: {{id}}) with the skills and asset flows that belong only to it.',
+  loadingBundles: 'Loading bundles…',
+  fromBundle: 'From a bundle',
+  importBundleAction: 'Import bundle',
+  importBundleTitle: 'Import a bundle',
+  importBundleDesc: 'Choose a local folder or archive, and preview it before you install.',
+  resourcesRetainedToast: 'Uninstalled. Shared resources were kept.',
+  retainedNoticeTitle: 'Resources kept',
+  retainedNoticeDesc: 'Other extensions still use these resources, so they weren’t deleted.',
+};

@@ -1,0 +1,25 @@
+import type { toolModules as reference } from '../../zh_cn/extensions/tool_modules';
+
+export const toolModules: typeof reference = {
+  toolsBuiltinTitle: 'Built-in tools',
+  toolsBuiltinDesc: 'Come with the app and are always available.',
+  toolsBuiltinLockedBadge: 'Always on',
+  toolsModulesTitle: 'Tool modules',
+  toolsModulesDesc: 'More tools that models can use once installed',
+  toolsModulesEmptyTitle: 'No tool modules yet',
+  toolsModulesEmptyDesc: 'Enter a source above to install one.',
+  toolsSourcePlaceholder: 'Enter a repository address or a local path',
+  toolsAddAction: 'Add tool module',
+  toolsAdding: 'Adding…',
+  toolsBadgeDefaultLoaded: 'On by default',
+  toolsBadgeIdle: 'Off',
+  toolsEntryLabel: 'Entry file',
+  toolsRemoveAction: 'Uninstall',
+  toolsRemoveConfirm: 'Uninstall tool module “{{name}}”? Models will no longer be able to use it.',
+  toolsInstallSuccess: 'Tool module “{{name}}” installed',
+  toolsRemoveSuccess: 'Tool module “{{name}}” uninstalled',
+  toolsEnabledSuccess: 'Tool module “{{name}}” enabled. New sessions include it by default.',
+  toolsDisabledSuccess: 'Tool module “{{name}}” disabled',
+  toolsLoadFailed: 'Couldn’t load the tool modules. Try again.',
+  toolsLoading: 'Loading tool modules…',
+};

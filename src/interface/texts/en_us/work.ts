@@ -1,0 +1,73 @@
+import type { work as reference } from '../zh_cn/work';
+import { connectorActivity } from './work/connector_activity';
+import { goalDetail } from './work/goal_detail';
+
+export const work: typeof reference = {
+  goalDetail,
+  connectorActivity,
+  drawer: {
+    toggleComplete: 'Toggle completed',
+    blockedByPrefix: 'Blocked by:',
+  },
+  checklist: {
+    defaultTitle: 'Checklist',
+    completedCount: '{{count}} completed',
+    activeCount: '{{count}} in progress',
+    blockedCount: '{{count}} blocked',
+    waitingUserCount: '{{count}} awaiting you',
+    scheduleBadge: 'Scheduled',
+    showMore: 'Show {{count}} more',
+    showLess: 'Show less',
+    empty: 'No tasks in this checklist yet',
+  },
+  goals: {
+    title: 'Goals',
+    empty: 'No goals yet',
+    unavailable: 'Couldn’t load the goals. Try again.',
+    open: 'Open goal',
+    sourceMessage: 'View source message',
+  },
+  plan: {
+    heading: 'Plan',
+    phasePlanning: 'Planning',
+    phaseAwaitingApproval: 'Awaiting approval',
+    phaseExecuting: 'In progress',
+    phaseCompleted: 'Completed',
+    phaseBlocked: 'Blocked',
+    phaseCanceled: 'Canceled',
+    revision: 'Revision {{revision}}',
+    steps: 'Steps',
+    verification: 'Acceptance criteria',
+    noPlan: 'No plan yet',
+    lastError: 'Last error',
+    approve: 'Approve plan',
+    revise: 'Request changes',
+    cancel: 'Cancel plan',
+    feedbackPlaceholder: 'Describe what should change in the plan…',
+    feedbackRequired: 'Describe the changes first',
+    decisionFailed: 'Couldn’t submit your decision. Try again.',
+    artifactPreview: 'Artifact preview',
+    stepReadOnly: 'This step only reads',
+    writeScopes: 'Writes to',
+  },
+  status: {
+    pending: 'Not started',
+    active: 'In progress',
+    blocked: 'Blocked',
+    waitingUser: 'Awaiting you',
+    completed: 'Completed',
+    canceled: 'Canceled',
+  },
+  run: {
+    queued: 'Queued',
+    running: 'Running',
+    completed: 'Completed',
+    failed: 'Failed',
+    canceled: 'Canceled',
+  },
+  goalProgress: {
+    completedRatio: '{{completed}}/{{total}} completed',
+    showAllTasks: 'Show all tasks',
+    collapseTasks: 'Hide tasks',
+  },
+};

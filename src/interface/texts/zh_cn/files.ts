@@ -1,0 +1,3 @@
+export const files = {
+  filter: '筛选文件…',
+};
