@@ -76,7 +76,8 @@ function write(value: unknown): string {
   const tag = Object.prototype.toString.call(value).slice(8, -1);
   if (tag === 'ArrayBuffer') return `ArrayBuffer ${new Uint8Array(value as ArrayBuffer).join()}`;
   if (ArrayBuffer.isView(value)) return `${tag} ${[...(value as Uint8Array)].join()}`;
-  return `{${Object.entries(value).map(([name, member]) => `${name}:${write(member)}`)}}`;
+  const members = Object.entries(value).filter(([, member]) => member !== undefined);
+  return `{${members.map(([name, member]) => `${name}:${write(member)}`)}}`;
 }
 
 describe('the bridge', () => {
@@ -94,18 +95,120 @@ describe('the bridge', () => {
     ['names that mean something to JavaScript', `JSON.parse('{"__proto__":{"constructor":[1]}}')`],
     ['a long text', `'long ä '.repeat(100_000)`],
   ])('carries %s both ways', async (_name, source) => {
-    const value = new Function(`return ${source}`)();
+    const channel = `value ${source}`;
     let received: unknown;
-    const stop = platform.bridge;
-    void stop;
-    platform.bridge.handle(`value ${source}`, (_event, payload) => {
+    platform.bridge.handle(channel, (_event, payload) => {
       received = payload;
       return payload;
     });
     const answer = await window.page.runScript(
-      `bridge.invoke(${JSON.stringify(`value ${source}`)}, ${source}).then(${write})`,
+      `bridge.invoke(${JSON.stringify(channel)}, ${source}).then(${write})`,
     );
-    const expected = write(JSON.parse(JSON.stringify([0])) && value).replace('gone:undefined,', '');
+    const expected = write(new Function(`return ${source}`)());
     expect({ received: write(received), answer }).toEqual({ received: expected, answer: expected });
+  });
+
+  it('carries 200 MiB to the host and 86 MiB back', async () => {
+    platform.bridge.handle('large', (_event, payload) => {
+      const { bytes } = payload as { bytes: Uint8Array };
+      return {
+        length: bytes.length,
+        ends: [bytes[0], bytes.at(-1)],
+        bytes: bytes.subarray(0, 86 * 1024 ** 2),
+      };
+    });
+    const answer = await window.page.runScript(`(async () => {
+      const sent = new Uint8Array(200 * 1024 ** 2).fill(7);
+      sent[sent.length - 1] = 9;
+      const { bytes, ...rest } = await bridge.invoke('large', { bytes: sent });
+      return { ...rest, back: [bytes.constructor.name, bytes.length, bytes.every((byte) => byte === 7)] };
+    })()`);
+    expect(answer).toEqual({
+      length: 200 * 1024 ** 2,
+      ends: [7, 9],
+      back: ['Uint8Array', 86 * 1024 ** 2, true],
+    });
+  }, 30_000);
+
+  it('keeps the order of pushes and answers, whatever they carry', async () => {
+    const large = new Uint8Array(300_000);
+    platform.bridge.handle('pushes', () => {
+      for (const value of [1, large, 2, 'x'.repeat(300_000), 3]) window.page.send('push', value);
+      return 'answer';
+    });
+    const order = await window.page.runScript(`(async () => {
+      const seen = [];
+      const remove = bridge.subscribe('push', (value) => seen.push(value.length ?? value));
+      seen.push(await bridge.invoke('pushes'));
+      remove();
+      return seen;
+    })()`);
+    expect(order).toEqual([1, 300_000, 2, 300_000, 3, 'answer']);
+  });
+
+  it('refuses with the very message of the handler, and says who asked', async () => {
+    platform.bridge.handle('refuse', (event) => {
+      const { page, frame } = event;
+      throw new Error(`Not "${frame?.url.split('/').at(-1)}" ${frame?.isTopFrame} ${page === window.page}`);
+    });
+    const ask = (channel: string) =>
+      window.page.runScript(`bridge.invoke('${channel}').catch((error) => error.message)`);
+    expect(await ask('refuse')).toBe('Not "index.html?space=a+b#start" true true');
+    expect(await ask('nobody')).toBe("No handler registered for 'nobody'");
+  });
+
+  it('is there before module scripts, and not in frames or on other pages', async () => {
+    expect(await window.page.runScript('seen')).toBe('object');
+    const inFrame = await window.page.runScript(`new Promise((resolve) => {
+      addEventListener('message', ({ data }) => resolve(data), { once: true });
+      document.body.append(Object.assign(document.createElement('iframe'), { src: '${foreignAddress}' }));
+    })`);
+    expect(inFrame).toEqual([]);
+    const inOwnFrame = await window.page.runScript(`(() => {
+      const frame = document.createElement('iframe');
+      document.body.append(frame);
+      return Object.getOwnPropertyNames(frame.contentWindow).filter((name) => /bridge|watch_/.test(name));
+    })()`);
+    expect(inOwnFrame).toEqual([]);
+  });
+});
+
+describe('a page', () => {
+  it('stays when its navigation is refused, and has no bridge where it may go', async () => {
+    const other = createWindow();
+    await other.page.loadFile(entryPath);
+    const asked: unknown[] = [];
+    const stop = other.page.navigationRequested.subscribe((event, { url, frameUrl }) => {
+      asked.push([url, frameUrl === other.page.url]);
+      event.preventDefault();
+    });
+    await other.page.runScript(`window.mark = 1; location.href = '${foreignAddress}'`);
+    await expect.poll(() => asked).toEqual([[foreignAddress, true]]);
+    expect(await other.page.runScript('[mark, typeof bridge]')).toEqual([1, 'object']);
+
+    stop();
+    await other.page.runScript(`location.href = '${foreignAddress}'`);
+    await expect.poll(() => other.page.url).toBe(foreignAddress);
+    await expect.poll(() => other.page.runScript('window.names')).toEqual([]);
+    other.destroy();
+  });
+
+  it('opens no windows, but tells which it wanted', async () => {
+    const wanted: string[] = [];
+    const stop = window.page.newWindowRequested.subscribe((url) => wanted.push(url));
+    const opened = await window.page.runScript(`(() => {
+      const link = Object.assign(document.createElement('a'), { href: 'https://a.test/link', target: '_blank' });
+      const form = Object.assign(document.createElement('form'), { action: 'https://a.test/form', target: '_blank' });
+      document.body.append(link, form);
+      link.click();
+      form.submit();
+      return window.open('https://a.test/open');
+    })()`);
+    await expect
+      .poll(() => wanted.toSorted())
+      .toEqual(['https://a.test/form?', 'https://a.test/link', 'https://a.test/open']);
+    expect(opened).toBe(null);
+    expect(platform.windows.getAll()).toEqual([window]);
+    stop();
   });
 });
