@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { useMemo } from 'react';
+import { mergeClasses } from '../design/merge_classes';
 import { routeBreadcrumbs } from '../stores/route_breadcrumbs';
 import { workspaceStore } from '../stores/workspace_store';
 import { useMessages } from '../texts/message_formatter';
@@ -49,12 +50,16 @@ export function AppHeader({ shell, routeId, hasWindowControls }: AppHeaderProps)
     <header
       data-testid="app-header"
       data-desktop-drag
-      className="flex h-header-h shrink-0 select-none items-center justify-between gap-panel pr-card-compact pl-panel"
+      className={mergeClasses(
+        'flex h-header-h shrink-0 select-none items-center justify-between gap-panel pr-card-compact pl-panel',
+        // The buttons bring room of their own, but the system's reach over the rail.
+        hasWindowControls && 'pl-card-pad-sm group-data-[os=macos]/window:pl-panel',
+      )}
     >
       <div className="flex min-w-none items-center gap-item-gap">
         {hasWindowControls && (
           <>
-            <WindowControls />
+            <WindowControls routeId={routeId} />
             <span className="h-icon-xs w-hairline shrink-0 bg-border" />
           </>
         )}

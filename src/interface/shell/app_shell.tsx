@@ -1,4 +1,5 @@
 import { useStore } from '@nanostores/react';
+import { getBridge } from '../data/desktop_api';
 import { AppToaster } from '../design/app_toaster';
 import { mergeClasses } from '../design/merge_classes';
 import { DebugModeHost } from '../diagnostics/debug_mode_host';
@@ -7,6 +8,7 @@ import { toKeepAliveRouteId } from './active_route';
 import { AppHeader } from './app_header';
 import { KeptScreens } from './kept_screens';
 import { NavIconRail } from './nav_icon_rail';
+import { usePanelCollapsed } from './panels/panel_hooks';
 import { FullWindowScreen, RoutedArea } from './routed_screen';
 import { router } from './router';
 import { isFullscreenRoute } from './routes';
@@ -39,9 +41,9 @@ function LeftColumn({ shell, routeId, hasSecondaryList }: LeftColumnProps) {
       <div
         data-testid="sidebar-window-controls"
         data-desktop-drag
-        className="absolute inset-x-0 top-0 flex h-header-h items-center pl-traffic-light"
+        className="absolute inset-x-0 top-0 flex h-header-h items-center pl-[calc(var(--spacing-sidebar-collapsed)+var(--spacing-card-pad-sm))] group-data-[os=macos]/window:pl-traffic-light"
       >
-        {hasSecondaryList && <WindowControls />}
+        {hasSecondaryList && <WindowControls routeId={routeId} />}
       </div>
     </div>
   );
@@ -51,12 +53,18 @@ export function AppShell({ shell }: { shell: Shell }) {
   const formatMessage = useMessages();
   const routeId = useStore(router.currentRouteId);
   const isFullWindow = isFullscreenRoute(routeId);
-  const hasSecondaryList = WITH_SECONDARY_LIST.includes(routeId);
+  const isListCollapsed = usePanelCollapsed('nav-secondary');
+  const hasSecondaryList = WITH_SECONDARY_LIST.includes(routeId) && !isListCollapsed;
   const isPaneShown = ['assistant', 'work'].includes(toKeepAliveRouteId(routeId));
   const Drawers = shell.areas.sidePanels?.Drawers;
 
   return (
-    <div role="application" aria-label={formatMessage('app.name')} className="h-full bg-background">
+    <div
+      role="application"
+      aria-label={formatMessage('app.name')}
+      data-os={getBridge()?.platform}
+      className="group/window h-full bg-background"
+    >
       {isFullWindow && <FullWindowScreen shell={shell} />}
       {/* Out of sight rather than gone while a page fills the window: the kept screens live in here. */}
       <div className={isFullWindow ? 'hidden' : 'flex h-full'}>

@@ -11,13 +11,9 @@ export interface BrowserPresenceClient {
   onTabsUpdated(callback: (state: BrowserTabsState) => void): () => void;
 }
 
-export interface BrowserPresence {
-  /** An agent drives a browser. */
-  isRunning: boolean;
-  hasTabs: boolean;
-}
+/** An agent drives a browser, tabs are open in the window's own, or neither. */
+export type BrowserPresence = 'running' | 'open' | 'none';
 
-/** Whether there is a browser worth going to. */
 export function createBrowserPresence(client: BrowserPresenceClient): ReadableAtom<BrowserPresence> {
   const isRunning = createLazyStore(atom(false), () => {
     let isPushed = false;
@@ -36,7 +32,7 @@ export function createBrowserPresence(client: BrowserPresenceClient): ReadableAt
   const hasTabs = createLazyStore(atom(false), () =>
     client.onTabsUpdated(({ tabs }) => hasTabs.set(tabs.length > 0)),
   );
-  return computed([isRunning, hasTabs], (running, tabs) => ({ isRunning: running, hasTabs: tabs }));
+  return computed([isRunning, hasTabs], (running, tabs) => (running ? 'running' : tabs ? 'open' : 'none'));
 }
 
 export const browserPresence = createBrowserPresence({

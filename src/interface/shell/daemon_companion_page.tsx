@@ -60,7 +60,7 @@ interface TileProps {
 
 function Tile({ caption, value, testid }: TileProps) {
   return (
-    <div className="flex min-w-0 flex-col gap-micro bg-card px-panel py-card-compact">
+    <div className="flex min-w-0 flex-col gap-micro px-panel py-card-compact shadow-[1px_1px_0_var(--border-subtle)]">
       <dt className="text-muted-foreground text-xs">{caption}</dt>
       <dd data-testid={testid} title={value} className="truncate font-mono text-sm">
         {value}
@@ -147,7 +147,7 @@ export function DaemonCompanionPage() {
             <CardHeading>{formatMessage('daemonCompanion.connectionInfoTitle')}</CardHeading>
           </CardTitle>
         </CardHeader>
-        <dl className="grid grid-cols-1 gap-hairline border-border-subtle border-t bg-border-subtle sm:grid-cols-2 lg:grid-cols-3">
+        <dl className="grid grid-cols-1 gap-hairline border-border-subtle border-t sm:grid-cols-2 lg:grid-cols-3">
           <Tile
             caption={formatMessage('daemonCompanion.serviceUrl')}
             value={status?.daemonUrl || '—'}

@@ -8,8 +8,8 @@ import { browserPresence } from './browser_presence';
 /** The way to the browser, while there is one to see. */
 export function HeaderQuickNav({ onNavigate }: { onNavigate(routeId: string): void }) {
   const formatMessage = useMessages();
-  const { isRunning, hasTabs } = useStore(browserPresence);
-  if (!isRunning && !hasTabs) return null;
+  const presence = useStore(browserPresence);
+  if (presence === 'none') return null;
   const label = formatMessage('settings.space.navBrowser');
   return (
     <div data-desktop-no-drag className="flex items-center gap-stack">
@@ -24,7 +24,7 @@ export function HeaderQuickNav({ onNavigate }: { onNavigate(routeId: string): vo
         onClick={() => onNavigate('browser')}
         className={mergeClasses(
           'text-muted-foreground',
-          isRunning && 'bg-accent-soft text-primary motion-safe:animate-pulse',
+          presence === 'running' && 'bg-accent-soft text-primary motion-safe:animate-pulse',
         )}
       >
         <Globe aria-hidden />

@@ -46,7 +46,7 @@ function SectionButton({ testid, icon: Icon, label, current, route, onClick, chi
         <Icon aria-hidden strokeWidth={1.75} className="size-icon-md" />
         {children}
       </span>
-      <span className="max-w-full truncate px-micro">{label}</span>
+      <span className="max-w-full truncate">{label}</span>
     </button>
   );
 }
@@ -116,7 +116,7 @@ export function NavIconRail({ shell, activeRouteId }: { shell: Shell; activeRout
     <nav
       data-testid="nav-icon-rail"
       aria-label={texts.sections}
-      className="flex h-full w-sidebar-collapsed shrink-0 select-none flex-col gap-stack px-card-pad-sm pb-card-pad-sm"
+      className="flex h-full w-sidebar-collapsed shrink-0 select-none flex-col gap-stack overflow-y-auto px-item-gap-xs pb-card-pad-sm group-data-[os=macos]/window:pt-header-h"
     >
       <div data-desktop-drag className="flex h-header-h shrink-0 items-center justify-center">
         <BrandLogo withTile />

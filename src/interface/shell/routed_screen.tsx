@@ -43,8 +43,12 @@ export function RoutedArea({ shell, routeId }: { shell: Shell; routeId: string }
 }
 
 export function FullWindowScreen({ shell }: { shell: Shell }) {
+  const { status } = useStore(shell.screen);
   return (
     <div className="flex h-full flex-col">
+      {(status === 'absent' || status === 'failed') && (
+        <div data-desktop-drag className="h-header-h shrink-0" />
+      )}
       <RoutedContent shell={shell} isFullWindow />
     </div>
   );

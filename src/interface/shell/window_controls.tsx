@@ -1,35 +1,65 @@
 import { useStore } from '@nanostores/react';
-import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { IconButton } from '../design/icon_button';
+import { ChevronLeft, ChevronRight, type LucideIcon, PanelLeft } from 'lucide-react';
+import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { goBack, goForward, navigationHistory } from './navigation_history';
+import { usePanelCollapsed } from './panels/panel_hooks';
+import { togglePanelCollapsed } from './panels/panel_sizes';
 import { useShellTexts } from './shell_texts';
 
-export function WindowControls() {
+interface ControlProps extends Pick<IconButtonProps, 'testid' | 'disabled' | 'onClick' | 'aria-expanded'> {
+  label: string;
+  icon: LucideIcon;
+}
+
+function Control({ label, icon: Icon, ...rest }: ControlProps) {
+  return (
+    <IconButton data-desktop-no-drag variant="ghost" size="icon-sm" label={label} tip={label} {...rest}>
+      <Icon aria-hidden />
+    </IconButton>
+  );
+}
+
+/** The list beside the page's content that the user can put away. */
+function findSideList(routeId: string): string | null {
+  if (routeId === 'agents') return 'agents-list';
+  return routeId === 'assets' || routeId === 'extensions' ? 'nav-secondary' : null;
+}
+
+function SideListToggle({ panelId }: { panelId: string }) {
+  const texts = useShellTexts();
+  const isCollapsed = usePanelCollapsed(panelId);
+  return (
+    <Control
+      testid="sidebar-panel-toggle"
+      label={isCollapsed ? texts.expandSideList : texts.collapseSideList}
+      icon={PanelLeft}
+      aria-expanded={!isCollapsed}
+      onClick={() => togglePanelCollapsed(panelId)}
+    />
+  );
+}
+
+export function WindowControls({ routeId }: { routeId: string }) {
   const texts = useShellTexts();
   const { canGoBack, canGoForward } = useStore(navigationHistory);
-  const common = { 'data-desktop-no-drag': true, variant: 'ghost', size: 'icon-sm' } as const;
+  const sideList = findSideList(routeId);
   return (
-    <div className="flex items-center">
-      <IconButton
-        {...common}
+    <div className="flex items-center text-muted-foreground">
+      <Control
         testid="window-history-back"
         label={texts.back}
-        tip={texts.back}
+        icon={ChevronLeft}
         disabled={!canGoBack}
         onClick={goBack}
-      >
-        <ChevronLeft aria-hidden />
-      </IconButton>
-      <IconButton
-        {...common}
+      />
+      <Control
         testid="window-history-forward"
         label={texts.forward}
-        tip={texts.forward}
+        icon={ChevronRight}
         disabled={!canGoForward}
         onClick={goForward}
-      >
-        <ChevronRight aria-hidden />
-      </IconButton>
+      />
+      {sideList && <SideListToggle panelId={sideList} />}
     </div>
   );
 }
