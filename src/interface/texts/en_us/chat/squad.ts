@@ -38,6 +38,6 @@ export const squad: typeof reference = {
   selectSquadFailed: 'Couldn’t switch squads. Try again.',
   currentPerspective: 'Current view',
   backToTeamPerspective: 'Back to the team view',
-  perspectivePlaceholder: 'Message or steer {{name}}...',
+  perspectivePlaceholder: 'Message or steer {{name}}…',
   perspectiveEmptyMessages: 'No messages from this member yet',
 };
