@@ -4,14 +4,15 @@ import { createUiPerfBridgeProxy, isUiPerfProxy } from './ui_perf_bridge_proxy';
 import { buildUiPerfReport } from './ui_perf_report';
 import { type TracedPage, UiPerfTracer } from './ui_perf_tracer';
 
-/** For the developer console, as `__tessarinPerf`. */
-export type UiPerfConsole = ReturnType<typeof createConsole>;
-
-type PerfWindow = Page &
-  TracedPage & {
+declare global {
+  interface Window {
     __uiPerfInstalled?: boolean;
-    __tessarinPerf?: UiPerfConsole;
-  };
+    /** For the developer console. */
+    __tessarinPerf?: ReturnType<typeof createConsole>;
+  }
+}
+
+type PerfWindow = Page & TracedPage & Pick<Window, '__uiPerfInstalled' | '__tessarinPerf'>;
 
 function createConsole(tracer: UiPerfTracer, setSampling: (sampling: boolean) => void) {
   return {
