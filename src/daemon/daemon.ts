@@ -1,16 +1,25 @@
 import { join } from 'node:path';
+import { ASSISTANT_PROJECT_ID } from '../shared/api/sessions/assistant_records';
+import { AgentStore } from './agents/agent_store';
 import { ApprovalDesk } from './approvals/approval_desk';
 import { AttachmentStore } from './attachments/attachment_store';
 import { ChatService } from './chat/chat_service';
 import { ProjectEvents } from './projects/project_events';
+import type { ProjectFolders } from './projects/project_files';
 import { ProjectStore } from './projects/project_store';
 import { QueueService } from './queue/queue_service';
 import { QueueStore } from './queue/queue_store';
+import { DueClock } from './schedules/due_clock';
 import { EventHub } from './server/event_hub';
 import type { SessionRecord } from './sessions/session_records';
 import { SessionStore } from './sessions/session_store';
 import { SpaceSettings } from './settings/space_settings';
 import { SpaceStore } from './spaces/space_store';
+import { ConnectorStore } from './teams/connector_store';
+import { KnowledgeStore } from './teams/knowledge_store';
+import { ScheduleService } from './teams/schedule_service';
+import { TeamSessions } from './teams/team_sessions';
+import { TeamStore } from './teams/team_store';
 import { ArtifactStore } from './tools/artifact_store';
 import { UsageLog } from './usage/usage_log';
 import { VaultStore } from './vault/vault_store';
@@ -25,16 +34,23 @@ export class Daemon {
   readonly events = new EventHub();
   readonly approvals = new ApprovalDesk();
   readonly projectEvents = new ProjectEvents(this.events);
+  readonly agents: AgentStore;
   readonly artifacts: ArtifactStore;
   readonly attachments: AttachmentStore;
   readonly chats: ChatService;
+  readonly connectors: ConnectorStore;
+  readonly knowledge: KnowledgeStore;
   readonly projects: ProjectStore;
   readonly queues: QueueService;
+  readonly schedules: ScheduleService;
   readonly sessions: SessionStore;
   readonly settings: SpaceSettings;
   readonly spaces: SpaceStore;
+  readonly teams: TeamStore;
+  readonly teamSessions: TeamSessions;
   readonly usage: UsageLog;
   readonly vault: VaultStore;
+  private readonly clock: DueClock;
 
   constructor(readonly dataDir: string) {
     const folder = join(dataDir, STATE_FOLDER);
@@ -44,10 +60,35 @@ export class Daemon {
     this.sessions = new SessionStore(folder);
     this.settings = new SpaceSettings(folder);
     this.spaces = new SpaceStore(folder);
+    this.agents = new AgentStore(folder, this.spaces.require(null).id);
+    this.teams = new TeamStore(folder);
+    this.connectors = new ConnectorStore(folder);
+    this.knowledge = new KnowledgeStore(folder);
     this.usage = new UsageLog(folder);
     this.vault = new VaultStore(folder);
     this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn));
     this.queues = new QueueService(this, new QueueStore(folder));
+    this.teamSessions = new TeamSessions(folder, this);
+    this.schedules = new ScheduleService(folder, this);
+    this.clock = new DueClock([this.schedules]);
+  }
+
+  /** Keeps what is still under way. */
+  close(): void {
+    this.clock.close();
+    this.chats.close();
+  }
+
+  /** Whether the id names a project in the eyes of sessions: an agent is the project of its own ones. */
+  canOwnSessions(id: string): boolean {
+    return id === ASSISTANT_PROJECT_ID || this.projects.has(id) || this.agents.has(id);
+  }
+
+  /** The folders of a project; those of a project group and an agent are read like a project's. */
+  foldersOf(id: string): ProjectFolders {
+    const folder =
+      this.teams.find(id)?.assetFolder ?? (this.agents.has(id) && join(this.dataDir, 'agents', id));
+    return folder ? { rootPath: folder, linkedDirectories: [] } : this.projects.require(id);
   }
 
   /** Removes a session with everything that belongs to it. */

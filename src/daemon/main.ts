@@ -22,7 +22,7 @@ async function serve({ dataDir, token }: ServeCommand): Promise<void> {
   });
 
   const end = () => {
-    daemon?.chats.close();
+    daemon?.close();
     server.close();
     unlock();
     process.exit(0);

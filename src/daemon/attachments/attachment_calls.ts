@@ -1,6 +1,7 @@
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
-import type { HttpCall, MethodTable, RouteTable } from '../server/method_table';
+import type { MethodTable, RouteTable } from '../server/method_table';
+import { readForm } from '../server/read_form';
 import { Refusal } from '../server/refusal';
 import { requiredText } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
@@ -9,16 +10,6 @@ import type { SessionRecord } from '../sessions/session_records';
 function requireOwner(daemon: Daemon, owner: JsonRecord): SessionRecord {
   if (owner.kind !== 'project') throw new Refusal('invalid_argument', 'The owner must be of kind project.');
   return requestedSession(daemon, owner);
-}
-
-async function readForm({ request, body }: HttpCall): Promise<FormData> {
-  const headers = { 'content-type': request.headers['content-type'] ?? '' };
-  const content = await body();
-  try {
-    return await new Response(content, { headers }).formData();
-  } catch {
-    throw new Refusal('invalid_argument', 'The request is not a valid form.');
-  }
 }
 
 function parseOwner(value: unknown): JsonRecord {

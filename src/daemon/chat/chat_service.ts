@@ -12,7 +12,7 @@ import { newId } from '../state/new_id';
 import type { UsageLog } from '../usage/usage_log';
 import { AgentVoice, type VoiceServices } from './agent_voice';
 import type { ChatMessage } from './chat_message';
-import { type Steer, Turn } from './turn';
+import { type Steer, Turn, type TurnEnd } from './turn';
 
 /**
  * A window takes a turn on the event stream for its own as long as the turn's stream is open, so the end
@@ -29,8 +29,6 @@ export interface ChatRequest {
   missingGroupId?: string | null;
   inputMode: 'start' | 'queue';
 }
-
-export type TurnEnd = 'completed' | 'failed' | 'canceled';
 
 export interface EndedTurn {
   session: SessionRecord;
@@ -122,7 +120,7 @@ export class ChatService {
     for (const turn of this.turns.values()) this.storeAnswer(turn, 'canceled');
   }
 
-  private async run(turn: Turn, chat: ChatRequest): Promise<void> {
+  private async run(turn: Turn, chat: ChatRequest): Promise<TurnEnd> {
     try {
       await this.follow(turn, chat);
     } catch (error) {
@@ -155,7 +153,7 @@ export class ChatService {
     }
   }
 
-  private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<void> {
+  private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<TurnEnd> {
     const { sessions, usage } = this.services;
     const { session, model } = turn;
     const message = error instanceof Error ? error.message : String(error);
@@ -183,6 +181,7 @@ export class ChatService {
     this.onTurnEnd({ session, end, leftSteers });
     await wait(ANNOUNCEMENT_LEAD_MS);
     turn.endStream(error instanceof BrokenStream ? error.reason : undefined);
+    return end;
   }
 
   private storeMessage(

@@ -6,6 +6,8 @@ import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
 import type { ChatMessage } from './chat_message';
 
+export type TurnEnd = 'completed' | 'failed' | 'canceled';
+
 /** A message that the user sent into the running turn. */
 export interface Steer {
   steerId: string;
@@ -21,8 +23,8 @@ export class Turn {
   readonly waitingSteers: Steer[] = [];
   /** What the agent has put out since its last stored message. */
   parts: OrderedPart[] = [];
-  /** Settles when the turn is over and everybody has been told. */
-  done: Promise<void> = Promise.resolve();
+  /** Settles with the way in which the turn ended, once everybody has been told. */
+  done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
   private nextSeq = 0;
   private step = 0;

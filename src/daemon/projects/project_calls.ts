@@ -66,7 +66,7 @@ export const projectMethods: MethodTable = {
 
   async ListProjectFiles(daemon, request) {
     const filter = { subpath: optionalText(request, 'subpath'), query: optionalText(request, 'query') };
-    return { files: await listProjectFiles(requestedProject(daemon, request), filter) };
+    return { files: await listProjectFiles(daemon.foldersOf(requiredText(request, 'projectId')), filter) };
   },
 
   GetGlobalWorkspaceEvents: (daemon, request) =>
@@ -77,7 +77,7 @@ export const projectMethods: MethodTable = {
 };
 
 async function requestedFile(daemon: Daemon, request: JsonRecord): Promise<string> {
-  return findProjectFile(requestedProject(daemon, request), requiredText(request, 'path'));
+  return findProjectFile(daemon.foldersOf(requiredText(request, 'projectId')), requiredText(request, 'path'));
 }
 
 export const projectRoutes: RouteTable = {

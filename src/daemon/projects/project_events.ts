@@ -14,15 +14,22 @@ export class ProjectEvents {
   constructor(private readonly events: EventHub) {}
 
   add(project: ProjectRecord, operation: string): void {
+    const entity = { entityType: 'project', entityId: project.id, project: { ...project } };
+    this.announce({ ...entity, action: operation, projectId: project.id });
+  }
+
+  /** A change of a project group, or of one of its documents. */
+  addOfTeam(team: { id: string; spaceId: string }, action: string, entityId = team.id): void {
+    const { id, spaceId } = team;
+    this.announce({ action, teamId: id, projectId: id, spaceId, entityType: 'team', entityId });
+  }
+
+  private announce(change: ProjectEvent & { action: string }): void {
     const event: ProjectEvent = {
+      ...change,
       id: newId('evt'),
       event: 'project_changed',
-      action: operation,
-      operation,
-      projectId: project.id,
-      entityType: 'project',
-      entityId: project.id,
-      project: { ...project },
+      operation: change.action,
       timestampUnixMs: Date.now(),
     };
     this.latest.push(event);

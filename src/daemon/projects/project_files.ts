@@ -4,6 +4,9 @@ import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { Refusal } from '../server/refusal';
 import type { ProjectRecord } from './project_store';
 
+/** Where the files of a project lie. */
+export type ProjectFolders = Pick<ProjectRecord, 'rootPath' | 'linkedDirectories'>;
+
 const MOST_FILES = 500;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
 
@@ -26,7 +29,7 @@ export function mediaTypeOf(path: string): string {
 }
 
 /** The project's folders, the primary one first. */
-function rootsOf(project: ProjectRecord): string[] {
+function rootsOf(project: ProjectFolders): string[] {
   const linked = [...project.linkedDirectories].sort(
     (left, right) => Number(right.isPrimary) - Number(left.isPrimary),
   );
@@ -36,13 +39,13 @@ function rootsOf(project: ProjectRecord): string[] {
     : [project.rootPath, ...linked.map((directory) => directory.path)];
 }
 
-function isInside(root: string, path: string): boolean {
+export function isInside(root: string, path: string): boolean {
   const way = relative(root, path);
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
 /** Where a project's file really lies; refuses whatever leads out of the project's folders. */
-export async function findProjectFile(project: ProjectRecord, path: string): Promise<string> {
+export async function findProjectFile(project: ProjectFolders, path: string): Promise<string> {
   const roots = rootsOf(project);
   const realRoots = await Promise.all(roots.map((root) => realpath(root).catch(() => root)));
   for (const root of roots) {
@@ -70,7 +73,7 @@ export async function listImagesBeside(
 
 /** The project's files as paths below its folders; stops at a number that a menu can show. */
 export async function listProjectFiles(
-  project: ProjectRecord,
+  project: ProjectFolders,
   { subpath, query }: { subpath: string | null; query: string | null },
 ): Promise<string[]> {
   const found: string[] = [];

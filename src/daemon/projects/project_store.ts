@@ -1,7 +1,6 @@
 import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import { Refusal } from '../server/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
@@ -75,13 +74,8 @@ export class ProjectStore {
     return project;
   }
 
-  /** Whether sessions can belong to this id; the assistant's project is in no list. */
-  canOwn(projectId: string): boolean {
-    return projectId === ASSISTANT_PROJECT_ID || this.list().some((project) => project.id === projectId);
-  }
-
-  requireOwner(projectId: string): void {
-    if (!this.canOwn(projectId)) throw new Refusal('not_found', `Project not found: ${projectId}`);
+  has(projectId: string): boolean {
+    return this.list().some((project) => project.id === projectId);
   }
 
   /** The project of a folder; a folder that is known already keeps its project. */

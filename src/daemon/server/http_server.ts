@@ -4,11 +4,13 @@ import type { AddressInfo } from 'node:net';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import { ConnectStream } from './connect_stream';
-import { httpRoutes, rpcMethods, rpcStreams } from './dispatch_tables';
+import { rpcMethods, rpcStreams } from './dispatch_tables';
+import { findRoute } from './http_routes';
 import { Refusal, toRefusal } from './refusal';
 
 const SERVICE_PATH = '/tessarin.v1.hostservice/';
 const MAX_JSON_BYTES = 64 * 1024 * 1024;
+const MAX_UPLOAD_BYTES = 256 * 1024 * 1024;
 
 const digest = (text: string): Buffer => createHash('sha256').update(text).digest();
 
@@ -18,12 +20,12 @@ function createTokenCheck(token: string): (request: IncomingMessage) => boolean 
   return (request) => timingSafeEqual(expected, digest(request.headers.authorization ?? ''));
 }
 
-async function readBody(request: IncomingMessage): Promise<Buffer> {
+async function readBody(request: IncomingMessage, maximumBytes = MAX_JSON_BYTES): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request) {
     size += chunk.length;
-    if (size > MAX_JSON_BYTES) throw new Refusal('resource_exhausted', 'The request is too large.');
+    if (size > maximumBytes) throw new Refusal('resource_exhausted', 'The request is too large.');
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
@@ -78,11 +80,12 @@ async function callRoute(
   response: ServerResponse,
 ): Promise<void> {
   const name = `${request.method} ${url.pathname}`;
-  const route = httpRoutes.get(name);
-  if (!route) throw new Refusal('unimplemented', `The stand-in daemon has no ${name}.`);
-  const body = () => readBody(request);
-  const json = async () => parseJson(await body());
-  answerJson(response, 200, await route(daemon, { request, response, query: url.searchParams, body, json }));
+  const found = findRoute(name);
+  if (!found) throw new Refusal('unimplemented', `The stand-in daemon has no ${name}.`);
+  const parameters = { ...Object.fromEntries(url.searchParams), ...found.places };
+  const body = () => readBody(request, MAX_UPLOAD_BYTES);
+  const json = async () => parseJson(await readBody(request));
+  answerJson(response, 200, await found.route(daemon, { request, response, parameters, body, json }));
 }
 
 export interface RunningServer {

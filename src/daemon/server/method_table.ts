@@ -14,11 +14,18 @@ export type StreamTable = Readonly<Record<string, StreamMethod>>;
 export interface HttpCall {
   request: IncomingMessage;
   response: ServerResponse;
-  query: URLSearchParams;
+  /** The query, with what stands in the named places of the path. */
+  parameters: JsonRecord;
   body(): Promise<Buffer>;
   json(): Promise<JsonRecord>;
 }
 
+/** Method and path; a segment that begins with a colon takes any text, one that ends with a star all the rest. */
+type RouteName = `${'GET' | 'POST'} /${string}`;
+
 /** One HTTP endpoint. What it answers is sent as JSON, unless it has written the response itself. */
 export type HttpRoute = (daemon: Daemon, call: HttpCall) => unknown;
-export type RouteTable = Readonly<Record<`${'GET' | 'POST'} /${string}`, HttpRoute>>;
+export type RouteTable = Readonly<Record<RouteName, HttpRoute>>;
+
+/** Endpoints that only need their fields, whether these come in the path, the query or a JSON body. */
+export type RecordRouteTable = Readonly<Record<RouteName, RpcMethod>>;

@@ -12,7 +12,7 @@ const SUMMARY_SHARE = 0.2;
 
 /** Sessions whose project is gone: nobody can reach them any more. */
 function orphans(daemon: Daemon): SessionRecord[] {
-  return daemon.sessions.all().filter((session) => !daemon.projects.canOwn(session.projectId));
+  return daemon.sessions.all().filter((session) => !daemon.canOwnSessions(session.projectId));
 }
 
 export const compactionRoutes: RouteTable = {
@@ -42,7 +42,7 @@ export const compactionRoutes: RouteTable = {
   },
 
   'GET /api/v1/sessions/compactions'(daemon, call) {
-    const session = requestedSession(daemon, Object.fromEntries(call.query));
+    const session = requestedSession(daemon, call.parameters);
     return { sessionId: session.sessionId, compactions: daemon.sessions.history(session).compactions };
   },
 

@@ -2,6 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
 import type { MethodTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
 import { optionalNumber, optionalText, requiredText } from '../server/request_fields';
 import type { SessionRecord } from './session_records';
 
@@ -16,7 +17,9 @@ export function requestedSession(daemon: Daemon, request: JsonRecord): SessionRe
 export const sessionMethods: MethodTable = {
   CreateSession(daemon, request) {
     const projectId = requiredText(request, 'projectId');
-    daemon.projects.requireOwner(projectId);
+    if (!daemon.canOwnSessions(projectId)) {
+      throw new Refusal('not_found', `Project not found: ${projectId}`);
+    }
     return daemon.sessions.create(projectId, optionalText(request, 'title') ?? '新会话');
   },
 

@@ -47,9 +47,13 @@ export class SessionStore {
     return session;
   }
 
+  find(sessionId: string): SessionRecord | undefined {
+    return this.all().find((candidate) => candidate.sessionId === sessionId);
+  }
+
   /** The session; refuses an unknown id, and one of another project when a project is named. */
   require(sessionId: string, projectId: string | null = null): SessionRecord {
-    const session = this.all().find((candidate) => candidate.sessionId === sessionId);
+    const session = this.find(sessionId);
     if (!session || (projectId !== null && session.projectId !== projectId)) {
       throw new Refusal('not_found', `Session not found: ${sessionId}`);
     }

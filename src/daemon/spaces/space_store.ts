@@ -1,15 +1,13 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
+import type { SpaceRecord } from '../../shared/api/team_records';
 import { Refusal } from '../server/refusal';
 import { JsonFile } from '../state/json_file';
 
-export interface SpaceRecord {
-  id: string;
-  name: string;
-}
-
-/** The space that clients ask for when they name none. */
-const DEFAULT_SPACE_ID = 'spc_default_workstation';
+/** The space that the windows of this computer work in. */
+const LOCAL_SPACE_ID = 'space_default';
+/** What clients call it when they name no space of their own. */
+const UNNAMED_SPACE_ID = 'spc_default_workstation';
 
 interface SpaceList {
   spaces: SpaceRecord[];
@@ -21,9 +19,8 @@ export class SpaceStore {
   private readonly file: JsonFile<SpaceList>;
 
   constructor(folder: string) {
-    this.file = new JsonFile(join(folder, 'spaces.json'), isSpaceList, () => ({
-      spaces: [{ id: DEFAULT_SPACE_ID, name: '默认空间' }],
-    }));
+    this.file = new JsonFile(join(folder, 'spaces.json'), isSpaceList, () => ({ spaces: [] }));
+    if (!this.find(LOCAL_SPACE_ID)) this.ensure(LOCAL_SPACE_ID, '默认空间');
   }
 
   list(): readonly SpaceRecord[] {
@@ -31,8 +28,21 @@ export class SpaceStore {
   }
 
   require(spaceId: string | null): SpaceRecord {
-    const space = this.list().find(({ id }) => id === (spaceId ?? DEFAULT_SPACE_ID));
+    const space = this.find(spaceId === null || spaceId === UNNAMED_SPACE_ID ? LOCAL_SPACE_ID : spaceId);
     if (!space) throw new Refusal('not_found', `Space not found: ${spaceId}`);
     return space;
+  }
+
+  /** Gives a space its name; a space that doesn't exist yet comes into being. */
+  ensure(spaceId: string, name: string): SpaceRecord {
+    const space = { id: spaceId, name };
+    const spaces = this.list().map((other) => (other.id === spaceId ? space : other));
+    this.file.value = { spaces: spaces.includes(space) ? spaces : [...spaces, space] };
+    this.file.save();
+    return space;
+  }
+
+  private find(spaceId: string): SpaceRecord | undefined {
+    return this.list().find(({ id }) => id === spaceId);
   }
 }

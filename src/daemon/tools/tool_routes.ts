@@ -34,8 +34,11 @@ function replaceProviders(daemon: Daemon, { providers }: JsonRecord): object {
 const tools = new Map([['@tessarin.core:provider.replace', replaceProviders]]);
 
 export const toolRoutes: RouteTable = {
-  'GET /api/v1/tasks/artifact'(daemon, { query, response }) {
-    const { name, bytes } = daemon.artifacts.read(query.get('execId') ?? '', query.get('index') ?? '');
+  'GET /api/v1/tasks/artifact'(daemon, { parameters, response }) {
+    const { name, bytes } = daemon.artifacts.read(
+      requiredText(parameters, 'execId'),
+      requiredText(parameters, 'index'),
+    );
     response.writeHead(200, { 'content-type': mediaTypeOf(name), 'content-length': bytes.length });
     response.end(bytes);
   },

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import type { TurnEnd } from '../chat/chat_service';
-import type { Turn } from '../chat/turn';
+import type { Turn, TurnEnd } from '../chat/turn';
 import { estimateTokens } from '../models/context_usage';
 import type { SessionHistory } from '../sessions/session_records';
 import { JsonFile } from '../state/json_file';

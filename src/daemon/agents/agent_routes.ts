@@ -1,0 +1,41 @@
+import type { AgentMemoryTier } from '../../shared/api/agent_records';
+import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import type { Daemon } from '../daemon';
+import type { RecordRouteTable } from '../server/method_table';
+import { oneOf, optionalText, requiredText } from '../server/request_fields';
+
+const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
+
+const spaceOf = (daemon: Daemon, request: JsonRecord) =>
+  daemon.spaces.require(optionalText(request, 'spaceId')).id;
+const agentOf = (daemon: Daemon, request: JsonRecord) =>
+  daemon.agents.require(requiredText(request, 'agentId'));
+
+export const agentRoutes: RecordRouteTable = {
+  'GET /api/agents/list': (daemon, request) => ({ agents: daemon.agents.list(spaceOf(daemon, request)) }),
+
+  'GET /api/agents/get': (daemon, request) => ({ agent: agentOf(daemon, request) }),
+
+  'POST /api/agents/save'(daemon, request) {
+    const agent = recordOf(request.agent);
+    const id = requiredText(agent, 'id');
+    return { agent: daemon.agents.save({ ...agent, id }, spaceOf(daemon, request)) };
+  },
+
+  /** The agent itself is the project of its sessions. */
+  'POST /api/agents/session': (daemon, request) =>
+    daemon.sessions.create(agentOf(daemon, request).id, optionalText(request, 'title') ?? '用户对话'),
+
+  'GET /api/agents/memory': (daemon, request) => ({
+    items: daemon.agents.memoriesOf(agentOf(daemon, request).id),
+  }),
+
+  'POST /api/agents/memory/save'(daemon, request) {
+    const memory = {
+      agentId: agentOf(daemon, request).id,
+      tier: oneOf(request, 'tier', MEMORY_TIERS),
+      content: requiredText(request, 'content'),
+    };
+    return { item: daemon.agents.saveMemory(memory, optionalText(request, 'id')) };
+  },
+};

@@ -1,0 +1,82 @@
+import { join } from 'node:path';
+import type { Agent, AgentMemory } from '../../shared/api/agent_records';
+import { Refusal } from '../server/refusal';
+import { JsonList } from '../state/json_list';
+import { newId } from '../state/new_id';
+
+export type StoredAgent = Agent & { spaceId: string };
+export type StoredMemory = AgentMemory & { agentId: string };
+
+/** Somebody to talk to and to appoint, before the user has made agents of their own. */
+const firstAgents: readonly Agent[] = [
+  {
+    id: 'agt_editor',
+    name: '沈禾',
+    signature: '把话说清楚，是对读者的尊重。',
+    desiredWork: '编辑一本读者愿意留在书架上的杂志。',
+    systemPrompt: '你是一位严谨、温和的编辑。',
+    roleModels: ['叶圣陶'],
+  },
+  {
+    id: 'agt_engineer',
+    name: '林舟',
+    signature: '先让它正确，再让它快。',
+    desiredWork: '写出十年后仍然有人愿意维护的软件。',
+    systemPrompt: '你是一位耐心、务实的工程师。',
+    roleModels: ['Grace Hopper'],
+  },
+];
+
+export class AgentStore {
+  private readonly agents: JsonList<StoredAgent>;
+  private readonly memories: JsonList<StoredMemory>;
+
+  constructor(folder: string, firstSpaceId: string) {
+    this.agents = new JsonList(join(folder, 'agents.json'), {
+      noun: 'Agent',
+      idOf: ({ id }) => id,
+      createFirst: () => firstAgents.map((agent) => ({ ...agent, spaceId: firstSpaceId })),
+    });
+    this.memories = new JsonList(join(folder, 'agent_memories.json'), {
+      noun: 'Memory',
+      idOf: ({ id }) => id,
+    });
+  }
+
+  list(spaceId: string): StoredAgent[] {
+    return this.agents.items.filter((agent) => agent.spaceId === spaceId);
+  }
+
+  has(agentId: string): boolean {
+    return this.agents.find(agentId) !== undefined;
+  }
+
+  require(agentId: string): StoredAgent {
+    return this.agents.require(agentId);
+  }
+
+  /** Members that a caller leaves out keep their value. */
+  save(agent: Agent, spaceId: string): StoredAgent {
+    // The id also names the folder of the agent's files.
+    if (!/^\w[\w-]*$/.test(agent.id)) throw new Refusal('invalid_argument', `Not an agent's id: ${agent.id}`);
+    return this.agents.put({ ...this.agents.find(agent.id), ...agent, spaceId });
+  }
+
+  memoriesOf(agentId: string): StoredMemory[] {
+    return this.memories.items.filter((memory) => memory.agentId === agentId);
+  }
+
+  saveMemory(memory: Pick<StoredMemory, 'agentId' | 'tier' | 'content'>, id: string | null): StoredMemory {
+    const stored = id === null ? undefined : this.memories.require(id);
+    if (stored && stored.agentId !== memory.agentId) {
+      throw new Refusal('not_found', `Memory not found: ${id}`);
+    }
+    const created = {
+      id: newId('mem'),
+      recallCount: 0,
+      firstWrittenAtMs: Date.now(),
+      lastRecalledAtMs: null,
+    };
+    return this.memories.put({ ...(stored ?? created), ...memory });
+  }
+}

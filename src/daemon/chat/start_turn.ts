@@ -1,0 +1,19 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+import type { Daemon } from '../daemon';
+import { chooseModel } from '../models/choose_model';
+import type { SessionRecord } from '../sessions/session_records';
+import { newId } from '../state/new_id';
+import type { ChatMessage } from './chat_message';
+import type { Turn } from './turn';
+
+/** Starts a turn that no caller follows; `target` names the model as a chat request does. */
+export function startTurn(
+  daemon: Daemon,
+  session: SessionRecord,
+  message: ChatMessage,
+  target: JsonRecord = {},
+): Turn {
+  const { model, missingGroupId } = chooseModel(daemon.settings, target);
+  const requestId = newId('req');
+  return daemon.chats.start({ requestId, session, message, model, missingGroupId, inputMode: 'start' }, null);
+}

@@ -1,0 +1,27 @@
+import { Cron } from 'croner';
+import { Refusal } from '../server/refusal';
+
+const MINUTE_MS = 60_000;
+
+/** The five fields of a cron expression that say the same, or a whole number of minutes. */
+function readExpression(expression: string): { cron: string } | { minutes: number } {
+  const [, hours, minutes] = /^schedule:daily:([01]\d|2[0-3]):([0-5]\d)$/.exec(expression) ?? [];
+  if (hours && minutes) return { cron: `${Number(minutes)} ${Number(hours)} * * *` };
+  const [, interval] = /^schedule:interval:([1-9]\d*)m$/.exec(expression) ?? [];
+  if (interval) return { minutes: Number(interval) };
+  return { cron: expression.replace(/^schedule:cron:/, '') };
+}
+
+/** When a schedule is due next; null when it never is. Refuses what is no schedule. */
+export function nextDueTime(expression: string, timeZone: string, after = Date.now()): number | null {
+  const schedule = readExpression(expression);
+  if ('minutes' in schedule) return after + schedule.minutes * MINUTE_MS;
+  try {
+    const timezone = timeZone === 'Local' ? undefined : timeZone;
+    const next = new Cron(schedule.cron, { timezone, mode: '5-part' }).nextRun(new Date(after));
+    return next?.getTime() ?? null;
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new Refusal('invalid_argument', `Not a schedule: ${expression} (${timeZone}). ${reason}`);
+  }
+}

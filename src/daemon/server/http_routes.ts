@@ -1,0 +1,64 @@
+import { agentRoutes } from '../agents/agent_routes';
+import { attachmentRoutes } from '../attachments/attachment_calls';
+import { browserRoutes } from '../browser/browser_calls';
+import { projectRoutes } from '../projects/project_calls';
+import { compactionRoutes } from '../sessions/compaction_routes';
+import { spaceRoutes } from '../spaces/space_routes';
+import { teamContentRoutes, teamUploadRoutes } from '../teams/team_content_routes';
+import { teamJobRoutes } from '../teams/team_job_routes';
+import { teamRoutes } from '../teams/team_routes';
+import { toolRoutes } from '../tools/tool_routes';
+import { vaultRoutes } from '../vault/vault_routes';
+import type { HttpRoute, RecordRouteTable, RouteTable } from './method_table';
+
+/** Every HTTP endpoint beside the host service. An area adds its table to one of the two. */
+const routes: RouteTable = {
+  ...attachmentRoutes,
+  ...browserRoutes,
+  ...compactionRoutes,
+  ...projectRoutes,
+  ...teamUploadRoutes,
+  ...toolRoutes,
+  ...vaultRoutes,
+};
+
+const recordRoutes: RecordRouteTable = {
+  ...agentRoutes,
+  ...spaceRoutes,
+  ...teamContentRoutes,
+  ...teamJobRoutes,
+  ...teamRoutes,
+};
+
+const httpRoutes = new Map<string, HttpRoute>(Object.entries(routes));
+for (const [name, method] of Object.entries(recordRoutes)) {
+  httpRoutes.set(name, async (daemon, call) =>
+    method(daemon, { ...call.parameters, ...(await call.json()) }),
+  );
+}
+
+/** A name as an expression with a group for each named place. */
+function patternOf(name: string): RegExp {
+  const segments = name.split('/').map((segment) => {
+    const [, place, star] = /^:(\w+)(\*?)$/.exec(segment) ?? [];
+    return place ? `(?<${place}>${star ? '.+' : '[^/]+'})` : segment;
+  });
+  return new RegExp(`^${segments.join('/')}$`);
+}
+
+const patterns = [...httpRoutes]
+  .filter(([name]) => name.includes(':'))
+  .map(([name, route]) => ({ route, pattern: patternOf(name) }));
+
+/** The endpoint of a method and path, with what stands in the named places of the path. */
+export function findRoute(name: string): { route: HttpRoute; places: Record<string, string> } | undefined {
+  const route = httpRoutes.get(name);
+  if (route) return { route, places: {} };
+  for (const { route: candidate, pattern } of patterns) {
+    const places = pattern.exec(name)?.groups;
+    if (!places) continue;
+    const decoded = Object.entries(places).map(([place, text]) => [place, decodeURIComponent(text)]);
+    return { route: candidate, places: Object.fromEntries(decoded) };
+  }
+  return undefined;
+}

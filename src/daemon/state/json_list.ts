@@ -1,0 +1,52 @@
+import { Refusal } from '../server/refusal';
+import { JsonFile } from './json_file';
+
+interface ListOptions<Item> {
+  /** What a refusal calls an item. */
+  noun: string;
+  idOf(item: Item): string;
+  createFirst?: () => Item[];
+}
+
+/** Records of one kind in one document, in the order in which they came. */
+export class JsonList<Item extends object> {
+  private readonly file: JsonFile<Item[]>;
+
+  constructor(
+    path: string,
+    private readonly options: ListOptions<Item>,
+  ) {
+    const isList = (value: unknown): value is Item[] => Array.isArray(value);
+    this.file = new JsonFile(path, isList, options.createFirst ?? (() => []));
+  }
+
+  get items(): readonly Item[] {
+    return this.file.value;
+  }
+
+  find(id: string): Item | undefined {
+    return this.items.find((item) => this.options.idOf(item) === id);
+  }
+
+  require(id: string): Item {
+    const item = this.find(id);
+    if (!item) throw new Refusal('not_found', `${this.options.noun} not found: ${id}`);
+    return item;
+  }
+
+  /** Puts a record in the place of the one with its id, else at the end. */
+  put(item: Item): Item {
+    const id = this.options.idOf(item);
+    const index = this.items.findIndex((other) => this.options.idOf(other) === id);
+    this.file.value = index < 0 ? [...this.items, item] : this.items.with(index, item);
+    this.file.save();
+    return item;
+  }
+
+  removeWhere(isGone: (item: Item) => boolean): void {
+    const kept = this.items.filter((item) => !isGone(item));
+    if (kept.length === this.items.length) return;
+    this.file.value = kept;
+    this.file.save();
+  }
+}

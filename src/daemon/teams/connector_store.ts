@@ -1,0 +1,81 @@
+import { join } from 'node:path';
+import type { ConnectorEvent, TeamConnector, TeamConnectorInput } from '../../shared/api/team_records';
+import { Refusal } from '../server/refusal';
+import { JsonList } from '../state/json_list';
+import { newId } from '../state/new_id';
+import type { StoredTeam } from './team_store';
+
+const KEPT_EVENTS = 100;
+
+type StoredConnector = TeamConnector & TeamConnectorInput & { id: string };
+type StoredEvent = ConnectorEvent & { connectorId: string };
+
+/** What links the project groups to channels outside, with a log of what happened on each. */
+export class ConnectorStore {
+  private readonly connectors: JsonList<StoredConnector>;
+  private readonly events: JsonList<StoredEvent>;
+
+  constructor(folder: string) {
+    const idOf = ({ id }: { id: string }) => id;
+    this.connectors = new JsonList<StoredConnector>(join(folder, 'team_connectors.json'), {
+      noun: 'Connector',
+      idOf,
+    });
+    this.events = new JsonList<StoredEvent>(join(folder, 'team_connector_events.json'), {
+      noun: 'Event',
+      idOf,
+    });
+  }
+
+  list(teamId: string): StoredConnector[] {
+    return this.connectors.items.filter((connector) => connector.teamId === teamId);
+  }
+
+  require(connectorId: string, teamId: string | null = null): StoredConnector {
+    const connector = this.connectors.require(connectorId);
+    if (teamId !== null && connector.teamId !== teamId) {
+      throw new Refusal('not_found', `Connector not found: ${connectorId}`);
+    }
+    return connector;
+  }
+
+  save(input: TeamConnectorInput): StoredConnector {
+    const stored = input.id === undefined ? { id: newId('con') } : this.require(input.id, input.teamId);
+    const connector = this.connectors.put({
+      ...stored,
+      ...input,
+      id: stored.id,
+      webhookUrl: `/api/v1/teams/connectors/${stored.id}/webhook`,
+      mountedTools: [],
+    });
+    const eventType = input.id === undefined ? 'connector.created' : 'connector.updated';
+    this.note(connector, { direction: 'action', eventType, actorKind: 'user' });
+    return connector;
+  }
+
+  remove(connector: StoredConnector): void {
+    this.connectors.removeWhere((other) => other === connector);
+    this.events.removeWhere((event) => event.connectorId === connector.id);
+  }
+
+  forget(team: StoredTeam): void {
+    for (const connector of this.list(team.id)) this.remove(connector);
+  }
+
+  /** The newest first. */
+  eventsOf(connector: StoredConnector): StoredEvent[] {
+    return this.events.items.filter((event) => event.connectorId === connector.id).reverse();
+  }
+
+  note(connector: StoredConnector, event: Omit<ConnectorEvent, 'id' | 'createdAtMs'>): StoredEvent {
+    const noted = this.events.put({
+      ...event,
+      id: newId('evt'),
+      connectorId: connector.id,
+      createdAtMs: Date.now(),
+    });
+    const outdated = new Set(this.eventsOf(connector).slice(KEPT_EVENTS));
+    this.events.removeWhere((other) => outdated.has(other));
+    return noted;
+  }
+}

@@ -1,0 +1,129 @@
+import { join } from 'node:path';
+import type { ScheduleRun, TeamSchedule, TeamScheduleInput } from '../../shared/api/team_records';
+import { modelTargetOf } from '../agents/agent_model';
+import { startTurn } from '../chat/start_turn';
+import type { TurnEnd } from '../chat/turn';
+import type { Daemon } from '../daemon';
+import { nextDueTime } from '../schedules/schedule_expression';
+import { Refusal } from '../server/refusal';
+import { JsonList } from '../state/json_list';
+import { newId } from '../state/new_id';
+import type { StoredTeam } from './team_store';
+
+const KEPT_RUNS = 50;
+
+type StoredSchedule = TeamSchedule & TeamScheduleInput & { id: string; nextRunAtMs: number | null };
+type StoredRun = ScheduleRun & { scheduleId: string; startedAtMs: number };
+
+const statusByEnd = { completed: 'succeeded', failed: 'failed', canceled: 'skipped' } as const;
+
+/** The jobs of the project groups: each hands its instruction to the lead when it is due. */
+export class ScheduleService {
+  private readonly schedules: JsonList<StoredSchedule>;
+  private readonly runs: JsonList<StoredRun>;
+
+  constructor(
+    folder: string,
+    private readonly daemon: Daemon,
+  ) {
+    const idOf = ({ id }: { id: string }) => id;
+    this.schedules = new JsonList<StoredSchedule>(join(folder, 'team_schedules.json'), {
+      noun: 'Schedule',
+      idOf,
+    });
+    this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), { noun: 'Run', idOf });
+    // What was due while no daemon ran is not made up for, and a run that was under way has ended with it.
+    for (const schedule of this.schedules.items) this.schedules.put(withNextRun(schedule));
+    for (const run of this.runs.items) {
+      if (run.status === 'running')
+        this.runs.put({ ...run, status: 'failed', errorMessage: 'The daemon ended.' });
+    }
+  }
+
+  list(teamId: string): StoredSchedule[] {
+    return this.schedules.items.filter((schedule) => schedule.teamId === teamId);
+  }
+
+  require(teamId: string, scheduleId: string): StoredSchedule {
+    const schedule = this.schedules.require(scheduleId);
+    if (schedule.teamId !== teamId) throw new Refusal('not_found', `Schedule not found: ${scheduleId}`);
+    return schedule;
+  }
+
+  save(input: TeamScheduleInput): StoredSchedule {
+    const stored = input.id === undefined ? { id: newId('sch') } : this.require(input.teamId, input.id);
+    return this.schedules.put(withNextRun({ ...stored, ...input, id: stored.id }));
+  }
+
+  remove(schedule: StoredSchedule): void {
+    this.schedules.removeWhere((other) => other === schedule);
+    this.runs.removeWhere((run) => run.scheduleId === schedule.id);
+  }
+
+  forget(team: StoredTeam): void {
+    for (const schedule of this.list(team.id)) this.remove(schedule);
+  }
+
+  /** The newest first. */
+  runsOf(schedule: StoredSchedule): StoredRun[] {
+    return this.runs.items.filter((run) => run.scheduleId === schedule.id).reverse();
+  }
+
+  runDue(now: number): void {
+    for (const schedule of this.schedules.items) {
+      if (schedule.nextRunAtMs === null || schedule.nextRunAtMs > now) continue;
+      this.run(this.schedules.put(withNextRun(schedule)), 'timer');
+    }
+  }
+
+  run(schedule: StoredSchedule, triggerSource: 'manual' | 'timer'): StoredRun {
+    const run: StoredRun = {
+      id: newId('run'),
+      scheduleId: schedule.id,
+      status: 'running',
+      triggerSource,
+      startedAtMs: Date.now(),
+    };
+    try {
+      const { session, done } = this.instructLead(schedule);
+      const trace = { traceSessionId: session.sessionId, traceAgentId: session.projectId };
+      void done.then((end) => this.finish({ ...run, ...trace }, statusByEnd[end]));
+      return this.note(schedule, { ...run, ...trace });
+    } catch (error) {
+      const errorMessage = error instanceof Error ? error.message : String(error);
+      return this.note(schedule, { ...run, status: 'failed', durationMs: 0, errorMessage });
+    }
+  }
+
+  private instructLead(schedule: StoredSchedule) {
+    const team = this.daemon.teams.require(schedule.teamId);
+    const lead = team.members.find((member) => member.isLead);
+    if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
+    if (!lead) throw new Refusal('failed_precondition', 'The project group has no lead.');
+    const origin = { role: 'topic', originSourceType: 'schedule', originSourceId: schedule.id } as const;
+    const session = this.daemon.teamSessions.open(team, lead, schedule.name, origin);
+    const message = { text: schedule.promptTemplate, attachmentIds: [] };
+    const target = modelTargetOf(this.daemon.agents.require(lead.agentId));
+    return { session, done: startTurn(this.daemon, session, message, target).done };
+  }
+
+  private finish(run: StoredRun, status: (typeof statusByEnd)[TurnEnd]): void {
+    const schedule = this.schedules.find(run.scheduleId);
+    if (schedule) this.note(schedule, { ...run, status, durationMs: Date.now() - run.startedAtMs });
+  }
+
+  /** Keeps a run, and its outcome with the job. */
+  private note(schedule: StoredSchedule, run: StoredRun): StoredRun {
+    this.runs.put(run);
+    const outdated = new Set(this.runsOf(schedule).slice(KEPT_RUNS));
+    this.runs.removeWhere((other) => outdated.has(other));
+    this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
+    return run;
+  }
+}
+
+function withNextRun(schedule: Omit<StoredSchedule, 'nextRunAtMs'>): StoredSchedule {
+  const { enabled, scheduleExpr, timezone } = schedule;
+  const next = nextDueTime(scheduleExpr, timezone);
+  return { ...schedule, nextRunAtMs: enabled ? next : null };
+}

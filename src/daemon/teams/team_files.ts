@@ -1,0 +1,117 @@
+import { lstat, mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, relative, sep } from 'node:path';
+import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
+import { isInside, mediaTypeOf } from '../projects/project_files';
+import { Refusal } from '../server/refusal';
+import type { StoredTeam } from './team_store';
+
+const MOST_ENTRIES = 5000;
+
+export interface UploadedFile {
+  name: string;
+  bytes: Uint8Array;
+}
+
+/** The shared folder of a project group. Paths are given inside it, and nothing is touched outside. */
+export class TeamFiles {
+  constructor(private readonly team: Pick<StoredTeam, 'id' | 'assetFolder'>) {}
+
+  /** Everything below a folder, each folder before what it holds. */
+  async list(subpath: string): Promise<TeamFileList> {
+    const rootPath = await realpath(this.team.assetFolder);
+    const folders = [subpath === '' ? rootPath : await this.placeOf(subpath)];
+    const paths: string[] = [];
+    for (const folder of folders) {
+      if (paths.length > MOST_ENTRIES) break;
+      for (const entry of await readdir(folder, { withFileTypes: true })) {
+        const path = join(folder, entry.name);
+        paths.push(path);
+        if (entry.isDirectory()) folders.push(path);
+      }
+    }
+    const entries = await Promise.all(paths.slice(0, MOST_ENTRIES).map((path) => describe(rootPath, path)));
+    return { teamId: this.team.id, rootPath, truncated: paths.length > MOST_ENTRIES, entries };
+  }
+
+  async makeFolder(path: string): Promise<TeamWorkspaceEntry> {
+    const place = await this.freePlace(path);
+    await mkdir(place);
+    return this.entry(place);
+  }
+
+  async rename(path: string, newName: string): Promise<TeamWorkspaceEntry> {
+    const place = await this.occupiedPlace(path);
+    const next = await this.freePlace(join(dirname(path), basename(newName)));
+    await rename(place, next);
+    return this.entry(next);
+  }
+
+  async remove(path: string): Promise<void> {
+    await rm(await this.occupiedPlace(path), { recursive: true });
+  }
+
+  /** Stores all of the files or, when one of them is there already, none. */
+  async store(
+    folder: string,
+    files: readonly UploadedFile[],
+    mayReplace: boolean,
+  ): Promise<TeamWorkspaceEntry[]> {
+    const places = await Promise.all(
+      files.map(({ name }) => {
+        const path = join(folder, basename(name));
+        return mayReplace ? this.placeOf(path) : this.freePlace(path);
+      }),
+    );
+    await Promise.all(files.map(({ bytes }, index) => writeFile(places[index] ?? '', bytes)));
+    return Promise.all(places.map((place) => this.entry(place)));
+  }
+
+  /** Where a path lies on the disk; its folder has to exist, itself it need not. */
+  private async placeOf(path: string): Promise<string> {
+    const rootPath = await realpath(this.team.assetFolder);
+    const folder = await realpath(dirname(join(rootPath, path))).catch(() => null);
+    if (folder === null) throw new Refusal('not_found', `No such folder: ${dirname(path)}`);
+    const place = join(folder, basename(path));
+    if (!isInside(rootPath, await realpath(place).catch(() => place))) {
+      throw new Refusal('permission_denied', 'The path leads out of the shared folder.');
+    }
+    return place;
+  }
+
+  private async freePlace(path: string): Promise<string> {
+    const place = await this.placeOf(path);
+    if (await exists(place)) throw new Refusal('already_exists', `There is already a ${path}.`);
+    return place;
+  }
+
+  private async occupiedPlace(path: string): Promise<string> {
+    const place = await this.placeOf(path);
+    if (!(await exists(place))) throw new Refusal('not_found', `No such file or folder: ${path}`);
+    return place;
+  }
+
+  private async entry(place: string): Promise<TeamWorkspaceEntry> {
+    return describe(await realpath(this.team.assetFolder), place);
+  }
+}
+
+const exists = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
+
+async function describe(rootPath: string, place: string): Promise<TeamWorkspaceEntry> {
+  const entry = await lstat(place);
+  const path = relative(rootPath, place).split(sep).join('/');
+  const isFolder = entry.isDirectory();
+  return {
+    path,
+    parentPath: path.includes('/') ? dirname(path) : '',
+    name: basename(path),
+    kind: isFolder ? 'dir' : 'file',
+    sizeBytes: isFolder ? 0 : entry.size,
+    modifiedAtUnixMs: Math.trunc(entry.mtimeMs),
+    ...(isFolder ? {} : { mimeType: mediaTypeOf(path) }),
+  };
+}

@@ -1,0 +1,128 @@
+import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import type { ConnectorCapability, TeamConnectorInput } from '../../shared/api/team_records';
+import { modelTargetOf } from '../agents/agent_model';
+import { startTurn } from '../chat/start_turn';
+import type { Daemon } from '../daemon';
+import type { RecordRouteTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import { optionalText, requiredText, textList } from '../server/request_fields';
+import type { SessionRecord } from '../sessions/session_records';
+import { teamOf } from './team_routes';
+
+const USUAL_COUNT = 50;
+
+/** How many entries a log read asks for; queries carry numbers as text. */
+const countOf = (request: JsonRecord): number => Number(optionalText(request, 'limit') ?? USUAL_COUNT);
+
+const scheduleOf = (daemon: Daemon, request: JsonRecord) =>
+  daemon.schedules.require(requiredText(request, 'teamId'), requiredText(request, 'scheduleId'));
+const connectorOf = (daemon: Daemon, request: JsonRecord) =>
+  daemon.connectors.require(requiredText(request, 'connectorId'), requiredText(request, 'teamId'));
+
+function readConnector(request: JsonRecord): TeamConnectorInput {
+  const id = optionalText(request, 'id');
+  const scope = Object.entries(recordOf(request.scopeConfig)).map(([name, value]) => [name, String(value)]);
+  const capabilities = textList(request, 'capabilities');
+  const known: ConnectorCapability[] = ['tools', 'ingress', 'reply'];
+  return {
+    ...(id !== null && { id }),
+    teamId: requiredText(request, 'teamId'),
+    pluginId: requiredText(request, 'pluginId'),
+    name: requiredText(request, 'name'),
+    scopeConfig: Object.fromEntries(scope),
+    enabled: request.enabled !== false,
+    ingressEnabled: request.ingressEnabled === true,
+    capabilities: known.filter((capability) => capabilities.includes(capability)),
+    identityId: optionalText(request, 'identityId'),
+  };
+}
+
+/** The lead's session for a connector, which begins with the connector's first event. */
+function sessionOfConnector(daemon: Daemon, connectorId: string): SessionRecord {
+  const connector = daemon.connectors.require(connectorId);
+  const team = daemon.teams.require(connector.teamId);
+  const lead = team.members.find(({ isLead }) => isLead);
+  if (!lead) throw new Refusal('failed_precondition', 'The project group has no lead.');
+  return (
+    daemon.teamSessions.findByOrigin(team, connectorId) ??
+    daemon.teamSessions.open(team, lead, connector.name, {
+      role: 'topic',
+      parentSessionId: `connector:${connectorId}`,
+      originSourceType: 'connector',
+      originSourceId: connectorId,
+    })
+  );
+}
+
+export const teamJobRoutes: RecordRouteTable = {
+  'GET /api/v1/teams/schedules': (daemon, request) => ({
+    schedules: daemon.schedules.list(teamOf(daemon, request).id),
+  }),
+
+  'POST /api/v1/teams/schedules/upsert'(daemon, request) {
+    const id = optionalText(request, 'id');
+    const schedule = {
+      ...(id !== null && { id }),
+      teamId: teamOf(daemon, request).id,
+      name: requiredText(request, 'name'),
+      scheduleExpr: requiredText(request, 'scheduleExpr'),
+      timezone: requiredText(request, 'timezone'),
+      promptTemplate: requiredText(request, 'promptTemplate'),
+      enabled: request.enabled !== false,
+    };
+    return { schedule: daemon.schedules.save(schedule) };
+  },
+
+  'POST /api/v1/teams/schedules/remove'(daemon, request) {
+    daemon.schedules.remove(scheduleOf(daemon, request));
+    return { ok: true };
+  },
+
+  'POST /api/v1/teams/schedules/trigger': (daemon, request) => ({
+    run: daemon.schedules.run(scheduleOf(daemon, request), 'manual'),
+  }),
+
+  'GET /api/v1/teams/schedules/runs': (daemon, request) => ({
+    runs: daemon.schedules.runsOf(scheduleOf(daemon, request)).slice(0, countOf(request)),
+  }),
+
+  'GET /api/v1/teams/connectors': (daemon, request) => ({
+    connectors: daemon.connectors.list(teamOf(daemon, request).id),
+  }),
+
+  'POST /api/v1/teams/connectors/upsert'(daemon, request) {
+    teamOf(daemon, request);
+    return { connector: daemon.connectors.save(readConnector(request)) };
+  },
+
+  'POST /api/v1/teams/connectors/remove'(daemon, request) {
+    daemon.connectors.remove(connectorOf(daemon, request));
+    return { ok: true };
+  },
+
+  'POST /api/v1/teams/connectors/session'(daemon, request) {
+    const { id, teamId } = connectorOf(daemon, request);
+    const { sessionId } = sessionOfConnector(daemon, id);
+    const sessions = daemon.teamSessions.list(teamId);
+    return { session: sessions.find((session) => session.sessionId === sessionId) };
+  },
+
+  'GET /api/v1/teams/connectors/events': (daemon, request) => ({
+    events: daemon.connectors.eventsOf(connectorOf(daemon, request)).slice(0, countOf(request)),
+  }),
+
+  /** Takes calls only with the daemon's token, like every other endpoint, and whatever the plugin. */
+  'POST /api/v1/teams/connectors/:connectorId/webhook'(daemon, { connectorId, ...payload }) {
+    const connector = daemon.connectors.require(String(connectorId));
+    if (!connector.enabled) throw new Refusal('failed_precondition', 'The connector is switched off.');
+    const event = { direction: 'inbound', eventType: 'webhook.received', payload };
+    if (!connector.ingressEnabled) return { event: daemon.connectors.note(connector, event) };
+    const session = sessionOfConnector(daemon, connector.id);
+    const message = { text: `${connector.name}：\n\n${JSON.stringify(payload, null, 2)}`, attachmentIds: [] };
+    const agent = daemon.agents.require(session.projectId);
+    if (daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
+    else startTurn(daemon, session, message, modelTargetOf(agent));
+    const trace = { traceSessionId: session.sessionId, traceAgentId: agent.id };
+    return { event: daemon.connectors.note(connector, { ...event, ...trace }) };
+  },
+};

@@ -1,0 +1,175 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+import { recordOf } from '../../shared/api/json_record';
+import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
+import { modelTargetOf } from '../agents/agent_model';
+import { readMessage } from '../chat/chat_message';
+import { startTurn } from '../chat/start_turn';
+import type { Daemon } from '../daemon';
+import type { RecordRouteTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import { oneOf, optionalBoolean, optionalText, requiredText } from '../server/request_fields';
+import type { StoredMember, StoredTeam } from './team_store';
+
+export const teamOf = (daemon: Daemon, request: JsonRecord): StoredTeam =>
+  daemon.teams.require(requiredText(request, 'teamId'));
+
+const memberOf = (daemon: Daemon, team: StoredTeam, request: JsonRecord): StoredMember =>
+  daemon.teams.requireMember(team, requiredText(request, 'memberId'));
+
+/** A text as it stands, which may be empty. */
+const textOf = (request: JsonRecord, name: string): string | undefined => {
+  const value = request[name];
+  return typeof value === 'string' ? value : undefined;
+};
+
+/** Goals come from models, which this daemon has none of; its groups are at work while a member answers. */
+function describe(daemon: Daemon, team: StoredTeam): Team {
+  const busy = daemon.teamSessions.list(team.id).filter(({ status }) => status === 'running');
+  return {
+    ...team,
+    goals: [],
+    activeTaskCount: busy.length,
+    pendingTaskCount: 0,
+    blockedTaskCount: 0,
+    busyMemberCount: new Set(busy.map(({ memberId }) => memberId)).size,
+    memberCount: team.members.length,
+  };
+}
+
+/** Tells the clients of a change and answers the group as it is now. */
+function announced(daemon: Daemon, team: StoredTeam, action = 'team.updated'): Team {
+  daemon.projectEvents.addOfTeam(team, action);
+  return describe(daemon, team);
+}
+
+function update(daemon: Daemon, request: JsonRecord): StoredTeam {
+  const team = teamOf(daemon, request);
+  const [title, description] = [optionalText(request, 'title'), textOf(request, 'description')];
+  const texts = { ...(title !== null && { title }), ...(description !== undefined && { description }) };
+  const memberId = optionalText(request, 'memberId');
+  if (memberId !== null) return daemon.teams.changeMember(team, memberId, texts);
+  const [enabled, assetFolder] = [optionalBoolean(request, 'enabled'), textOf(request, 'assetFolder')];
+  return daemon.teams.change(team, {
+    ...texts,
+    ...(enabled !== null && { enabled }),
+    ...(assetFolder !== undefined && { assetFolder }),
+  });
+}
+
+/** Into the member's running turn, or behind it, or as the beginning of a new one. */
+function sendMessage(daemon: Daemon, request: JsonRecord): TeamMessageAnswer & JsonRecord {
+  const team = teamOf(daemon, request);
+  if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
+  const member = memberOf(daemon, team, request);
+  const mode = oneOf(request, 'mode', ['steer', 'queue']);
+  const session = daemon.teamSessions.conversationOf(team, member);
+  const { sessionId } = session;
+  const attachments: unknown[] = Array.isArray(request.attachments) ? request.attachments : [];
+  const attachmentIds = attachments.map((attachment) => requiredText(recordOf(attachment), 'attachmentId'));
+  const message = readMessage({ attachmentIds }, request.message, sessionId, daemon.attachments);
+
+  if (mode === 'steer') {
+    const steer = daemon.chats.steer(session, message, 'user');
+    if (!steer) throw new Refusal('aborted', 'session has no active model turn');
+    return { sessionId, steerId: steer.steerId, outcome: 'steered' };
+  }
+  if (daemon.chats.isBusy(session) || daemon.queues.hasWaiting(session)) {
+    return { sessionId, queueItemId: daemon.queues.enqueue(session, message).queueItemId, outcome: 'queued' };
+  }
+  const target = modelTargetOf(daemon.agents.require(member.agentId));
+  return { sessionId, turnId: startTurn(daemon, session, message, target).id, outcome: 'accepted' };
+}
+
+export const teamRoutes: RecordRouteTable = {
+  'GET /api/v1/teams'(daemon, request) {
+    const space = daemon.spaces.require(requiredText(request, 'spaceId'));
+    return { teams: daemon.teams.list(space.id).map((team) => describe(daemon, team)) };
+  },
+
+  'GET /api/v1/teams/get': (daemon, request) => describe(daemon, teamOf(daemon, request)),
+
+  'POST /api/v1/teams/create'(daemon, request) {
+    const team = daemon.teams.create({
+      spaceId: daemon.spaces.require(optionalText(request, 'spaceId')).id,
+      title: requiredText(request, 'title'),
+      description: textOf(request, 'description') ?? '',
+      assetFolder: optionalText(request, 'assetFolder') ?? '',
+      members: [],
+    });
+    return announced(daemon, team, 'team.created');
+  },
+
+  'POST /api/v1/teams/update': (daemon, request) => announced(daemon, update(daemon, request)),
+
+  /** The posts come along, but not the agents: each of them has one post in a space. */
+  'POST /api/v1/teams/copy'(daemon, request) {
+    const source = teamOf(daemon, request);
+    const copy = daemon.teams.create({
+      spaceId: source.spaceId,
+      title: optionalText(request, 'title') ?? `${source.title} 副本`,
+      description: textOf(request, 'description') ?? source.description,
+      assetFolder: optionalText(request, 'assetFolder') ?? source.assetFolder,
+      members: source.members.map((member) => ({ ...member, agentId: '', isLead: false })),
+    });
+    return announced(daemon, copy, 'team.created');
+  },
+
+  /** The members' sessions stay with their agents, the shared folder on the disk. */
+  'POST /api/v1/teams/delete'(daemon, request) {
+    const team = teamOf(daemon, request);
+    daemon.teams.remove(team);
+    for (const part of [daemon.schedules, daemon.connectors, daemon.knowledge, daemon.teamSessions]) {
+      part.forget(team);
+    }
+    daemon.projectEvents.addOfTeam(team, 'team.deleted');
+    return { deleted: true, teamId: team.id };
+  },
+
+  'POST /api/v1/teams/member/add'(daemon, request) {
+    const agent = daemon.agents.require(requiredText(request, 'agentId'));
+    const team = daemon.teams.addMember(teamOf(daemon, request), {
+      agentId: agent.id,
+      title: optionalText(request, 'title') ?? agent.name ?? agent.id,
+      description: textOf(request, 'description') ?? '',
+    });
+    return announced(daemon, team, 'team.member.updated');
+  },
+
+  'POST /api/v1/teams/member/remove'(daemon, request) {
+    const team = daemon.teams.removeMember(teamOf(daemon, request), requiredText(request, 'memberId'));
+    return announced(daemon, team, 'team.member.updated');
+  },
+
+  'POST /api/v1/teams/member/lead'(daemon, request) {
+    const team = daemon.teams.setLead(teamOf(daemon, request), requiredText(request, 'memberId'));
+    return announced(daemon, team, 'team.member.updated');
+  },
+
+  'POST /api/v1/teams/conversation'(daemon, request) {
+    const team = teamOf(daemon, request);
+    const { sessionId } = daemon.teamSessions.open(team, memberOf(daemon, team, request), team.title);
+    return { sessionId };
+  },
+
+  'POST /api/v1/teams/message': sendMessage,
+
+  'GET /api/v1/teams/agent_sessions'(daemon, request) {
+    const agentId = optionalText(request, 'agentId');
+    const sessions = daemon.teamSessions.list(teamOf(daemon, request).id);
+    return { sessions: sessions.filter((session) => agentId === null || session.agentId === agentId) };
+  },
+
+  /** The agent looks back on its work for the group, in a session of its own. */
+  'POST /api/v1/teams/reflect'(daemon, request) {
+    const team = teamOf(daemon, request);
+    const agent = daemon.agents.require(requiredText(request, 'agentId'));
+    const member = team.members.find(({ agentId }) => agentId === agent.id);
+    if (!member) throw new Refusal('not_found', `The agent is not in the project group: ${agent.id}`);
+    const session = daemon.teamSessions.open(team, member, `每日反思 · ${team.title}`, {
+      role: 'reflection',
+    });
+    const message = { text: `回顾你在项目组“${team.title}”的工作。`, attachmentIds: [] };
+    const turn = startTurn(daemon, session, message, modelTargetOf(agent));
+    return { success: true, sessionId: session.sessionId, turnId: turn.id };
+  },
+};

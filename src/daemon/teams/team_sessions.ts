@@ -1,0 +1,93 @@
+import { join } from 'node:path';
+import type { TeamAgentSession } from '../../shared/api/team_records';
+import type { ChatService } from '../chat/chat_service';
+import { Refusal } from '../server/refusal';
+import type { SessionRecord } from '../sessions/session_records';
+import type { SessionStore } from '../sessions/session_store';
+import { JsonList } from '../state/json_list';
+import type { StoredMember, StoredTeam } from './team_store';
+
+/** What opened a session that is not the member's own conversation. */
+export interface SessionOrigin {
+  role: 'topic' | 'reflection';
+  parentSessionId?: string;
+  originSourceType?: 'schedule' | 'connector';
+  originSourceId?: string;
+}
+
+interface SessionLink extends Omit<SessionOrigin, 'role'> {
+  sessionId: string;
+  teamId: string;
+  memberId: string;
+  role: SessionOrigin['role'] | 'main';
+}
+
+interface Services {
+  chats: ChatService;
+  sessions: SessionStore;
+}
+
+/** Which sessions the members of the project groups hold; a member's agent is the project of them. */
+export class TeamSessions {
+  private readonly links: JsonList<SessionLink>;
+
+  constructor(
+    folder: string,
+    private readonly services: Services,
+  ) {
+    this.links = new JsonList(join(folder, 'team_sessions.json'), {
+      noun: 'Session',
+      idOf: ({ sessionId }) => sessionId,
+    });
+  }
+
+  open(
+    team: StoredTeam,
+    member: StoredMember,
+    title: string,
+    origin: SessionOrigin | { role: 'main' } = { role: 'main' },
+  ): SessionRecord {
+    if (member.agentId === '') throw new Refusal('failed_precondition', 'No agent holds this post.');
+    const session = this.services.sessions.create(member.agentId, title);
+    this.links.put({ ...origin, sessionId: session.sessionId, teamId: team.id, memberId: member.id });
+    return session;
+  }
+
+  /** The member's latest conversation in the group, which begins with the first message. */
+  conversationOf(team: StoredTeam, member: StoredMember): SessionRecord {
+    const latest = this.linked(team.id)
+      .filter(({ link }) => link.memberId === member.id && link.role === 'main')
+      .at(-1);
+    return latest?.session ?? this.open(team, member, team.title);
+  }
+
+  findByOrigin(team: StoredTeam, originSourceId: string): SessionRecord | undefined {
+    return this.linked(team.id).find(({ link }) => link.originSourceId === originSourceId)?.session;
+  }
+
+  list(teamId: string): TeamAgentSession[] {
+    return this.linked(teamId).map(({ link, session }) => ({
+      ...link,
+      agentId: session.projectId,
+      title: session.title,
+      status: this.services.chats.isBusy(session) ? 'running' : 'idle',
+      createdAtUnixMs: session.createdAtUnixMs,
+      updatedAtUnixMs: session.updatedAtUnixMs,
+      hasMessages: this.services.sessions.history(session).messages.length > 0,
+      fileScope: [],
+    }));
+  }
+
+  forget(team: StoredTeam): void {
+    this.links.removeWhere((link) => link.teamId === team.id);
+  }
+
+  /** The group's sessions that still exist. */
+  private linked(teamId: string): { link: SessionLink; session: SessionRecord }[] {
+    const links = this.links.items.filter((link) => link.teamId === teamId);
+    return links.flatMap((link) => {
+      const session = this.services.sessions.find(link.sessionId);
+      return session ? { link, session } : [];
+    });
+  }
+}

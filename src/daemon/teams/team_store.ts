@@ -1,0 +1,114 @@
+import { statSync } from 'node:fs';
+import { isAbsolute, join, resolve } from 'node:path';
+import { Refusal } from '../server/refusal';
+import { JsonList } from '../state/json_list';
+import { newId } from '../state/new_id';
+
+export interface StoredMember {
+  id: string;
+  agentId: string;
+  title: string;
+  description: string;
+  isLead: boolean;
+}
+
+export interface StoredTeam {
+  id: string;
+  spaceId: string;
+  title: string;
+  description: string;
+  assetFolder: string;
+  enabled: boolean;
+  members: StoredMember[];
+}
+
+type Changes = Partial<Pick<StoredTeam, 'title' | 'description' | 'assetFolder' | 'enabled'>>;
+
+/** Clients know these reasons by their words. */
+function requireAssetFolder(path: string): string {
+  const refuse = (reason: string) => new Refusal('invalid_argument', `assetFolder ${reason}`);
+  if (path === '') throw refuse('is required');
+  if (!isAbsolute(path)) throw refuse('must be an absolute path');
+  if (!statSync(path, { throwIfNoEntry: false })?.isDirectory())
+    throw refuse('must be an existing directory');
+  return resolve(path);
+}
+
+export class TeamStore {
+  private readonly teams: JsonList<StoredTeam>;
+
+  constructor(folder: string) {
+    this.teams = new JsonList(join(folder, 'teams.json'), { noun: 'Project group', idOf: ({ id }) => id });
+  }
+
+  list(spaceId: string): StoredTeam[] {
+    return this.teams.items.filter((team) => team.spaceId === spaceId);
+  }
+
+  find(teamId: string): StoredTeam | undefined {
+    return this.teams.find(teamId);
+  }
+
+  require(teamId: string): StoredTeam {
+    return this.teams.require(teamId);
+  }
+
+  create(
+    team: Pick<StoredTeam, 'spaceId' | 'title' | 'description' | 'assetFolder' | 'members'>,
+  ): StoredTeam {
+    const assetFolder = requireAssetFolder(team.assetFolder);
+    return this.teams.put({ ...team, id: newId('team'), assetFolder, enabled: true });
+  }
+
+  change(team: StoredTeam, changes: Changes): StoredTeam {
+    const { assetFolder } = changes;
+    const folder = assetFolder === undefined ? {} : { assetFolder: requireAssetFolder(assetFolder) };
+    return this.teams.put({ ...team, ...changes, ...folder });
+  }
+
+  remove(team: StoredTeam): void {
+    this.teams.removeWhere((other) => other === team);
+  }
+
+  /** An agent has one post in a space. */
+  addMember(team: StoredTeam, post: Omit<StoredMember, 'id' | 'isLead'>): StoredTeam {
+    const isAppointed = this.list(team.spaceId).some(({ members }) =>
+      members.some((member) => member.agentId === post.agentId),
+    );
+    if (isAppointed) {
+      throw new Refusal('already_exists', 'agent already serves in a project group in this space');
+    }
+    const member = { ...post, id: newId('mbr'), isLead: false };
+    return this.teams.put({ ...team, members: [...team.members, member] });
+  }
+
+  requireMember(team: StoredTeam, memberId: string): StoredMember {
+    const member = team.members.find(({ id }) => id === memberId);
+    if (!member) throw new Refusal('not_found', `Member not found: ${memberId}`);
+    return member;
+  }
+
+  changeMember(
+    team: StoredTeam,
+    memberId: string,
+    changes: Partial<Pick<StoredMember, 'title' | 'description'>>,
+  ): StoredTeam {
+    const changed = this.requireMember(team, memberId);
+    const members = team.members.map((member) => (member === changed ? { ...member, ...changes } : member));
+    return this.teams.put({ ...team, members });
+  }
+
+  setLead(team: StoredTeam, memberId: string): StoredTeam {
+    const lead = this.requireMember(team, memberId);
+    const members = team.members.map((member) => ({ ...member, isLead: member === lead }));
+    return this.teams.put({ ...team, members });
+  }
+
+  removeMember(team: StoredTeam, memberId: string): StoredTeam {
+    const removed = this.requireMember(team, memberId);
+    if (removed.isLead) {
+      throw new Refusal('failed_precondition', 'The lead stays until the group has another one.');
+    }
+    return this.teams.put({ ...team, members: team.members.filter((member) => member !== removed) });
+  }
+}
