@@ -1,8 +1,18 @@
 // Builds what changed since the last build: the interface's pages, the host, the bridge script and the daemon.
 import { createHash } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { gzipSync } from 'node:zlib';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const output = join(root, 'dist');
@@ -36,7 +46,7 @@ async function bundle(entry, outputFile, { format, isNode, bundlePackages = true
     ...(isNode ? { ssr: { noExternal: bundlePackages ? true : undefined } } : {}),
     build: {
       ssr: isNode ? entry : undefined,
-      outDir: dirname(join(output, outputFile)),
+      outDir: dirname(outputFile),
       emptyOutDir: false,
       copyPublicDir: false,
       target: isNode ? 'node20' : 'chrome120',
@@ -58,31 +68,36 @@ async function bundle(entry, outputFile, { format, isNode, bundlePackages = true
 const targets = {
   interface: {
     inputs: ['src/interface', 'src/shared'],
-    async build() {
+    async build(folder) {
       const { build } = await import('vite');
-      await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+      await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { outDir: folder } });
     },
   },
   host: {
     inputs: ['src/host', 'src/platform', 'src/shared'],
-    build: () =>
-      bundle('src/host/main/main.ts', 'host/main.js', { format: 'es', isNode: true, bundlePackages: false }),
+    build: (folder) =>
+      bundle('src/host/main/main.ts', join(folder, 'main.js'), {
+        format: 'es',
+        isNode: true,
+        bundlePackages: false,
+      }),
   },
   bridge: {
     inputs: ['src/bridge', 'src/shared'],
-    build: () => bundle('src/bridge/bridge.ts', 'bridge/bridge.js', { format: 'iife', isNode: false }),
+    build: (folder) =>
+      bundle('src/bridge/bridge.ts', join(folder, 'bridge.js'), { format: 'iife', isNode: false }),
   },
   daemon: {
     inputs: ['src/daemon', 'src/shared'],
-    async build() {
-      await bundle('src/daemon/main.ts', 'daemon/reraviziv', {
+    async build(folder) {
+      await bundle('src/daemon/main.ts', join(folder, 'reraviziv'), {
         format: 'cjs',
         isNode: true,
         banner: '#!/usr/bin/env node',
       });
-      chmodSync(join(output, 'daemon/reraviziv'), 0o755);
+      chmodSync(join(folder, 'reraviziv'), 0o755);
       // The project's own manifest makes files ES modules; the daemon is one plain script.
-      writeFileSync(join(output, 'daemon/package.json'), '{ "type": "commonjs" }\n');
+      writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n');
     },
   },
 };
@@ -95,27 +110,33 @@ function readStamps() {
   }
 }
 
+/** Builds beside the present files and then takes their place: someone may be running them. */
+async function buildInto(folder, build) {
+  const [next, previous] = ['next', 'previous'].map((name) => `${folder}.${name}-${process.pid}`);
+  await build(next);
+  if (existsSync(folder)) renameSync(folder, previous);
+  renameSync(next, folder);
+  rmSync(previous, { recursive: true, force: true });
+}
+
 /** Builds the targets whose sources changed; answers their names. */
 export async function buildChanged() {
-  const stamps = readStamps();
   const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
   const built = [];
   mkdirSync(output, { recursive: true });
   for (const [name, target] of Object.entries(targets)) {
     const stamp = fingerprint(target.inputs, common);
-    if (stamps[name] === stamp && existsSync(join(output, name))) continue;
-    rmSync(join(output, name), { recursive: true, force: true });
-    await target.build();
-    stamps[name] = stamp;
+    if (readStamps()[name] === stamp && existsSync(join(output, name))) continue;
+    await buildInto(join(output, name), target.build);
     built.push(name);
-    writeFileSync(stampFile, `${JSON.stringify(stamps, null, 2)}\n`);
+    writeFileSync(stampFile, `${JSON.stringify({ ...readStamps(), [name]: stamp }, null, 2)}\n`);
   }
   if (built.length > 0 || !existsSync(join(output, 'build-meta.json'))) {
     const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
     const record = {
       appVersion: version,
       electronBaseVersion: '',
-      mainProcessHash: stamps.host,
+      mainProcessHash: readStamps().host,
       rendererHash: '',
     };
     writeFileSync(join(output, 'build-meta.json'), `${JSON.stringify(record, null, 2)}\n`);
@@ -123,7 +144,19 @@ export async function buildChanged() {
   return built;
 }
 
+/** How much a window loads before it can show anything. */
+function describeEntryScript() {
+  const page = readFileSync(join(output, 'interface/index.html'), 'utf8');
+  const [, path] = /<script type="module"[^>]* src="([^"]+)"/.exec(page);
+  const script = readFileSync(join(output, 'interface', path));
+  const [size, compressed] = [script, gzipSync(script)].map(
+    ({ length }) => `${Math.round(length / 1000)} kB`,
+  );
+  return `Entry script of the interface: ${size}, compressed ${compressed}.`;
+}
+
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
   const built = await buildChanged();
   console.log(built.length > 0 ? `Built: ${built.join(', ')}.` : 'Nothing changed since the last build.');
+  console.log(describeEntryScript());
 }
