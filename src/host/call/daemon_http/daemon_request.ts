@@ -1,6 +1,7 @@
 import { type IncomingMessage, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { Readable } from 'node:stream';
+import { isSuccess, readText } from '../connect_rpc/connect_request';
 import type { DaemonEndpoint } from '../connect_rpc/daemon_channel';
 
 export interface DaemonRequest {
@@ -52,6 +53,23 @@ export function sendDaemonRequest(
     if (form?.body) Readable.from(form.body).on('error', reject).pipe(request);
     else request.end(JSON.stringify(body));
   });
+}
+
+export interface DaemonAnswer {
+  status: number;
+  isSuccess: boolean;
+  text: string;
+}
+
+export async function askDaemon(endpoint: DaemonEndpoint, request: DaemonRequest): Promise<DaemonAnswer> {
+  const answer = await sendDaemonRequest(endpoint, request);
+  return { status: answer.statusCode ?? 0, isSuccess: isSuccess(answer), text: await readText(answer) };
+}
+
+/** A call of the host service that needs none of what the window's channel does with one. */
+export function hostServiceCall(rpcName: string, body: unknown): DaemonRequest {
+  const headers = { 'Connect-Protocol-Version': '1' };
+  return { method: 'POST', path: `/tessarin.v1.hostservice/${rpcName}`, body, headers };
 }
 
 /** The whole body, or nothing when it is larger than the limit; what is left is then not read. */

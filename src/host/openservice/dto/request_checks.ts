@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 
 /** A member that must be a text with something in it; comes back trimmed. */
 export function requireText(input: unknown, name: string): string {
@@ -6,6 +6,19 @@ export function requireText(input: unknown, name: string): string {
   const text = typeof value === 'string' ? value.trim() : '';
   if (text === '') throw new Error(`Invalid or missing ${name}`);
   return text;
+}
+
+/** A member as a trimmed text; empty when it is none. */
+export function trimmedText(input: unknown, name: string): string {
+  const value = recordOf(input)[name];
+  return typeof value === 'string' ? value.trim() : '';
+}
+
+/** Like `requireText`, in the words of the handlers that speak of project groups, providers and clips. */
+export function requiredId(input: unknown, name: string): string {
+  const id = trimmedText(input, name);
+  if (id === '') throw new Error(`${name} is required`);
+  return id;
 }
 
 /** Only the named members that the input has, in the order of the names. */

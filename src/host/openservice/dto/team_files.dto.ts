@@ -1,5 +1,5 @@
 import { recordOf } from '../../../shared/api/json_record';
-import { requiredId, trimmedText } from './team_id.dto';
+import { requiredId, trimmedText } from './request_checks';
 
 const MAX_TEAM_UPLOAD_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_TEAM_UPLOAD_TOTAL_BYTES = 200 * 1024 * 1024;

@@ -1,5 +1,5 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { requiredId } from './team_id.dto';
+import { requiredId } from './request_checks';
 
 export function documentReference(input: unknown): { teamId: string; docId: string } {
   return { teamId: requiredId(input, 'teamId'), docId: requiredId(input, 'docId') };

@@ -13,6 +13,7 @@ import type { IpcGate } from './gate';
 import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
 import { registerModelIpc } from './model.ipc';
 import { registerProjectIpc } from './project.ipc';
+import { registerProviderIpc } from './provider.ipc';
 import { registerSessionIpc } from './session.ipc';
 import { registerTeamIpc } from './team.ipc';
 import { refuseUnservedChannels } from './unserved_channels';
@@ -52,6 +53,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerVaultIpc({ gate, dataDir, session: options.session });
   registerCapabilitiesIpc({ gate, rpc });
   registerTeamIpc({ gate, rpc });
+  registerProviderIpc({ gate, rpc });
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);
 }

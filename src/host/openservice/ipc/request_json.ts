@@ -1,7 +1,6 @@
 import { parseRecord, textOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
-import { type DaemonRequest, daemonAddress, sendDaemonRequest } from '../../call/daemon_http/daemon_request';
+import { askDaemon, type DaemonRequest, daemonAddress } from '../../call/daemon_http/daemon_request';
 import { type HttpExchange, logHttpExchange, newRequestId } from '../../common/logger';
 import type { DaemonRpc } from './handler_ports';
 
@@ -34,17 +33,15 @@ export async function requestJson(
     const durationMs = Math.round(performance.now() - startedAt);
     logHttpExchange(scope, { requestId, method, url, durationMs, ...outcome });
   };
-  const exchange = async () => {
-    const headers = { 'x-request-id': requestId };
-    const answer = await sendDaemonRequest(connection, { method, path, body, headers });
-    return { status: answer.statusCode ?? 0, hasSucceeded: isSuccess(answer), text: await readText(answer) };
-  };
 
-  const { status, hasSucceeded, text } = await exchange().catch((error: unknown) => {
-    log({ error: String(error) });
-    throw error;
-  });
-  if (hasSucceeded) {
+  const headers = { 'x-request-id': requestId };
+  const { status, isSuccess, text } = await askDaemon(connection, { method, path, body, headers }).catch(
+    (error: unknown) => {
+      log({ error: String(error) });
+      throw error;
+    },
+  );
+  if (isSuccess) {
     log({ status });
     return JSON.parse(text);
   }

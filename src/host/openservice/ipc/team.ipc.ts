@@ -1,7 +1,7 @@
 import { teamBridge } from '../../../shared/api/bridge/team.bridge';
 import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { queryOf } from '../../call/daemon_http/daemon_request';
-import { requiredId, trimmedText } from '../dto/team_id.dto';
+import { requiredId, trimmedText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 import { registerTeamFilesIpc } from './team_files.ipc';

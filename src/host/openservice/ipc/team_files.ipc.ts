@@ -1,8 +1,8 @@
 import { teamBridge } from '../../../shared/api/bridge/team.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { queryOf } from '../../call/daemon_http/daemon_request';
+import { requiredId, trimmedText } from '../dto/request_checks';
 import { teamUploadForm, teamWorkspaceFileName, teamWorkspacePath } from '../dto/team_files.dto';
-import { requiredId, trimmedText } from '../dto/team_id.dto';
 import type { TeamRequests } from './team_requests';
 
 const ROUTE = '/api/v1/teams/files';

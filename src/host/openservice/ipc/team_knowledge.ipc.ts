@@ -1,7 +1,7 @@
 import { teamBridge } from '../../../shared/api/bridge/team.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { queryOf } from '../../call/daemon_http/daemon_request';
-import { requiredId, trimmedText } from '../dto/team_id.dto';
+import { requiredId, trimmedText } from '../dto/request_checks';
 import { distillBody, documentReference, rollbackBody, statusBody } from '../dto/team_knowledge.dto';
 import type { TeamRequests } from './team_requests';
 

@@ -6,7 +6,6 @@ import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
 import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
-import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
 import { taskBridge } from '../../../shared/api/bridge/task.bridge';
 import { triggerBridge } from '../../../shared/api/bridge/trigger.bridge';
 import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
@@ -22,7 +21,6 @@ const unservedFeatures = {
   Extensions: extensionBridge,
   Triggers: triggerBridge,
   'The mobile companion': mobileBridge,
-  'Provider setup': providerBridge,
   'Client updates': unservedUpdates,
   'The clip service': cutloomBridge,
   'Background tasks': taskBridge,

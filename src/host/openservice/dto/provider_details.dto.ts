@@ -1,0 +1,144 @@
+import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { isNonBlankText } from '../../../shared/api/json_value';
+import type {
+  ProviderAccount,
+  ProviderModelObject,
+  ProviderRecord,
+} from '../../../shared/api/provider_records';
+
+/** Shown in place of a stored key. */
+export const API_KEY_MASK = 'sk-••••';
+
+const keyOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
+const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
+  choices.find((choice) => choice === value);
+
+/** The driver that serves a provider: the first that goes by one of the provider's names. */
+export function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord {
+  const { driverKey, providerType, type, officialProvider, name } = provider;
+  const wanted = [driverKey, providerType, type, officialProvider, name].map(keyOf).filter(Boolean);
+  const found = drivers.find((driver) => {
+    const { driverKey: ownKey, id, aliases } = recordOf(driver);
+    return [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(keyOf(key)));
+  });
+  return recordOf(found);
+}
+
+/** The accounts as a page may see them: without their keys. */
+export function normalizeAccounts(listed: unknown): ProviderAccount[] {
+  return listOf(listed).flatMap((entry) => {
+    const account = recordOf(entry);
+    const accountId = textIn(account.accountId) || textIn(account.id);
+    if (!accountId) return [];
+    const mask = isNonBlankText(account.maskedKey) ? account.maskedKey : undefined;
+    const flags = ['enabled', 'preferred', 'isDefault'].filter((name) => typeof account[name] === 'boolean');
+    const addresses = ['baseUrl', 'proxy'].filter((name) => typeof account[name] === 'string');
+    const authType = oneOf(account.authType, 'oauth', 'api_key');
+    const maskedKey = mask ?? (isNonBlankText(account.key) ? API_KEY_MASK : undefined);
+    return {
+      accountId,
+      ...(typeof account.alias === 'string' && { alias: account.alias }),
+      ...(maskedKey && { maskedKey }),
+      ...(authType && { authType }),
+      ...Object.fromEntries([...flags, ...addresses].map((name) => [name, account[name]])),
+    };
+  });
+}
+
+/** Whether a provider runs on this computer, as far as its driver or its address tells. */
+export function providerIsLocal(driver: JsonRecord, baseUrl: unknown): boolean {
+  if (driver.isLocal === true) return true;
+  const address = keyOf(baseUrl);
+  // Without a scheme, "localhost:80" reads as an address whose scheme is "localhost".
+  const host = URL.canParse(address) ? new URL(address).hostname : '';
+  if (host === '') return /localhost|127\.0\.0\.1/.test(address);
+  return ['localhost', '127.0.0.1', '[::1]'].includes(host);
+}
+
+function mergeModels({ modelObjects, models }: JsonRecord): ProviderModelObject[] {
+  const merged = new Map<string, ProviderModelObject>();
+  for (const entry of [...listOf(modelObjects), ...listOf(models)]) {
+    const model = typeof entry === 'string' ? { id: entry } : recordOf(entry);
+    if (isNonBlankText(model.id) && !merged.has(model.id)) merged.set(model.id, { ...model, id: model.id });
+  }
+  return [...merged.values()];
+}
+
+/** How the provider is signed in to; what the daemon doesn't say follows from its accounts and its driver. */
+function describeCredentials(
+  listed: JsonRecord,
+  driver: JsonRecord,
+  accounts: readonly ProviderAccount[],
+): Pick<ProviderRecord, 'credentialStatus' | 'loginStatus' | 'authType'> {
+  const hasKey = isNonBlankText(listed.key);
+  const isUsable = hasKey || accounts.some((account) => account.enabled !== false && account.maskedKey);
+  const credentialStatus =
+    oneOf(listed.credentialStatus, 'configured', 'expired', 'not_configured') ??
+    (isUsable ? 'configured' : 'not_configured');
+  const authType =
+    oneOf(listed.authType, 'oauth', 'api_key') ??
+    oneOf(driver.authType, 'oauth') ??
+    (credentialStatus === 'configured' || hasKey ? 'api_key' : 'none');
+  const stateOfLogin = {
+    configured: 'logged_in',
+    expired: 'login_expired',
+    not_configured: 'not_logged_in',
+  } as const;
+  const loginStatus =
+    oneOf(listed.loginStatus, 'logged_in', 'not_logged_in', 'login_expired') ??
+    (authType === 'oauth' ? stateOfLogin[credentialStatus] : null);
+  return { credentialStatus, loginStatus, authType };
+}
+
+function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly unknown[]): ProviderRecord {
+  const isOfficial = keyOf(listed.type) === 'official' || (listed.officialProvider ?? null) !== null;
+  const listedOfficial = textIn(listed.officialProvider) || undefined;
+  const ownKey = keyOf(textIn(listed.driverKey) || listed.providerType) || keyOf(listed.type) || 'custom';
+  const type = isOfficial ? 'official' : ownKey;
+  const driver = matchDriver(listed, drivers);
+  const modelObjects = mergeModels(listed);
+  const accounts = normalizeAccounts(listed.accounts);
+  const extensionPackage = textOf(listed, 'extensionPackage') || textOf(driver, 'extensionPackage');
+  const icon = textIn(listed.icon);
+  return {
+    name,
+    displayName: textIn(listed.displayName) || null,
+    type,
+    providerType: type,
+    driverKey: isOfficial ? listedOfficial : type,
+    ...(extensionPackage && { extensionPackage }),
+    officialProvider: listedOfficial ?? (isOfficial ? keyOf(name) : undefined),
+    protocols: listOf(listed.protocols).filter((protocol) => typeof protocol === 'string'),
+    ...(icon && { icon }),
+    baseUrl: textIn(listed.baseUrl),
+    proxy: textIn(listed.proxy),
+    models: modelObjects.map(({ id }) => id),
+    modelObjects,
+    ...describeCredentials(listed, driver, accounts),
+    supportsDeviceFlow: driver.authType === 'oauth',
+    isCustom: !isOfficial,
+    enabled: listed.enabled !== false,
+    routingStrategy: textIn(listed.routingStrategy) ?? null,
+    supportsQuota:
+      typeof listed.supportsQuota === 'boolean' ? listed.supportsQuota : isNonBlankText(driver.quotaTool),
+    isLocal: typeof listed.isLocal === 'boolean' ? listed.isLocal : providerIsLocal(driver, listed.baseUrl),
+    groupCategory: textIn(listed.groupCategory) ?? textIn(driver.groupCategory) ?? null,
+    ...(accounts.length > 0 && { accounts }),
+  };
+}
+
+/** Every configured provider, joined with what its driver says; the first of a name counts. */
+export function mergeProviderDetails(
+  listed: readonly unknown[],
+  drivers: readonly unknown[],
+): ProviderRecord[] {
+  const merged = new Map<string, ProviderRecord>();
+  for (const provider of listed.filter(isRecord)) {
+    const { name } = provider;
+    if (typeof name !== 'string' || name === '' || merged.has(keyOf(name))) continue;
+    merged.set(keyOf(name), toProviderRecord(name, provider, drivers));
+  }
+  return [...merged.values()];
+}

@@ -1,0 +1,61 @@
+import type { IncomingMessage } from 'node:http';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { isSuccess } from '../../call/connect_rpc/connect_request';
+import {
+  type DaemonRequest,
+  readBoundedBody,
+  sendDaemonRequest,
+} from '../../call/daemon_http/daemon_request';
+import { refusalText } from '../dto/daemon_refusal.dto';
+import { trimmedText } from '../dto/request_checks';
+
+const MAXIMUM_BYTES = 8 * 1024 * 1024;
+
+interface RequestTexts {
+  /** Stands in brackets before every failure, so that the page can tell them apart. */
+  code: string;
+  unreachable: string;
+  tooLarge: string;
+  /** The members of a refusal that may hold its reason. */
+  reasons: readonly string[];
+}
+
+/** Requests for what an extension brought along: its answers are not trusted to be small. */
+export class BoundedRequests {
+  constructor(private readonly texts: RequestTexts) {}
+
+  failure(text: string): Error {
+    return new Error(`[${this.texts.code}] ${text}`);
+  }
+
+  /** The trimmed members, each of which has to be there. */
+  requireTexts<Name extends string>(input: unknown, ...names: Name[]): Record<Name, string> {
+    const texts = names.map((name) => {
+      const text = trimmedText(input, name);
+      if (text === '') throw this.failure(`${name} is required`);
+      return [name, text];
+    });
+    return Object.fromEntries(texts);
+  }
+
+  /** Doesn't wait for a connection: without one it fails at once. */
+  async ask(
+    { connection }: WindowBinding,
+    request: DaemonRequest,
+  ): Promise<{ text: string; contentType: string }> {
+    let answer: IncomingMessage;
+    try {
+      answer = await sendDaemonRequest(connection, request);
+    } catch {
+      throw this.failure(this.texts.unreachable);
+    }
+    const body = await readBoundedBody(answer, MAXIMUM_BYTES);
+    if (!body) throw this.failure(this.texts.tooLarge);
+    const text = new TextDecoder().decode(body);
+    if (!isSuccess(answer)) {
+      const refusal = { status: answer.statusCode ?? 0, text };
+      throw this.failure(refusalText(refusal, this.texts.reasons, { showsBody: true }));
+    }
+    return { text, contentType: answer.headers['content-type'] ?? 'text/plain; charset=utf-8' };
+  }
+}
