@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { ChevronRight, X } from 'lucide-react';
 import { Dialog as Kit } from 'radix-ui';
-import { type ReactNode, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Button } from '../design/button';
 import { mergeClasses } from '../design/merge_classes';
 import { type BridgeEventChannelStats, listBridgeEventChannelStats } from '../stores/bridge_event_channels';
@@ -11,12 +11,12 @@ import { TurnContextCapture } from './turn_context_capture';
 import { loadTurnContext } from './turn_context_store';
 
 interface ChannelListProps {
-  channels: BridgeEventChannelStats[];
-  open: boolean;
+  channels: readonly BridgeEventChannelStats[];
+  unfolded: boolean;
   onToggle: () => void;
 }
 
-function ChannelList({ channels, open, onToggle }: ChannelListProps) {
+function ChannelList({ channels, unfolded, onToggle }: ChannelListProps) {
   const formatMessage = useMessages();
   const subscriberCount = channels.reduce((sum, { subscribers }) => sum + subscribers, 0);
   return (
@@ -27,14 +27,14 @@ function ChannelList({ channels, open, onToggle }: ChannelListProps) {
         size="xs"
         data-testid="debug-mode-diagnostics-toggle"
         data-desktop-no-drag
-        aria-expanded={open}
+        aria-expanded={unfolded}
         onClick={onToggle}
       >
-        <ChevronRight aria-hidden className={open ? 'rotate-90' : undefined} />
+        <ChevronRight aria-hidden className={unfolded ? 'rotate-90' : undefined} />
         {formatMessage('debugMode.sectionDiagnostics')}
         <span className="text-muted-foreground tabular-nums">{subscriberCount}</span>
       </Button>
-      {open && (
+      {unfolded && (
         <ul
           data-testid="debug-mode-diagnostics-list"
           className="mt-item-gap px-card-pad-sm font-mono text-xs"
@@ -51,17 +51,23 @@ function ChannelList({ channels, open, onToggle }: ChannelListProps) {
   );
 }
 
-interface PanelProps {
-  title: string;
-  subtitle: string;
+interface PanelProps extends Omit<ChannelListProps, 'channels'> {
+  target: string | null;
+  label: string | null;
   className?: string;
-  onRefresh: () => void;
-  children: ReactNode;
 }
 
-function InspectorPanel({ title, subtitle, className, onRefresh, children }: PanelProps) {
+function InspectorPanel({ target, label, className, ...channelList }: PanelProps) {
   const formatMessage = useMessages();
   const body = useRef<HTMLDivElement>(null);
+  const [channels, setChannels] = useState(listBridgeEventChannelStats);
+  const showsTurnContext = target === 'turn-context';
+
+  function refresh(): void {
+    if (showsTurnContext) loadTurnContext();
+    setChannels(listBridgeEventChannelStats());
+  }
+
   return (
     <Kit.Portal>
       <Kit.Overlay
@@ -95,9 +101,11 @@ function InspectorPanel({ title, subtitle, className, onRefresh, children }: Pan
           </span>
           <div className="min-w-none flex-1">
             <Kit.Title data-testid="debug-inspector-title" className="truncate font-semibold text-base">
-              {title}
+              {label ?? formatMessage('debugMode.title')}
             </Kit.Title>
-            <Kit.Description className="truncate text-muted-foreground text-xs">{subtitle}</Kit.Description>
+            <Kit.Description className="truncate text-muted-foreground text-xs">
+              {showsTurnContext ? formatMessage('debugMode.snapshotMeta') : target}
+            </Kit.Description>
           </div>
           <Button
             type="button"
@@ -105,7 +113,7 @@ function InspectorPanel({ title, subtitle, className, onRefresh, children }: Pan
             size="xs"
             data-testid="debug-inspector-refresh"
             data-desktop-no-drag
-            onClick={onRefresh}
+            onClick={refresh}
           >
             {formatMessage('debugMode.refresh')}
           </Button>
@@ -127,45 +135,32 @@ function InspectorPanel({ title, subtitle, className, onRefresh, children }: Pan
           data-testid="debug-inspector-body"
           className="min-h-none flex-1 space-y-section overflow-y-auto p-panel outline-none"
         >
-          {children}
+          {showsTurnContext && (
+            <>
+              <TurnContextCapture />
+              <ChannelList channels={channels} {...channelList} />
+            </>
+          )}
         </div>
       </Kit.Content>
     </Kit.Portal>
   );
 }
 
-/** The side panel that shows what an Alt+click asked for; it remembers what was unfolded while it is closed. */
+/** The side panel that shows what an Alt+click asked for. */
 export function DebugInspector({ className }: { className?: string }) {
-  const formatMessage = useMessages();
   const { open, target, label } = useStore(debugInspectorState);
-  const [diagnosticsOpen, setDiagnosticsOpen] = useState(false);
-  const [channels, setChannels] = useState(listBridgeEventChannelStats);
-  const showsTurnContext = target === 'turn-context';
-
-  function refresh(): void {
-    if (showsTurnContext) loadTurnContext();
-    setChannels(listBridgeEventChannelStats());
-  }
-
+  const [unfolded, setUnfolded] = useState(false);
+  if (!open) return null;
   return (
-    <Kit.Root open={open} onOpenChange={(next) => next || closeDebugInspector()}>
+    <Kit.Root open onOpenChange={closeDebugInspector}>
       <InspectorPanel
-        title={label ?? formatMessage('debugMode.title')}
-        subtitle={showsTurnContext ? formatMessage('debugMode.snapshotMeta') : (target ?? '')}
+        target={target}
+        label={label}
         className={className}
-        onRefresh={refresh}
-      >
-        {showsTurnContext && (
-          <>
-            <TurnContextCapture />
-            <ChannelList
-              channels={channels}
-              open={diagnosticsOpen}
-              onToggle={() => setDiagnosticsOpen((shown) => !shown)}
-            />
-          </>
-        )}
-      </InspectorPanel>
+        unfolded={unfolded}
+        onToggle={() => setUnfolded(!unfolded)}
+      />
     </Kit.Root>
   );
 }

@@ -175,8 +175,8 @@ function Snapshot({ snapshot }: { snapshot: TurnContextSnapshot }) {
           heading={`${formatMessage(heading)} (${messages.length})`}
         >
           {messages.length === 0 && <Note>{formatMessage(emptyText)}</Note>}
-          {messages.map((message) => (
-            <MessageCard key={message.key} message={message} />
+          {messages.map((message, index) => (
+            <MessageCard key={`${index}-${message.key}`} message={message} />
           ))}
         </Section>
       ))}
@@ -187,7 +187,7 @@ function Snapshot({ snapshot }: { snapshot: TurnContextSnapshot }) {
       >
         {toolSchemas.length === 0 && <Note>{formatMessage('debugMode.noToolSchemas')}</Note>}
         {toolSchemas.map((schema, index) => (
-          <Card key={schema.name} testId="debug-mode-tool-schema">
+          <Card key={`${index}-${schema.name}`} testId="debug-mode-tool-schema">
             <h4 className="wrap-anywhere font-mono text-xs">{schema.name}</h4>
             <LongText textKey={`schema-${index}-description`} text={schema.description} />
             <LongText textKey={`schema-${index}-params`} text={schema.parametersJsonSchema} />
