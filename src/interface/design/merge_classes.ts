@@ -2,10 +2,16 @@ import { type ClassValue, clsx } from 'clsx';
 import { extendTailwindMerge } from 'tailwind-merge';
 import { designTokens, opacitySteps, sizeTokens, stackingLayers } from './design_tokens';
 
+/** One question instead of an entry per name under every utility, which the first call would have to lay out. */
+const isOneOf = (names: readonly string[]) => {
+  const known = new Set(names);
+  return (name: string) => known.has(name);
+};
+
 // Without the names of our own sizes the merger would keep `h-control-md` beside `h-control-sm`.
 const mergeUtilities = extendTailwindMerge({
   extend: {
-    theme: designTokens,
+    theme: { spacing: [isOneOf(designTokens.spacing)], container: [isOneOf(designTokens.container)] },
     classGroups: {
       w: [{ w: sizeTokens.width }],
       'min-w': [{ 'min-w': sizeTokens['min-width'] }],
