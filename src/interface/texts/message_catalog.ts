@@ -12,7 +12,7 @@ export const uiMessageCatalog = { 'zh-CN': zhCn, 'en-US': enUs } satisfies Recor
 export const UI_MESSAGE_NAMESPACES = Object.keys(zhCn);
 
 /** Rewrites `{{name}}` as `{name}`; every branch without a placeholder stays the same object. */
-export function toIcuPlaceholders(messages: MessageTree): MessageTree;
+export function toIcuPlaceholders(text: string): string;
 export function toIcuPlaceholders(value: unknown): unknown;
 export function toIcuPlaceholders(value: unknown): unknown {
   if (typeof value === 'string') return value.replace(/\{\{\s*(\w+)\s*\}\}/g, '{$1}');

@@ -17,7 +17,7 @@ export function registerMessages(locale: string, messages: MessageTree): void {
 }
 
 for (const [locale, messages] of Object.entries(uiMessageCatalog)) {
-  registerMessages(locale, toIcuPlaceholders(messages));
+  registerMessages(locale, messages);
 }
 
 function findText(locale: string, key: string): string | undefined {
@@ -26,7 +26,8 @@ function findText(locale: string, key: string): string | undefined {
     if (typeof node !== 'object' || !Object.hasOwn(node, segment)) return undefined;
     node = node[segment];
   }
-  return typeof node === 'string' ? node : undefined;
+  // Only what is shown: to rewrite both catalogs at the start would hold up the first paint.
+  return typeof node === 'string' ? toIcuPlaceholders(node) : undefined;
 }
 
 /**
