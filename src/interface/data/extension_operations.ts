@@ -1,5 +1,9 @@
-import type { CapabilitySkill } from '../../shared/api/capability_records';
-import type { BundleInstallInput, ExtensionOutcome, SkillDetail } from '../../shared/api/extension_records';
+import type {
+  BundleInstallInput,
+  ExtensionOutcome,
+  SkillDetail,
+  SkillList,
+} from '../../shared/api/extension_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { isDesktopBridgeAvailable } from './bridge_access';
 import { bridgeUnavailable, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
@@ -74,9 +78,9 @@ export async function removeExtensionBundle(
   return requireRequest('removeExtensionBundle', extensionCenterUnavailable)(input);
 }
 
-const skillLists = createFlights<CapabilitySkill[]>();
+const skillLists = createFlights<SkillList>();
 
-export async function listSkills(): Promise<CapabilitySkill[]> {
+export async function listSkills(): Promise<SkillList> {
   return withSingleFlightTimeout(skillLists, 'listSkills', () => requireRequest('listSkills')());
 }
 

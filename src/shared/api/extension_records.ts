@@ -1,3 +1,4 @@
+import type { CapabilitySkill } from './capability_records';
 import type { JsonRecord } from './json_record';
 
 /** An extension that the daemon has installed; the older spellings of its members come along. */
@@ -62,6 +63,10 @@ export interface BundleInstallInput {
 export interface ExtensionOutcome {
   success?: boolean;
   errorMessage?: string;
+}
+
+export interface SkillList {
+  skills?: CapabilitySkill[];
 }
 
 export interface SkillDetail {

@@ -1,6 +1,10 @@
-import { recordOf, textOf } from '../../../shared/api/json_record';
+import { isRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
 const SHOWN_BODY_LENGTH = 200;
+const LONG_BODY_LENGTH = 300;
+
+type Refusal = Pick<DaemonAnswer, 'status' | 'text'>;
 
 /** What a body holds when it is JSON. */
 function parseJson(text: string): { value: unknown } | undefined {
@@ -13,11 +17,26 @@ function parseJson(text: string): { value: unknown } | undefined {
 
 /** The first of the members that says something, else the status; a body that is no JSON may follow it. */
 export function refusalText(
-  { status, text }: { status: number; text: string },
+  { status, text }: Refusal,
   members: readonly string[],
   { showsBody }: { showsBody: boolean },
 ): string {
   const json = parseJson(text);
   if (json) return textOf(recordOf(json.value), ...members) || `HTTP ${status}`;
   return showsBody && text !== '' ? `HTTP ${status}: ${text.slice(0, SHOWN_BODY_LENGTH)}` : `HTTP ${status}`;
+}
+
+/** Why an extension could not be listed, shown, installed or removed. */
+export function readDaemonErrorMessage({ status, text }: Refusal, failure: string): string {
+  const fallback = `${failure} (${status})`;
+  const json = parseJson(text);
+  if (json) return textOf(recordOf(json.value), 'errorMessage', 'error', 'message').trim() || fallback;
+  return text.trim() === '' ? fallback : `${fallback}: ${text.slice(0, LONG_BODY_LENGTH)}`;
+}
+
+export function feedbackRefusalText({ status, text }: Refusal, failure: string): string {
+  const fallback = `${failure} (${status})`;
+  const json = parseJson(text);
+  if (!json) return text.trim() === '' ? fallback : text.slice(0, LONG_BODY_LENGTH);
+  return isRecord(json.value) && typeof json.value.error === 'string' ? json.value.error : fallback;
 }

@@ -8,6 +8,7 @@ import { registerAssistantIpc } from './assistant.ipc';
 import { registerCapabilitiesIpc } from './capabilities.ipc';
 import { registerChatQueueIpc } from './chat_queue.ipc';
 import { registerConnectionIpc } from './connection.ipc';
+import { registerExtensionIpc } from './extension.ipc';
 import { registerFileIpc } from './file.ipc';
 import type { IpcGate } from './gate';
 import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
@@ -54,6 +55,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerCapabilitiesIpc({ gate, rpc });
   registerTeamIpc({ gate, rpc });
   registerProviderIpc({ gate, rpc });
+  registerExtensionIpc({ gate, rpc });
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);
 }

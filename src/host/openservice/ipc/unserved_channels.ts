@@ -2,7 +2,6 @@ import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
 import { cutloomBridge } from '../../../shared/api/bridge/cutloom.bridge';
-import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
 import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
@@ -18,7 +17,6 @@ const unservedFeatures = {
   'The in-app browser': browserBridge,
   'The browser relay': browserRelayBridge,
   Dictation: voiceBridge,
-  Extensions: extensionBridge,
   Triggers: triggerBridge,
   'The mobile companion': mobileBridge,
   'Client updates': unservedUpdates,

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { createTestBinding, createTestGate, createTestRpc } from './test_binding';
+import { createTestBinding, createTestChannel, createTestGate, createTestRpc } from './test_binding';
 
 export interface PlannedAnswer {
   status?: number;
@@ -22,8 +22,11 @@ export class RecordedDaemon {
   /** The request line and, where there was one, the body: JSON as a value, a form as its entries. */
   readonly requests: unknown[][] = [];
   answer: PlannedAnswer | ((line: string, response: ServerResponse) => PlannedAnswer | undefined) = {};
+  /** The calls that go through the window's channel. */
+  readonly methods: Record<string, (argument: unknown) => unknown> = {};
+  readonly channel = createTestChannel(this.methods);
   readonly gate = createTestGate();
-  readonly rpc = createTestRpc({});
+  readonly rpc = createTestRpc(this.methods, this.channel);
   readonly binding = createTestBinding();
   private readonly server = createServer((request, response) => void this.serve(request, response));
 

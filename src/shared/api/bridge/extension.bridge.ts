@@ -1,4 +1,3 @@
-import type { CapabilitySkill } from '../capability_records';
 import type {
   BundleInstallInput,
   BundlePreview,
@@ -6,6 +5,7 @@ import type {
   ExtensionOutcome,
   InstalledExtension,
   SkillDetail,
+  SkillList,
 } from '../extension_records';
 import type { JsonRecord } from '../json_record';
 import type {
@@ -18,12 +18,12 @@ import type { ToolFeedback } from '../task_records';
 import { relayedRequest, request } from './table_entry';
 
 export const extensionBridge = {
-  listSkills: relayedRequest<void, CapabilitySkill[]>('desktop:skill-list'),
+  listSkills: relayedRequest<void, SkillList>('desktop:skill-list'),
   getSkillDetail: relayedRequest<{ id: string; spaceId?: string }, SkillDetail>('desktop:skill-detail'),
   installSkill: relayedRequest<JsonRecord, JsonRecord>('desktop:skill-install'),
   removeSkill: relayedRequest<string, JsonRecord>('desktop:skill-remove'),
   refreshSkills: relayedRequest<void, JsonRecord>('desktop:skill-refresh'),
-  listToolModules: relayedRequest<void, JsonRecord[]>('desktop:tool-module-list'),
+  listToolModules: relayedRequest<void, { modules?: JsonRecord[] }>('desktop:tool-module-list'),
   installToolModule: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-install'),
   removeToolModule: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-remove'),
   setToolModuleEnabled: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-set-enabled'),

@@ -1,0 +1,51 @@
+import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { askDaemon, type DaemonAnswer, type DaemonRequest } from '../../call/daemon_http/daemon_request';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+
+type ExplainRefusal = (refusal: DaemonAnswer, failure: string) => string;
+
+const withWholeAnswer: ExplainRefusal = ({ status, text }, failure) => `${failure} (${status}): ${text}`;
+
+/** What the handlers of extensions, triggers and the companion have in common: the daemon decides everything. */
+export class FeatureRequests {
+  constructor(
+    readonly gate: IpcGate,
+    readonly rpc: DaemonRpc,
+    private readonly explain: ExplainRefusal = withWholeAnswer,
+  ) {}
+
+  /** The daemon's answer as it came; a refusal fails with what could not be done. */
+  async ask(binding: WindowBinding, action: string, request: DaemonRequest): Promise<DaemonAnswer> {
+    await this.rpc.requireHub(binding);
+    const answer = await askDaemon(binding.connection, request);
+    if (!answer.isSuccess) throw new Error(this.explain(answer, `Failed to ${action}`));
+    return answer;
+  }
+
+  async askJson(binding: WindowBinding, action: string, request: DaemonRequest): Promise<unknown> {
+    return JSON.parse((await this.ask(binding, action, request)).text);
+  }
+
+  /** Serves a bridge member that only reads. */
+  get<Arguments extends unknown[], Payload, Answer>(
+    entry: RequestEntry<Arguments, Payload, Answer, unknown>,
+    action: string,
+    path: string,
+  ): void {
+    this.gate.handle(entry, (binding) => this.askJson(binding, action, { path }));
+  }
+
+  /** Serves a bridge member whose argument goes to the daemon as it is; `absent` goes in place of none. */
+  post<Arguments extends unknown[], Payload, Answer>(
+    entry: RequestEntry<Arguments, Payload, Answer, unknown>,
+    action: string,
+    path: string,
+    absent?: object,
+  ): void {
+    this.gate.handle(entry, (binding, input) =>
+      this.askJson(binding, action, { method: 'POST', path, body: input ?? absent }),
+    );
+  }
+}
