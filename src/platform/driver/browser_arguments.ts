@@ -53,13 +53,14 @@ export function browserArguments(settings: BrowserSettings): string[] {
     '--metrics-recording-only',
     '--no-pings',
     '--no-service-autorun',
-    '--password-store=basic',
     // A hidden or covered window goes on with its work.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
-    ...(settings.isWindowless ? ['--headless=new', '--screen-info={1920x1080}'] : []),
+    ...(settings.isWindowless
+      ? ['--headless=new', '--screen-info={1920x1080}', '--password-store=basic']
+      : []),
     ...settings.extraArguments,
   ];
 }

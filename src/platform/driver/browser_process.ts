@@ -164,9 +164,10 @@ export class BrowserProcess {
     });
   }
 
-  private admit(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): void {
+  private admit(sessionId: string, { targetId, type, url, openerId }: Protocol.Target.TargetInfo): void {
     const session = this.root.connection()?.session(sessionId);
-    if (!session) return;
+    // Hidden pages are of another type, and were attached on purpose.
+    if (!session || type !== 'page') return;
     const { claim } = this;
     if (claim && !openerId && url.startsWith('data:')) {
       this.claim = undefined;

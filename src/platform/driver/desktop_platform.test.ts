@@ -8,6 +8,7 @@ import { findBrowser } from '../../../scripts/find_browser.mjs';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
+import { DriverWindow } from './driver_window';
 
 const folder = mkdtempSync(join(tmpdir(), 'desktop-platform-'));
 const entryPath = join(folder, 'index.html');
@@ -16,7 +17,7 @@ let window: WindowPort;
 let server: Server;
 let foreignAddress: string;
 
-function createWindow(): WindowPort {
+function createWindow(partition = 'persist:test'): WindowPort {
   return platform.windows.create({
     width: 800,
     height: 600,
@@ -25,7 +26,7 @@ function createWindow(): WindowPort {
     title: 'test',
     backgroundColor: '#0c0f14',
     bridgeScriptPath: join(folder, 'bridge.js'),
-    partition: 'persist:test',
+    partition,
   });
 }
 
@@ -37,7 +38,12 @@ beforeAll(async () => {
     `<!doctype html><title>page</title><script type="module">import { seen } from './module.js'; window.seen = seen</script>`,
   );
   // A stranger's page tells its opener or parent which names it finds.
-  server = createServer((_request, response) => {
+  server = createServer((request, response) => {
+    response.setHeader('access-control-allow-origin', '*');
+    if (request.url === '/headers') {
+      response.end(request.headers.authorization);
+      return;
+    }
     response.setHeader('content-type', 'text/html');
     response.end(`<script>
       window.names = Object.getOwnPropertyNames(window).filter((name) => /bridge|watch_|menuKeys/.test(name));
@@ -51,6 +57,7 @@ beforeAll(async () => {
     applicationPath: folder,
     resourcesPath: folder,
     isWindowless: true,
+    browserArguments: ['--use-fake-device-for-media-stream'],
   });
   platform.app.setPath('userData', join(folder, 'profile'));
   platform.bridge.handle('echo', (_event, payload) => payload);
@@ -109,25 +116,19 @@ describe('the bridge', () => {
   });
 
   it('carries 200 MiB to the host and 86 MiB back', async () => {
+    const [sent, back] = [200 * 1024 ** 2, 86 * 1024 ** 2];
     platform.bridge.handle('large', (_event, payload) => {
       const { bytes } = payload as { bytes: Uint8Array };
-      return {
-        length: bytes.length,
-        ends: [bytes[0], bytes.at(-1)],
-        bytes: bytes.subarray(0, 86 * 1024 ** 2),
-      };
+      return { received: [bytes.length, bytes.at(0), bytes.at(-1)], bytes: bytes.subarray(-back) };
     });
     const answer = await window.page.runScript(`(async () => {
-      const sent = new Uint8Array(200 * 1024 ** 2).fill(7);
-      sent[sent.length - 1] = 9;
-      const { bytes, ...rest } = await bridge.invoke('large', { bytes: sent });
-      return { ...rest, back: [bytes.constructor.name, bytes.length, bytes.every((byte) => byte === 7)] };
+      const sent = new Uint8Array(${sent});
+      sent.set([7], 0);
+      sent.set([8, 9], ${sent} - 2);
+      const { bytes, received } = await bridge.invoke('large', { bytes: sent });
+      return { received, back: [bytes.constructor.name, bytes.length, bytes.at(0), bytes.at(-2), bytes.at(-1)] };
     })()`);
-    expect(answer).toEqual({
-      length: 200 * 1024 ** 2,
-      ends: [7, 9],
-      back: ['Uint8Array', 86 * 1024 ** 2, true],
-    });
+    expect(answer).toEqual({ received: [sent, 7, 9], back: ['Uint8Array', back, 0, 8, 9] });
   }, 30_000);
 
   it('keeps the order of pushes and answers, whatever they carry', async () => {
@@ -210,5 +211,126 @@ describe('a page', () => {
     expect(opened).toBe(null);
     expect(platform.windows.getAll()).toEqual([window]);
     stop();
+  });
+});
+
+/** Does what only the system or the user does otherwise. */
+async function driveBrowser(target: WindowPort) {
+  if (!(target instanceof DriverWindow)) throw new Error('Not a window of this driver.');
+  return target.page.attached;
+}
+
+describe('the desktop', () => {
+  it('knows the paths of dropped files when the page gets them', async () => {
+    await window.page.runScript(`{
+      addEventListener('dragover', (event) => event.preventDefault());
+      addEventListener('drop', ({ dataTransfer, clientX, isTrusted }) => {
+        window.dropped = [[...dataTransfer.files].map(bridge.getPathForFile), clientX];
+      });
+    }`);
+    const browser = await driveBrowser(window);
+    const data = { items: [], files: [entryPath, folder], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await browser.send('Input.dispatchDragEvent', { type, x: 790, y: 590, data });
+    await expect.poll(() => window.page.runScript('window.dropped')).toEqual([[entryPath, folder], 790]);
+  });
+
+  it('asks the rules of its session about media, copying and loopback headers', async () => {
+    const asked: string[] = [];
+    const session = platform.sessions.fromPartition('persist:ruled');
+    session.setPermissionCheckRule(({ permission }) => permission === 'clipboard-sanitized-write');
+    session.setPermissionRequestRule(({ permission, mediaTypes, isMainFrame, securityOrigin }) => {
+      asked.push([permission, mediaTypes, isMainFrame, securityOrigin].join());
+      return mediaTypes?.join() === 'audio';
+    });
+    session.setLoopbackHeaderRule(({ headers }) => ({ ...headers, Authorization: 'Bearer secret' }));
+    const ruled = createWindow('persist:ruled');
+    await ruled.page.loadFile(entryPath);
+    const stateOf = (name: string) =>
+      ruled.page.runScript(`navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`);
+    await expect.poll(() => stateOf('microphone')).toBe('denied');
+    expect([await stateOf('clipboard-write'), await stateOf('geolocation')]).toEqual(['granted', 'denied']);
+    await ruled.page.runScript('navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => undefined)');
+    expect(await stateOf('microphone')).toBe('granted');
+    const refusal =
+      'navigator.mediaDevices.getUserMedia({ audio: true, video: true }).catch(({ name }) => name)';
+    expect(await ruled.page.runScript(refusal)).toBe('NotAllowedError');
+    expect(asked).toEqual(['media,audio,true,file://', 'media,audio,video,true,file://']);
+    expect(
+      await ruled.page.runScript(`fetch('${foreignAddress}headers').then((answer) => answer.text())`),
+    ).toBe('Bearer secret');
+    ruled.destroy();
+  });
+
+  it('reads and writes the clipboard, and decodes images', async () => {
+    const { clipboard, decodeImage } = platform.desktop;
+    await clipboard.writeText('ä "text"');
+    expect([await clipboard.readText(), await clipboard.readPng()]).toEqual(['ä "text"', undefined]);
+    const bitmap = Buffer.from(
+      'Qk06AAAAAAAAADYAAAAoAAAAAQAAAAEAAAABABgAAAAAAAQAAAAAAAAAAAAAAAAAAAAAAAAAAAD/AA==',
+      'base64',
+    );
+    const png = (await decodeImage(bitmap)).toPng();
+    expect(Buffer.from(png.subarray(1, 4)).toString()).toBe('PNG');
+    await clipboard.writePng(png);
+    expect((await decodeImage((await clipboard.readPng()) ?? png)).isEmpty).toBe(false);
+    expect((await decodeImage(new Uint8Array([1, 2, 3]))).isEmpty).toBe(true);
+  });
+});
+
+describe('a window', () => {
+  it('keeps its page while hidden, and closes only when nobody objects', async () => {
+    const other = createWindow();
+    const browser = await driveBrowser(other);
+    await other.page.loadFile(entryPath);
+    const events: string[] = [];
+    for (const name of ['maximized', 'unmaximized', 'restored', 'closed'] as const)
+      other[name].subscribe(() => events.push(name));
+    const stop = other.closeRequested.subscribe((event) => {
+      event.preventDefault();
+      other.hide();
+    });
+    await other.page.runScript('window.mark = 1');
+    // As the window's own close button does.
+    await browser.send('Page.close');
+    await expect.poll(() => other.page.runScript('[mark, document.visibilityState]')).toEqual([1, 'hidden']);
+    other.show();
+    await expect.poll(() => other.page.runScript('document.visibilityState')).toBe('visible');
+    other.maximize();
+    other.minimize();
+    await expect.poll(() => other.isMinimized).toBe(true);
+    other.restore();
+    await expect.poll(() => other.isMinimized).toBe(false);
+    expect(other.isMaximized).toBe(true);
+    other.unmaximize();
+    await expect.poll(() => other.isMaximized).toBe(false);
+    await expect.poll(() => other.getContentSize()).toEqual({ width: 800, height: 600 });
+
+    // Leaving the page is no closing of the window.
+    await other.page.runScript('setTimeout(() => location.reload())');
+    await expect.poll(() => other.page.runScript('window.mark')).toBe(undefined);
+    expect(other.isDestroyed).toBe(false);
+    stop();
+    await browser.send('Page.close');
+    await expect.poll(() => other.isDestroyed).toBe(true);
+    expect(events).toEqual(['restored', 'maximized', 'restored', 'unmaximized', 'closed']);
+  });
+
+  it('runs menu items by their keys', async () => {
+    const used: unknown[] = [];
+    platform.app.setMenu([
+      {
+        kind: 'submenu',
+        label: 'File',
+        items: [
+          { kind: 'action', label: 'New', accelerator: 'Ctrl+Shift+K', run: (user) => used.push(user) },
+        ],
+      },
+    ]);
+    const browser = await driveBrowser(window);
+    const key = { key: 'K', code: 'KeyK', modifiers: 2 + 8 };
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+    await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+    await expect.poll(() => used).toEqual([window]);
   });
 });

@@ -15,8 +15,8 @@ export interface DriverWindowOptions extends WindowOptions {
 
 type WindowState = Protocol.Browser.WindowState;
 
-/** How long a window may stay below its least size, so that nobody's dragging is disturbed. */
-const MINIMUM_SIZE_DELAY_MS = 400;
+/** After this time without a change the window system has done what it wanted, and nobody drags the window. */
+const SETTLING_MS = 400;
 
 /** The icon as an address that any page may show; empty without an icon that the browser knows. */
 function readIcon(path: string | undefined): string {
@@ -48,7 +48,7 @@ export class DriverWindow implements WindowPort {
   private contentSize: { width: number; height: number };
   private title: string;
   private orders: Promise<unknown>;
-  private sizeTimer: NodeJS.Timeout | undefined;
+  private settling: NodeJS.Timeout | undefined;
 
   constructor(private readonly options: DriverWindowOptions) {
     const { page, position, width, height, title } = options;
@@ -61,7 +61,7 @@ export class DriverWindow implements WindowPort {
     page.closeAsked.subscribe((event) => this.closeRequested.emit(event));
     page.loaded.subscribe(() => this.label());
     page.destroyed.subscribe(() => {
-      clearTimeout(this.sizeTimer);
+      clearTimeout(this.settling);
       this.closed.emit();
     });
   }
@@ -204,35 +204,38 @@ export class DriverWindow implements WindowPort {
   }
 
   /** Takes in what the page sees of its window, and asks the browser for the rest. */
-  private notice({ x, y, width, height, isFocused }: WindowView): void {
+  private notice({ width, height, isFocused }: WindowView): void {
     const zoom = this.page.getZoom();
     const size = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
     const isResized = size.width !== this.contentSize.width || size.height !== this.contentSize.height;
     const gainsFocus = isFocused && !this.isFocused;
-    this.position = { x, y };
     this.contentSize = size;
     this.isFocused = isFocused;
-    if (isResized) {
-      this.resized.emit();
-      this.keepMinimumSize();
-    }
+    if (isResized) this.resized.emit();
     if (gainsFocus) this.focused.emit();
+    this.readBounds();
+    clearTimeout(this.settling);
+    this.settling = setTimeout(() => {
+      this.readBounds();
+      this.keepMinimumSize();
+    }, SETTLING_MS);
+  }
+
+  private readBounds(): void {
     this.order(async (root) => {
       const { bounds } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
-      if (bounds.windowState) this.changeState(bounds.windowState);
+      const { left, top, windowState } = bounds;
+      if (left !== undefined && top !== undefined) this.position = { x: left, y: top };
+      if (windowState) this.changeState(windowState);
     });
   }
 
   private keepMinimumSize(): void {
-    clearTimeout(this.sizeTimer);
     const { minimumWidth, minimumHeight } = this.options;
-    if (this.contentSize.width >= minimumWidth && this.contentSize.height >= minimumHeight) return;
-    this.sizeTimer = setTimeout(() => {
-      if (this.state !== 'normal') return;
-      const width = Math.max(this.contentSize.width, minimumWidth);
-      const height = Math.max(this.contentSize.height, minimumHeight);
-      this.order((root) => this.setBounds(root, { width, height }));
-    }, MINIMUM_SIZE_DELAY_MS);
+    const { width, height } = this.contentSize;
+    if (this.state !== 'normal' || (width >= minimumWidth && height >= minimumHeight)) return;
+    const bounds = { width: Math.max(width, minimumWidth), height: Math.max(height, minimumHeight) };
+    this.order((root) => this.setBounds(root, bounds));
   }
 
   /** A page without a title or an icon gets those of its window. */

@@ -9,7 +9,7 @@ import type { ByteRoad } from './byte_road';
 import { DriverPage } from './driver_page';
 import type { DriverSession } from './driver_session';
 import { DriverWindow } from './driver_window';
-import { collectMenuKeys } from './menu_keys';
+import { collectMenuKeys, collectTakenKeys } from './menu_keys';
 
 export interface DriverWindowsOptions {
   bridge: Bridge;
@@ -51,7 +51,7 @@ export class DriverWindows implements WindowsPort {
       getRoot: this.getRoot,
     });
     this.windows.add(window);
-    page.watcher.setKeys([...this.menuItems.keys()]);
+    page.watcher.setKeys(collectTakenKeys(this.menuItems, process.platform));
     page.watcher.keysPressed.subscribe((keys) => this.runMenuItem(keys, window));
     window.focused.subscribe(() => {
       this.focusedWindow = window;
@@ -76,7 +76,8 @@ export class DriverWindows implements WindowsPort {
 
   setMenu(menu: MenuItem[]): void {
     this.menuItems = collectMenuKeys(menu, process.platform);
-    for (const window of this.windows) window.page.watcher.setKeys([...this.menuItems.keys()]);
+    for (const window of this.windows)
+      window.page.watcher.setKeys(collectTakenKeys(this.menuItems, process.platform));
   }
 
   /** The browser is gone, and every window with it. */

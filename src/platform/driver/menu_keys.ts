@@ -19,11 +19,24 @@ const ROLE_KEYS: Partial<Record<MenuRole, string>> = {
   close: 'W',
 };
 
+/** Keys for which the browser would open windows of its own: tabs, history, downloads and the like. */
+const BROWSER_KEYS = ['T', 'N', 'Shift+N', 'Shift+T', 'H', 'J', 'U', 'Shift+O', 'Shift+Delete'];
+const MAC_BROWSER_KEYS = ['T', 'N', 'Shift+N', 'Shift+T', 'Y', 'Alt+U', 'Alt+B', 'Shift+Delete', ','];
+
 /** Writes an accelerator such as "Ctrl+Shift+I" in the form in which pages report keys. */
 export function keysOf(accelerator: string): string {
   const parts = accelerator.toLowerCase().split('+');
   const modifiers = parts.slice(0, -1).map((name) => MODIFIERS[name] ?? name);
   return [...MODIFIER_ORDER.filter((name) => modifiers.includes(name)), parts.at(-1)].join('+');
+}
+
+/** The keys that never reach the browser; some belong to menu items. */
+export function collectTakenKeys(items: Map<string, MenuItem>, platform: NodeJS.Platform): string[] {
+  const browserKeys =
+    platform === 'darwin'
+      ? MAC_BROWSER_KEYS.map((keys) => keysOf(`Command+${keys}`))
+      : [...BROWSER_KEYS.map((keys) => keysOf(`Ctrl+${keys}`)), 'f1'];
+  return [...new Set([...items.keys(), ...browserKeys])];
 }
 
 /** Every item of a menu that keys can reach. The first item with some keys keeps them. */

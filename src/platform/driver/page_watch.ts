@@ -5,7 +5,7 @@ export type WatchReport =
   | { kind: 'keys'; keys: string }
   | { kind: 'newWindow'; url: string };
 
-/** The window as its page sees it. */
+/** The window as its page sees it; the position only shows that it has moved. */
 export interface WindowView {
   x: number;
   y: number;
