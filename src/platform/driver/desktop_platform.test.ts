@@ -327,6 +327,7 @@ describe('a window', () => {
         ],
       },
     ]);
+    await window.page.runScript('0'); // By then the page knows the keys.
     const browser = await driveBrowser(window);
     const key = { key: 'K', code: 'KeyK', modifiers: 2 + 8 };
     await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
