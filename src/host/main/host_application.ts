@@ -36,6 +36,8 @@ import {
 } from '../common/logger';
 import { captureRendererConsole } from '../common/page_console_capture';
 import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
+import { adaptHubBrowserRelayEvent } from '../domainservice/browser/relay_status';
+import { adaptBrowserSessionStatus } from '../domainservice/browser/session_status_adapter';
 import { createIpcSecurityGate } from '../openservice/ipc/gate';
 import type { DaemonRpc, IpcHostCapabilities } from '../openservice/ipc/handler_ports';
 import { registerLeafIpcHandlers } from '../openservice/ipc/handler_registry';
@@ -103,10 +105,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     resolveExecutable: () => resolveDaemonExecutable(app),
     failStreams: (binding, reason) => endStreams(binding, reason, true),
   });
-  const router = new HubEventRouter({
-    adaptBrowserSessionStatus: () => undefined,
-    adaptHubBrowserRelayEvent: () => undefined,
-  });
+  const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent });
   const windowLink = new WindowLink({
     dataDir: shownDataDir,
     getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),

@@ -4,7 +4,7 @@ import type {
   BrowserTabOpResult,
   InAppBrowserExtensionsResult,
 } from '../../shared/api/browser_records';
-import type { ConnectedRelayBrowser } from '../../shared/api/browser_relay_records';
+import type { RelayConnectedBrowser } from '../../shared/api/browser_relay_records';
 import { findRequest, listenerOperation, refusal, requestOperation } from './bridge_operation';
 import { getPage } from './page';
 
@@ -80,7 +80,7 @@ export const RELAY_EXTENSION_UPDATE_HINT =
 
 /** Whether the relay extension in a browser of the user is from before uploads. */
 export function relayBrowserNeedsExtensionUpdate(
-  browser: Pick<ConnectedRelayBrowser, 'capabilities' | 'extensionVersion'>,
+  browser: Pick<RelayConnectedBrowser, 'capabilities' | 'extensionVersion'>,
 ): boolean {
   const { capabilities = [], extensionVersion } = browser;
   return extensionVersion === '0.1.0' || (capabilities.length > 0 && !capabilities.includes('page.upload'));

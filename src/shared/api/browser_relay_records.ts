@@ -4,27 +4,36 @@ export const MIN_RELAY_PORT = 1024;
 export const MAX_RELAY_PORT = 65_535;
 export const DEFAULT_RELAY_WS_PATH = '/relay/ws';
 
+export type RelayBrowserKind = 'chrome' | 'edge' | 'arc' | 'brave' | 'chromium' | 'unknown';
+
 /** A browser of the user's own whose relay extension has connected. */
-export interface ConnectedRelayBrowser {
+export interface RelayConnectedBrowser {
   browserId: string;
   connectionId?: string;
-  browserKind?: string;
-  browserName?: string;
+  browserKind: RelayBrowserKind;
+  browserName: string;
   userAgent?: string;
   extensionVersion?: string;
   capabilities?: string[];
-  connectedAt?: string | number;
-  lastSeenAt?: string | number;
-  attachedTabCount?: number;
+  connectedAt?: number;
+  lastSeenAt?: number;
+  attachedTabCount: number;
 }
 
-export interface AttachedRelayTab {
+/** A tab in such a browser that agents may use. */
+export interface RelayAttachedTab {
   tabId: number;
-  browserId?: string;
-  browserKind?: string;
-  title?: string;
-  url?: string;
+  sessionId?: string;
+  browserId: string;
+  connectionId?: string;
+  browserKind: RelayBrowserKind;
+  browserName?: string;
+  title: string;
+  url: string;
+  faviconUrl?: string;
   active?: boolean;
+  attachedAt?: number;
+  debuggerAttached: boolean;
 }
 
 export interface BrowserRelayStatus {
@@ -33,11 +42,12 @@ export interface BrowserRelayStatus {
   host: string;
   port: number;
   wsUrl: string;
-  connectedBrowsers: ConnectedRelayBrowser[];
-  attachedTabs: AttachedRelayTab[];
+  connectedBrowsers: RelayConnectedBrowser[];
+  attachedTabs: RelayAttachedTab[];
   activeTabId: number | null;
   lastError: string | null;
-  updatedAt?: string | number;
+  /** Absent in a status that nobody reported. */
+  updatedAt?: number;
 }
 
 export interface BrowserRelayConfig {
