@@ -61,9 +61,12 @@ export interface DaemonAnswer {
   text: string;
 }
 
-export async function askDaemon(endpoint: DaemonEndpoint, request: DaemonRequest): Promise<DaemonAnswer> {
-  const answer = await sendDaemonRequest(endpoint, request);
+export async function readAnswer(answer: IncomingMessage): Promise<DaemonAnswer> {
   return { status: answer.statusCode ?? 0, isSuccess: isSuccess(answer), text: await readText(answer) };
+}
+
+export async function askDaemon(endpoint: DaemonEndpoint, request: DaemonRequest): Promise<DaemonAnswer> {
+  return readAnswer(await sendDaemonRequest(endpoint, request));
 }
 
 /** A call of the host service that needs none of what the window's channel does with one. */

@@ -16,16 +16,19 @@ export class FeatureRequests {
     private readonly explain: ExplainRefusal = withWholeAnswer,
   ) {}
 
-  /** The daemon's answer as it came; a refusal fails with what could not be done. */
-  async ask(binding: WindowBinding, action: string, request: DaemonRequest): Promise<DaemonAnswer> {
-    await this.rpc.requireHub(binding);
-    const answer = await askDaemon(binding.connection, request);
+  /** The answer's text; a refusal fails with what could not be done. */
+  accept(answer: DaemonAnswer, action: string): string {
     if (!answer.isSuccess) throw new Error(this.explain(answer, `Failed to ${action}`));
-    return answer;
+    return answer.text;
+  }
+
+  async ask(binding: WindowBinding, action: string, request: DaemonRequest): Promise<string> {
+    await this.rpc.requireHub(binding);
+    return this.accept(await askDaemon(binding.connection, request), action);
   }
 
   async askJson(binding: WindowBinding, action: string, request: DaemonRequest): Promise<unknown> {
-    return JSON.parse((await this.ask(binding, action, request)).text);
+    return JSON.parse(await this.ask(binding, action, request));
   }
 
   /** Serves a bridge member that only reads. */

@@ -17,6 +17,7 @@ import { registerProjectIpc } from './project.ipc';
 import { registerProviderIpc } from './provider.ipc';
 import { registerSessionIpc } from './session.ipc';
 import { registerTeamIpc } from './team.ipc';
+import { registerTriggerIpc } from './trigger.ipc';
 import { refuseUnservedChannels } from './unserved_channels';
 import { registerUserPrefsIpc } from './user_prefs.ipc';
 import { registerVaultIpc } from './vault.ipc';
@@ -56,6 +57,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerTeamIpc({ gate, rpc });
   registerProviderIpc({ gate, rpc });
   registerExtensionIpc({ gate, rpc });
+  registerTriggerIpc({ gate, rpc });
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);
 }

@@ -6,7 +6,6 @@ import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
 import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
 import { taskBridge } from '../../../shared/api/bridge/task.bridge';
-import { triggerBridge } from '../../../shared/api/bridge/trigger.bridge';
 import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
 import type { IpcGate } from './gate';
 
@@ -17,7 +16,6 @@ const unservedFeatures = {
   'The in-app browser': browserBridge,
   'The browser relay': browserRelayBridge,
   Dictation: voiceBridge,
-  Triggers: triggerBridge,
   'The mobile companion': mobileBridge,
   'Client updates': unservedUpdates,
   'The clip service': cutloomBridge,
