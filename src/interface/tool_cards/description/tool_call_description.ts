@@ -1,0 +1,90 @@
+import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import type { FormatMessage } from '../../texts/message_formatter';
+import type { ToolIconName } from '../names/tool_icons';
+import { toolBilingualName, toolDisplayName } from '../names/tool_names';
+import { truncateValue, uriTail } from '../text/tool_text';
+import { type DescribedCall, firstArgumentSummary, isInternalRunId, readCall } from './call_arguments';
+import { type CallSubject, describeKnownTool } from './known_tools';
+import { describeLabelledTool } from './labelled_tools';
+import { describePlainTool } from './plain_tools';
+
+export interface ToolCallDescription {
+  verb: string;
+  /** What the call acts on. */
+  target?: string;
+  /** The line that the card shows. */
+  summary: string;
+  iconName: ToolIconName;
+  /** The icon, or a warning sign for a call that failed. */
+  displayIcon: ToolIconName;
+  isFailed: boolean;
+  isBusy: boolean;
+  isCanceled: boolean;
+  statusClass: string;
+}
+
+/** Says in one line what a tool call does. */
+export function describeToolCall(
+  { type, input, state, output }: Pick<ToolUiPart, 'type' | 'input' | 'state' | 'output'>,
+  translate: FormatMessage,
+): ToolCallDescription {
+  const isFailed = state === 'output-error';
+  const isBusy = state === 'input-streaming' || state === 'input-available';
+  const isCanceled = state === 'canceled';
+  const { verb, target, iconName } = describeSubject(
+    readCall(type, input, output),
+    type,
+    isFailed,
+    translate,
+  );
+  const summary = target ? `${verb} · ${target}` : verb;
+  return {
+    verb,
+    ...(target && { target }),
+    summary: isCanceled ? translate('chat.toolVerbCanceledPrefix', { summary }) : summary,
+    iconName,
+    displayIcon: isFailed ? 'alert-circle' : iconName,
+    isFailed,
+    isBusy,
+    isCanceled,
+    statusClass: statusClassOf(isFailed, isBusy),
+  };
+}
+
+function statusClassOf(isFailed: boolean, isBusy: boolean): string {
+  if (isFailed) return 'text-destructive-text';
+  return isBusy ? 'text-muted-foreground animate-pulse motion-reduce:animate-none' : 'text-muted-foreground';
+}
+
+function describeSubject(
+  call: DescribedCall,
+  calledName: string,
+  failed: boolean,
+  translate: FormatMessage,
+): CallSubject & { verb: string } {
+  const failing = (name: string) => (failed ? translate('chat.toolVerbFailedGeneric', { name }) : name);
+  const isKnown = toolBilingualName(call.type, call.input) !== undefined;
+  if (isKnown && call.name === 'shell.run')
+    return { verb: translate(`chat.toolVerbShellRun${failed ? 'Failed' : ''}`), ...describeKnownTool(call) };
+  if (isKnown)
+    return { verb: failing(toolDisplayName(call.type, translate, call.input)), ...describeKnownTool(call) };
+
+  const plain = describePlainTool(call);
+  if (plain) {
+    const verb =
+      'operator' in plain.verb
+        ? failing(plain.verb.operator)
+        : translate(`chat.toolVerb${plain.verb.name}${failed ? 'Failed' : ''}`);
+    return { ...plain, verb };
+  }
+  const labelled = describeLabelledTool(call, failed);
+  if (labelled) return labelled;
+
+  const label = toolDisplayName(calledName, translate);
+  const value = firstArgumentSummary(call);
+  return {
+    verb: failing(call.operator ? `${label}:${call.operator}` : label),
+    iconName: 'wrench',
+    target: value && !isInternalRunId(value) ? truncateValue(value) : uriTail(call.input),
+  };
+}

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { diffLanguageFor } from './diff_languages';
+import { extractToolDiff, isEditToolName } from './tool_diff';
+
+const diffText = [
+  '--- a/x.ts',
+  '+++ b/x.ts',
+  '@@ -7,3 +9,3 @@ head',
+  ' a',
+  '-b',
+  '+c',
+  '',
+  '--- d',
+  ' e',
+].join('\n');
+
+test('a diff among the arguments is read line by line', () => {
+  const input = { path: ' src\\X.TS ', old_text: 'a', new_text: 'b', diff: diffText };
+  expect(extractToolDiff('@tessarin.core:file.patch', input, 'ok')).toEqual({
+    path: 'src\\X.TS',
+    language: 'typescript',
+    oldText: null,
+    newText: null,
+    unifiedDiff: diffText,
+    rows: [
+      { kind: 'meta', text: '--- a/x.ts' },
+      { kind: 'meta', text: '+++ b/x.ts' },
+      { kind: 'hunk', text: '@@ -7,3 +9,3 @@ head' },
+      { kind: 'context', text: 'a', oldLine: 7, newLine: 9 },
+      { kind: 'remove', text: 'b', oldLine: 8 },
+      { kind: 'add', text: 'c', newLine: 10 },
+      { kind: 'meta', text: '' },
+      { kind: 'meta', text: '--- d' },
+      { kind: 'context', text: 'e', oldLine: 9, newLine: 11 },
+    ],
+    additions: 1,
+    deletions: 1,
+    status: 'success',
+    errorText: null,
+  });
+});
+
+test.each([
+  ['a', 'a\n', ['@@ -1,1 +1,2 @@', ' a', '+']],
+  ['a', 'b', ['@@ -1,1 +1,1 @@', '-a', '+b']],
+  ['', 'b', ['@@ -0,0 +1,1 @@', '+b']],
+  ['a\r\nb\rc\nd', 'c\nx\nb\nd', ['@@ -1,4 +1,4 @@', '-a', '-b', ' c', '+x', '+b', ' d']],
+])('%o becomes %o', (old, text, lines) => {
+  const model = extractToolDiff('edit', { param: { old, new: text } }, undefined);
+  expect(model?.unifiedDiff).toBe(['--- a/file', '+++ b/file', ...lines].join('\n'));
+  expect(model?.status).toBe('success');
+});
+
+test.each([
+  ['a diff without file names', { diff: '@@ -1 +1 @@\n-a\n+b' }],
+  ['a diff without a change', { diff: '--- a\n+++ b\n@@ -1 +1 @@\n a' }],
+  ['too many lines', { old: '\n'.repeat(4000), new: 'a' }],
+  ['too long a text', { old: 'a', new: 'b'.repeat(256 * 1024 + 1) }],
+])('%s cannot be shown as rows', (_, input) => {
+  expect(extractToolDiff('file.edit', input, undefined)).toMatchObject({ rows: [], status: 'parse-error' });
+});
+
+test('the change may stand anywhere in the output', () => {
+  const output = JSON.stringify({
+    mode: 'sync',
+    status: 'running',
+    data: { result: [{ patch: diffText, file: 'y' }] },
+  });
+  expect(extractToolDiff('file.patch', {}, output)).toMatchObject({
+    path: 'y',
+    additions: 1,
+    status: 'running',
+  });
+  expect(extractToolDiff('file.patch', { file: 'z' }, diffText, { errorText: 'No' })).toMatchObject({
+    path: 'z',
+    status: 'failed',
+    errorText: 'No',
+  });
+  expect(extractToolDiff('file.patch', { path: 'z' }, 'ok')).toBeUndefined();
+  expect(extractToolDiff('file.read', { diff: diffText }, 'ok')).toBeUndefined();
+});
+
+test('names of editing tools and of languages', () => {
+  const names = [
+    '@acme/x:file.patch',
+    'acme.file.edit',
+    'file.x/patch',
+    'Str_Replace',
+    'file.write',
+    'patch',
+  ];
+  expect(names.map(isEditToolName)).toEqual([true, true, true, true, false, false]);
+  expect(['a\\b.TSX', '.bash', 'a.b/Makefile', 'x.unknown', ''].map(diffLanguageFor)).toEqual([
+    ...['tsx', 'shellscript', 'text', 'text', 'text'],
+  ]);
+});

@@ -1,0 +1,157 @@
+import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import {
+  type ExecutionResultEnvelope,
+  parseExecutionResultEnvelope,
+} from '../../conversation/executions/execution_records';
+import { bareToolName } from '../names/tool_names';
+import { diffLanguageFor } from './diff_languages';
+import { type DiffRows, linesOf, MAX_DIFF_INPUT_CHARS } from './diff_rows';
+import { buildLineDiff, MAX_DIFF_LINES } from './line_diff';
+import { isUnifiedDiff, parseUnifiedDiff } from './unified_diff';
+
+export type DiffStatus = 'success' | 'running' | 'failed' | 'parse-error';
+
+/** The change that an editing tool made to a file. */
+export interface ToolDiffModel extends DiffRows {
+  /** Empty when the call names none. */
+  path: string;
+  language: string;
+  /** Both texts, when the call held them rather than a diff. */
+  oldText: string | null;
+  newText: string | null;
+  unifiedDiff: string;
+  status: DiffStatus;
+  errorText: string | null;
+}
+
+export interface ToolDiffOptions {
+  state?: string;
+  errorText?: string | null;
+  /** The output's, when the caller has parsed it. */
+  envelope?: ExecutionResultEnvelope | null;
+}
+
+const editNames: ReadonlySet<string> = new Set([
+  'file.patch',
+  'file.edit',
+  'edit_file',
+  'str_replace',
+  'modify',
+  'edit',
+  'file_edit',
+]);
+
+export function isEditToolName(toolName: string): boolean {
+  const name = bareToolName(toolName);
+  return editNames.has(name) || /\.file\.(?:patch|edit)$/.test(name) || /file\..*[/:]patch$/.test(name);
+}
+
+const noRows: DiffRows = { rows: [], additions: 0, deletions: 0 };
+
+/** The change of a call, or nothing when it made none or doesn't tell. */
+export function extractToolDiff(
+  toolName: string,
+  input: unknown,
+  output: unknown,
+  options: ToolDiffOptions = {},
+): ToolDiffModel | undefined {
+  if (!isEditToolName(toolName)) return undefined;
+  const envelope = options.envelope ?? parseExecutionResultEnvelope(output);
+  const sources = [input, output, envelope?.data, envelope?.preview];
+  const records: JsonRecord[] = [];
+  for (const source of sources) collectRecords(source, records);
+
+  const change = findDiff(sources, records) ?? findTexts(records);
+  if (!change) return undefined;
+  const { diff = noRows, ...texts } = change;
+  const path = findPath(records);
+  return {
+    path,
+    language: diffLanguageFor(path),
+    ...texts,
+    ...diff,
+    status: diff === noRows ? 'parse-error' : diffStatus(options, envelope),
+    errorText: options.errorText ?? envelope?.error ?? null,
+  };
+}
+
+interface FoundChange extends Pick<ToolDiffModel, 'oldText' | 'newText' | 'unifiedDiff'> {
+  /** Missing when it could not be read. */
+  diff?: DiffRows;
+}
+
+function findDiff(sources: readonly unknown[], records: readonly JsonRecord[]): FoundChange | undefined {
+  const named = records.map((record) => firstText(record, 'diff', 'patch', 'unifiedDiff'));
+  const isDiff = (source: unknown): source is string => typeof source === 'string' && isUnifiedDiff(source);
+  const unifiedDiff = named.find((text) => text?.trim()) ?? sources.find(isDiff);
+  if (unifiedDiff === undefined) return undefined;
+  return { oldText: null, newText: null, unifiedDiff, diff: parseUnifiedDiff(unifiedDiff) };
+}
+
+function findTexts(records: readonly JsonRecord[]): FoundChange | undefined {
+  for (const record of records) {
+    const oldText = firstText(record, 'old_text', 'oldText', 'old');
+    const newText = firstText(record, 'new_text', 'newText', 'new');
+    if (oldText === undefined || newText === undefined) continue;
+    const isTooLong = (text: string) =>
+      text.length > MAX_DIFF_INPUT_CHARS || linesOf(text).length > MAX_DIFF_LINES;
+    if (isTooLong(oldText) || isTooLong(newText)) return { oldText, newText, unifiedDiff: '' };
+    const built = buildLineDiff(findPath(records), oldText, newText);
+    if (!built) return undefined;
+    const { unifiedDiff, ...diff } = built;
+    return { oldText, newText, unifiedDiff, diff };
+  }
+  return undefined;
+}
+
+function firstText(record: JsonRecord, ...names: string[]): string | undefined {
+  return names.map((name) => record[name]).find((value) => typeof value === 'string');
+}
+
+function findPath(records: readonly JsonRecord[]): string {
+  const pathIn = (record: unknown): string =>
+    isRecord(record)
+      ? (firstText(record, 'path', 'file', 'filePath', 'file_path', 'filename', 'target')?.trim() ?? '')
+      : '';
+  for (const record of records) {
+    const path = pathIn(record) || pathIn(isRecord(record.param) ? record.param : record.input);
+    if (path) return path;
+  }
+  return '';
+}
+
+const MAX_DEPTH = 6;
+const MAX_ELEMENTS = 50;
+const MAX_RECORDS = 200;
+
+/** Tools wrap their answers in many ways; the change may be anywhere inside. */
+function collectRecords(value: unknown, records: JsonRecord[], depth = 0): void {
+  if (depth > MAX_DEPTH || records.length > MAX_RECORDS) return;
+  const source = typeof value === 'string' ? parseJson(value) : value;
+  if (Array.isArray(source)) {
+    for (const element of source.slice(0, MAX_ELEMENTS)) collectRecords(element, records, depth + 1);
+  } else if (isRecord(source)) {
+    records.push(source);
+    const { data, body, result, payload, output, param, input } = source;
+    const members = [data, body, result, payload, output, source.value, param, input, source.arguments];
+    for (const member of members) collectRecords(member, records, depth + 1);
+  }
+}
+
+function parseJson(text: string): unknown {
+  if (!/^\s*[{[]/.test(text)) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function diffStatus(
+  { state, errorText }: ToolDiffOptions,
+  envelope: ExecutionResultEnvelope | null,
+): DiffStatus {
+  const word = (state ?? envelope?.status ?? '').toLowerCase();
+  if (errorText || envelope?.error || ['output-error', 'failed', 'error'].includes(word)) return 'failed';
+  return ['input-streaming', 'input-available', 'running', 'starting'].includes(word) ? 'running' : 'success';
+}

@@ -1,0 +1,49 @@
+import { type BilingualText, inLocale } from './bilingual_text';
+import { TOOL_SCOPE, toolDisplayName } from './tool_names';
+
+const session = { zh: '会话', en: 'Session' };
+const labels: Readonly<Record<string, BilingualText>> = {
+  agt: { zh: '智能体', en: 'Agent' },
+  ch: { zh: '渠道', en: 'Channel' },
+  mail: { zh: '邮件', en: 'Mail' },
+  exec: { zh: '执行', en: 'Execution' },
+  call: { zh: '调用', en: 'Call' },
+  task: { zh: '任务', en: 'Task' },
+  node: { zh: '节点', en: 'Node' },
+  flow: { zh: '流程', en: 'Flow' },
+  cmt: { zh: '评论', en: 'Comment' },
+  plan: { zh: '计划', en: 'Plan' },
+  team: { zh: '团队', en: 'Team' },
+  run: { zh: '运行', en: 'Run' },
+  ses: session,
+  sess: session,
+  session,
+  'task-event': { zh: '系统事件', en: 'System event' },
+};
+const unnamed = { zh: '内部标识', en: 'Internal ID' };
+
+const prefixes = Object.keys(labels)
+  .filter((prefix) => prefix !== 'task-event')
+  .join('|');
+const UUID = /^[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/i;
+const PREFIX = new RegExp(`^(?:(${prefixes})_|(task-event|task)-)`, 'i');
+const PREFIXED_ID = new RegExp(`^(?:(?:${prefixes})_|task-(?:event-)?)[\\w-]+$`, 'i');
+
+export const isUuid = (text: string): boolean => UUID.test(text);
+
+/** Whether a text is one of the ids that agents write but people shouldn't have to read. */
+export function isInternalIdentifier(value: unknown): boolean {
+  if (typeof value !== 'string') return false;
+  const text = value.trim();
+  return isUuid(text) || PREFIXED_ID.test(text) || TOOL_SCOPE.test(text);
+}
+
+/** What the user reads in place of an internal id; any other text stays. */
+export function describeInternalIdentifier(value: unknown): string {
+  const text = typeof value === 'string' ? value.trim() : '';
+  if (isUuid(text)) return inLocale(unnamed);
+  if (TOOL_SCOPE.test(text)) return toolDisplayName(text);
+  const [, prefix, taskPrefix = prefix] = PREFIX.exec(text) ?? [];
+  const label = labels[taskPrefix?.toLowerCase() ?? ''];
+  return label ? inLocale(label) : text;
+}

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import {
+  extractSearchSources,
+  formatDurationMs,
+  formatElapsedSeconds,
+  formatToolValue,
+  isSameToolText,
+  skillNameFromPath,
+  truncateValue,
+  uriTail,
+} from './tool_text';
+
+const uuid = '0a1b2c3d-0000-4000-8000-0123456789ab';
+
+test.each([
+  [{ stdout: 'ok\n', exit_code: 0 }, 'ok', 'ok'],
+  ['{"stdout":"","stderr":"","exit_code":0}', '(命令执行完成，无标准输出)', ''],
+  [{ stdout: '', exit_code: 3 }, 'exit_code: 3', ''],
+  [{ stdout: 'x', stderr: 'y', exit_code: 3 }, 'x\ny\n[exit_code: 3]', 'x\ny'],
+  [{ mode: 'sync', data: { stdout: 'done' } }, 'done', 'done'],
+  [{ mode: 'async', status: 'failed', error: { message: 'gone' } }, 'gone', 'gone'],
+  ['[1,2]', '[1,2]', '[1,2]'],
+  [[1], '[\n  1\n]', '[\n  1\n]'],
+  ['null', '', ''],
+  ['{broken}', '{broken}', '{broken}'],
+])('%o reads as %o, and as %o of a failed call', (value, text, failedText) => {
+  expect(formatToolValue(value)).toEqual({ text, truncated: false });
+  expect(formatToolValue(value, true).text).toBe(failedText);
+});
+
+test('only the beginning of a long value is shown', () => {
+  expect(formatToolValue('x'.repeat(10_000))).toEqual({ text: 'x'.repeat(8192), truncated: true });
+  expect(formatToolValue('y\n'.repeat(200))).toEqual({
+    text: Array(120).fill('y').join('\n'),
+    truncated: true,
+  });
+});
+
+test.each([
+  ['a\r\nb', 'a\nb', true],
+  ['a   b ', 'a b', true],
+  ['"a\\nb"', 'a\nb', true],
+  ['', '', false],
+  ['a', 'b', false],
+])('%o beside the error %o: the same %s', (output, error, expected) => {
+  expect(isSameToolText(output, error)).toBe(expected);
+});
+
+test('a search names each site once', () => {
+  const urls = ['https://a.org/1', 'http://a.org:81/2', 'ftp://b.org', 'nonsense', 'http://c.org'];
+  const results = [...urls.map((url) => ({ url, title: 'T' })), null, { title: 'x' }];
+  const expected = [
+    { url: 'https://a.org/1', title: 'T' },
+    { url: 'http://c.org', title: 'T' },
+  ];
+  expect(extractSearchSources({ results })).toEqual(expected);
+  expect(extractSearchSources(JSON.stringify({ results }))).toEqual(expected);
+  expect(extractSearchSources('no results')).toEqual([]);
+});
+
+test('durations are short', () => {
+  const durations = [-1, 0, 0.3, 450.4, 999.6, 1000, 1049, 1050, 61_234, 5_400_000, Number.NaN];
+  expect(durations.map(formatDurationMs)).toEqual([
+    ...['', '', '1ms', '450ms', '1000ms', '1s', '1s', '1.1s', '61.2s', '5400s', ''],
+  ]);
+  expect([-5, 0, 1999].map(formatElapsedSeconds)).toEqual(['0s', '0s', '1s']);
+});
+
+test('values fit on one line', () => {
+  expect(truncateValue('a\r\n\tb')).toBe('a b');
+  expect(truncateValue('x'.repeat(61))).toBe(`${'x'.repeat(60)}…`);
+  expect(truncateValue({ title: 'a' })).toBe('{"title":"a"}');
+  expect(uriTail({ uri: `attachment://${uuid}` })).toBe('0a1b2c3d…89ab');
+  expect(uriTail({ uri: 'file://a/b/' })).toBe('b');
+});
+
+test.each([
+  ['/home/me/skills/pdf/SKILL.md', 'pdf'],
+  ['C:\\skills\\pdf\\skill.md.', 'pdf'],
+  ['read "web-search/SKILL.md" first', 'web-search'],
+  ['SKILL.md', null],
+  ['skills/SKILL.md', null],
+  ['skills/pdf/SKILL.mdx', null],
+  [undefined, null],
+])('the skill of %s is %s', (path, name) => {
+  expect(skillNameFromPath(path)).toBe(name);
+});

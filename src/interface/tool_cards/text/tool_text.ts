@@ -1,0 +1,151 @@
+import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import {
+  type ExecutionResultEnvelope,
+  parseExecutionResultEnvelope,
+} from '../../conversation/executions/execution_records';
+import { limitText } from '../../stores/limited_text';
+import { inLocale } from '../names/bilingual_text';
+import { isUuid } from '../names/internal_identifiers';
+
+const MAX_LENGTH = 8192;
+const MAX_LINES = 120;
+
+export interface FormattedValue {
+  text: string;
+  /** Whether a limit cut the text. */
+  truncated: boolean;
+}
+
+const commandWithoutOutput = { zh: '(命令执行完成，无标准输出)', en: '(Command finished without output)' };
+
+/** A tool's input or output as its card shows it: the beginning of it, when it is long. */
+export function formatToolValue(value: unknown, failed = false): FormattedValue {
+  const whole = textOfValue(value, failed);
+  const cut = limitText(whole, MAX_LENGTH);
+  const lines = cut.split('\n');
+  const text = lines.length > MAX_LINES ? lines.slice(0, MAX_LINES).join('\n') : cut;
+  return { text, truncated: text.length < whole.length };
+}
+
+function textOfValue(value: unknown, failed: boolean): string {
+  if (value === undefined || value === null || value === 'null' || value === 'undefined') return '';
+  const record = typeof value === 'string' ? parseBraced(value) : value;
+  if (!isRecord(record)) return typeof value === 'string' ? value : toIndentedJson(value);
+  const envelope = parseExecutionResultEnvelope(record);
+  if (envelope) return executionEnvelopeText(envelope);
+  const isCommand = ['stdout', 'stderr', 'exit_code'].some((member) => member in record);
+  return isCommand ? commandText(record, failed) : toIndentedJson(record);
+}
+
+function parseBraced(text: string): JsonRecord | undefined {
+  const trimmed = text.trim();
+  return trimmed.startsWith('{') && trimmed.endsWith('}') ? parseRecord(trimmed) : undefined;
+}
+
+function toIndentedJson(value: unknown): string {
+  if (typeof value !== 'object') return String(value);
+  try {
+    return JSON.stringify(value, null, 2);
+  } catch {
+    return String(value);
+  }
+}
+
+/** What an execution has to show: its preview, else its error, else its data. */
+export function executionEnvelopeText({ preview, data, error }: ExecutionResultEnvelope): string {
+  if (preview) return preview;
+  if (data === undefined || data === null) return error ?? '';
+  return typeof data === 'string' ? data : toIndentedJson(data);
+}
+
+function commandText({ stdout, stderr, exit_code }: JsonRecord, failed: boolean): string {
+  const lines = [stdout, stderr]
+    .map((stream) => (typeof stream === 'string' ? stream.trimEnd() : ''))
+    .filter(Boolean);
+  const code = typeof exit_code === 'number' ? exit_code : 0;
+  if (!failed) {
+    if (lines.length === 0) return code === 0 ? inLocale(commandWithoutOutput) : `exit_code: ${code}`;
+    if (code !== 0) lines.push(`[exit_code: ${code}]`);
+  }
+  return lines.join('\n');
+}
+
+/** Whether an output says nothing that the error beside it doesn't say. */
+export function isSameToolText(output: string, error: string): boolean {
+  const normalize = (text: string) => text.trim().replace(/\s+/g, ' ');
+  const wanted = normalize(error);
+  if (wanted === '' || output.trim() === '') return false;
+  return normalize(output) === wanted || normalize(unquote(output.trim())) === wanted;
+}
+
+function unquote(text: string): string {
+  if (!/^".*"$/s.test(text)) return '';
+  try {
+    return String(JSON.parse(text));
+  } catch {
+    return '';
+  }
+}
+
+export interface SearchSource {
+  url: string;
+  title: string;
+}
+
+/** The sites that a web search found, each once. */
+export function extractSearchSources(output: unknown): SearchSource[] {
+  const { results } = (typeof output === 'string' ? parseRecord(output) : isRecord(output) && output) || {};
+  const sources = new Map<string, SearchSource>();
+  for (const { url, title } of Array.isArray(results) ? results.filter(isRecord) : []) {
+    const address = typeof url === 'string' && URL.canParse(url) ? new URL(url) : null;
+    if (!address || !/^https?:$/.test(address.protocol) || sources.has(address.hostname)) continue;
+    sources.set(address.hostname, { url: String(url), title: typeof title === 'string' ? title : '' });
+  }
+  return [...sources.values()];
+}
+
+/** How long something took; empty for no time at all. */
+export function formatDurationMs(durationMs: number): string {
+  if (!Number.isFinite(durationMs) || durationMs <= 0) return '';
+  if (durationMs < 1000) return `${Math.max(1, Math.round(durationMs))}ms`;
+  return `${Math.round(durationMs / 100) / 10}s`;
+}
+
+/** How long something has been going on. */
+export function formatElapsedSeconds(elapsedMs: number): string {
+  return `${Number.isFinite(elapsedMs) && elapsedMs > 0 ? Math.floor(elapsedMs / 1000) : 0}s`;
+}
+
+/** A value on one line, cut when it is longer than that. */
+export function truncateValue(value: unknown, maxLength = 60): string {
+  const text = (isRecord(value) ? JSON.stringify(value) : String(value ?? ''))
+    .replace(/[\r\n\t]+/g, ' ')
+    .trim();
+  return text.length > maxLength ? `${limitText(text, maxLength)}…` : text;
+}
+
+export function shortenUuid(text: string): string {
+  const trimmed = text.trim();
+  return isUuid(trimmed) ? `${trimmed.slice(0, 8)}…${trimmed.slice(-4)}` : trimmed;
+}
+
+export const stripUriScheme = (address?: string | null): string =>
+  (address ?? '').replace(/^[a-z][a-z0-9+.-]*:\/\//i, '');
+
+export const lastSegment = (path: string, separator: string | RegExp = '/'): string =>
+  path.split(separator).findLast(Boolean) ?? '';
+
+/** The last segment of the record's `uri`. */
+export function uriTail({ uri }: JsonRecord): string {
+  if (typeof uri !== 'string') return '';
+  const path = stripUriScheme(uri);
+  return shortenUuid(truncateValue(lastSegment(path) || path));
+}
+
+/** The folder of a skill's file, which is the skill's name. */
+export function skillNameFromPath(path: unknown): string | null {
+  if (typeof path !== 'string') return null;
+  const [, name = ''] =
+    /(?<=^|[\s"'`/])([^\s"'`/]+)\/SKILL\.md(?!\w)/i.exec(path.replaceAll('\\', '/')) ?? [];
+  return ['', '.', '..', 'skills'].includes(name.toLowerCase()) ? null : name;
+}
