@@ -60,6 +60,7 @@ interface PanelProps extends Omit<ChannelListProps, 'channels'> {
 function InspectorPanel({ target, label, className, ...channelList }: PanelProps) {
   const formatMessage = useMessages();
   const body = useRef<HTMLDivElement>(null);
+  const focusedBefore = useRef<Element>(null);
   const [channels, setChannels] = useState(listBridgeEventChannelStats);
   const showsTurnContext = target === 'turn-context';
 
@@ -90,7 +91,12 @@ function InspectorPanel({ target, label, className, ...channelList }: PanelProps
         // The keys that scroll work at once.
         onOpenAutoFocus={(event) => {
           event.preventDefault();
+          focusedBefore.current = document.activeElement;
           body.current?.focus();
+        }}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
         }}
         // The backdrop closes with the click, so that the click cannot reach what lies below it.
         onInteractOutside={(event) => event.preventDefault()}

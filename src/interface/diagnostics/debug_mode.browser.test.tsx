@@ -100,6 +100,7 @@ it('shows what a model was sent, by Alt and a click', async () => {
 
   await userEvent.keyboard('{Escape}');
   await expect.element(panel).not.toBeInTheDocument();
+  await expect.element(page.getByText('Other')).toHaveFocus();
   expect([turnContextState.get().status, stopTurn.mock.calls.length]).toEqual(['idle', 0]);
   await userEvent.keyboard('{Escape}');
   expect(stopTurn).toHaveBeenCalledTimes(1);
