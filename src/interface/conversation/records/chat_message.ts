@@ -1,0 +1,234 @@
+import type { JsonRecord } from '../../../shared/api/json_record';
+
+export type MessagePartType =
+  | 'text'
+  | 'reasoning'
+  | 'thinking'
+  | 'tool-call'
+  | 'tool-result'
+  | 'tool-approval'
+  | 'image'
+  | 'attachment'
+  | 'status'
+  | 'error';
+
+/** The first three are open: something is still to come. */
+export type MessagePartState =
+  | 'running'
+  | 'streaming'
+  | 'pending_approval'
+  | 'approved'
+  | 'denied'
+  | 'success'
+  | 'error'
+  | 'done'
+  | 'canceled';
+
+export type ExecutionMode = 'sync' | 'async' | 'interactive';
+
+export interface ExecutionValidation {
+  status: 'passed' | 'failed' | 'pending';
+  message: string | null;
+}
+
+/** Never changed in place: a changed part is a new record, an unchanged one stays the same record. */
+export interface MessagePart {
+  id: string;
+  type: MessagePartType;
+  state?: MessagePartState;
+  text?: string;
+  callId?: string;
+  /** The tool's name, or the file's. */
+  name?: string;
+  argumentsJson?: string;
+  resultText?: string;
+  isError?: boolean;
+  durationMs?: number;
+  startedAtMs?: number;
+  servingProvider?: string | null;
+  servingModelId?: string | null;
+  servingCapability?: string | null;
+  argumentsHash?: string | null;
+  approvalId?: string;
+  approvalDecision?: 'approved' | 'denied' | null;
+  sessionId?: string;
+  reason?: string | null;
+  target?: JsonRecord | null;
+  /** The message that holds the approval. */
+  runId?: string;
+  errorCode?: string | null;
+  errorText?: string;
+  truncated?: boolean;
+  mimeType?: string;
+  /** Base64, or an address that the page can show. */
+  imageData?: string;
+  attachmentId?: string;
+  size?: number;
+  execId?: string;
+  executionTaskId?: string;
+  executionMode?: ExecutionMode | null;
+  executionStatus?: string | null;
+  executionProgressText?: string | null;
+  executionStartedAtUnixMs?: number | null;
+  executionUpdatedAtUnixMs?: number | null;
+  executionPreview?: string | null;
+  executionResultHandle?: string;
+  executionArtifacts?: readonly string[];
+  executionValidation?: ExecutionValidation | null;
+}
+
+export type MessageRole = 'user' | 'assistant' | 'system' | 'tool';
+export type MessageStatus = 'streaming' | 'complete' | 'error';
+export type OriginSourceType = 'schedule' | 'connector';
+
+/** Never changed in place, like its parts. */
+export interface ChatMessage {
+  id: string;
+  role: MessageRole;
+  parts: readonly MessagePart[];
+  /** In ISO 8601; empty when unknown. */
+  createdAt: string;
+  status: MessageStatus;
+  /** On the message of a member, whose principal's message is `parentRunId`. */
+  agentRole?: 'subagent';
+  parentRunId?: string;
+  memberId?: string | null;
+  memberName?: string | null;
+  memberStatus?: string | null;
+  instruction?: string | null;
+  completeness?: unknown;
+  taskIndex?: unknown;
+  servingProvider?: string | null;
+  servingModelId?: string | null;
+  inputMode?: 'start' | 'steer' | 'queue';
+  /** Why the message could not be sent. */
+  failedReason?: string;
+  failedErrorCode?: string;
+  rawError?: string;
+  requestId?: string | null;
+  /** `task`, `group_fallback`, `context_compact` or `model_fallback`; others show as a plain notice. */
+  systemKind?: string;
+  systemTooltip?: string | null;
+  source?: string;
+  turnId?: string | null;
+  originSourceType?: OriginSourceType;
+  originSourceId?: string;
+  seq?: number;
+  steerId?: string;
+  /** How a proposal was decided. */
+  verdict?: string;
+
+  // The state of the moment: `makeChatMessage` leaves it out.
+  sessionId?: string | null;
+  /** Why the turn failed, as history tells it. */
+  error?: string;
+  /** What an answer without content is waiting for. */
+  pendingPhase?: 'connecting' | 'thinking' | 'generating' | 'tool' | 'generic';
+  pendingToolName?: string | null;
+  pendingStartedAtUnixMs?: number;
+}
+
+const valuedPartFields = [
+  'callId',
+  'argumentsJson',
+  'resultText',
+  'approvalId',
+  'sessionId',
+  'errorText',
+  'execId',
+  'executionTaskId',
+] as const;
+
+const otherPartFields = [
+  'state',
+  'text',
+  'name',
+  'isError',
+  'durationMs',
+  'startedAtMs',
+  'servingProvider',
+  'servingModelId',
+  'servingCapability',
+  'argumentsHash',
+  'approvalDecision',
+  'reason',
+  'target',
+  'runId',
+  'errorCode',
+  'truncated',
+  'mimeType',
+  'imageData',
+  'attachmentId',
+  'size',
+  'executionMode',
+  'executionStatus',
+  'executionProgressText',
+  'executionStartedAtUnixMs',
+  'executionUpdatedAtUnixMs',
+  'executionPreview',
+  'executionResultHandle',
+  'executionArtifacts',
+  'executionValidation',
+] as const;
+
+const messageFields = [
+  'agentRole',
+  'parentRunId',
+  'memberId',
+  'memberName',
+  'instruction',
+  'memberStatus',
+  'completeness',
+  'taskIndex',
+  'servingProvider',
+  'servingModelId',
+  'inputMode',
+  'failedReason',
+  'failedErrorCode',
+  'rawError',
+  'requestId',
+  'systemKind',
+  'systemTooltip',
+  'source',
+  'turnId',
+  'originSourceType',
+  'originSourceId',
+  'seq',
+  'steerId',
+  'verdict',
+] as const;
+
+type ValuedPartField = (typeof valuedPartFields)[number];
+
+/** A part as its makers know it: some of its texts may be null, which then counts as absent. */
+export type MessagePartFields = Omit<MessagePart, ValuedPartField> & {
+  [Name in ValuedPartField]?: string | null;
+};
+
+function copyField<Fields extends object, Name extends keyof Fields>(
+  from: Fields,
+  to: Fields,
+  name: Name,
+): void {
+  if (from[name] !== undefined) to[name] = from[name];
+}
+
+/** A part with exactly the known fields that are there. */
+export function makeMessagePart(fields: MessagePartFields): MessagePart {
+  const part: MessagePart = { id: fields.id, type: fields.type };
+  for (const name of otherPartFields)
+    copyField<Omit<MessagePart, ValuedPartField>, typeof name>(fields, part, name);
+  for (const name of valuedPartFields) {
+    const text = fields[name];
+    if (text !== undefined && text !== null) part[name] = text;
+  }
+  return part;
+}
+
+/** A message with exactly the lasting fields that are there. */
+export function makeChatMessage(fields: ChatMessage): ChatMessage {
+  const { id, role, parts, createdAt, status } = fields;
+  const message: ChatMessage = { id, role, parts, createdAt, status };
+  for (const name of messageFields) copyField(fields, message, name);
+  return message;
+}
