@@ -1,0 +1,114 @@
+import { textOf } from '../../../shared/api/json_record';
+import { finiteOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
+import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
+import type { OrderedPart } from './history_message';
+import { cutToolText, type ToolResultIndex } from './tool_results';
+
+export interface OrderedPartsOptions {
+  /** The turn is over, so nothing in it still runs. */
+  isTerminal: boolean;
+  isCanceledOrFailed: boolean;
+  toolResultByCallId?: ToolResultIndex;
+}
+
+/** The parts of an assistant message from the daemon's record of what it put out, in order. */
+export function buildOrderedMessageParts(
+  orderedParts: readonly OrderedPart[],
+  idPrefix: string,
+  options: OrderedPartsOptions,
+): MessagePart[] {
+  return orderedParts.flatMap((part, position) => {
+    const idOf = (kind: string) => `${idPrefix}_ord_${kind}_${position}`;
+    const text = textOrNull(part.text) ?? '';
+    switch (part.type) {
+      case 'reasoning':
+        return text ? [makeMessagePart({ id: idOf('thk'), type: 'reasoning', state: 'done', text })] : [];
+      case 'text':
+        return text ? [makeMessagePart({ id: idOf('txt'), type: 'text', state: 'done', text })] : [];
+      case 'image':
+        return [buildImage(part, position, idOf('img'))];
+      case 'tool':
+        return [buildToolCall(part, position, idPrefix, options)];
+      case 'status':
+        return [buildStatus(part, idOf('status'))];
+      default:
+        return [];
+    }
+  });
+}
+
+function buildImage(part: OrderedPart, position: number, id: string): MessagePart {
+  const attachmentId = textOf(part, 'attachmentId').trim();
+  return makeMessagePart({
+    id,
+    type: 'image',
+    state: 'done',
+    name: attachmentId || `image-${position + 1}.png`,
+    attachmentId: attachmentId || undefined,
+    mimeType: textOf(part, 'mimeType').trim() || undefined,
+    imageData: textOf(part, 'dataBase64') || undefined,
+  });
+}
+
+function buildStatus(part: OrderedPart, id: string): MessagePart {
+  const text = textOf(part, 'text').trim();
+  const errorCode = textOf(part, 'errorCode').trim() || null;
+  if (['error', 'failed', 'fail'].includes(String(part.status))) {
+    return makeMessagePart({ id, type: 'error', state: 'error', errorText: text || '生成失败', errorCode });
+  }
+  return makeMessagePart({ id, type: 'status', state: 'canceled', text: text || '已停止', errorCode });
+}
+
+function buildToolCall(
+  part: OrderedPart,
+  position: number,
+  idPrefix: string,
+  options: OrderedPartsOptions,
+): MessagePart {
+  const callId = textOf(part, 'callId').trim() || `call_${position}`;
+  const indexed = options.toolResultByCallId?.get(callId);
+  const own = textOrJson(part.output ?? part.resultText);
+  const result = own === null ? indexed && { ...indexed, text: indexed.content } : cutToolText(own);
+  const errorText = textOf(part, 'error').trim();
+  const state = toolStateOf(part, { ...options, hasResult: result !== undefined });
+  const isError = state === 'error' || indexed?.isError === true || errorText !== '';
+  return makeMessagePart({
+    id: `${idPrefix}_ord_tc_${callId}_${position}`,
+    type: 'tool-call',
+    callId,
+    name: textOf(part, 'name', 'toolName') || 'tool',
+    argumentsJson: textOrJson(part.arguments ?? part.argumentsJson) ?? '{}',
+    state: isError ? 'error' : state,
+    isError,
+    resultText: result?.text,
+    errorText: errorText || undefined,
+    durationMs: finiteOrNull(part.durationMs) ?? undefined,
+    truncated: result?.truncated || undefined,
+  });
+}
+
+function toolStateOf(
+  part: OrderedPart,
+  turn: { isTerminal: boolean; isCanceledOrFailed: boolean; hasResult: boolean },
+): MessagePartState {
+  switch (textOrNull(part.status) ?? textOrNull(part.state)) {
+    case 'fail':
+    case 'error':
+    case 'failed':
+      return 'error';
+    case 'canceled':
+    case 'cancelled':
+      return 'canceled';
+    case 'running':
+    case 'streaming':
+      if (!turn.isTerminal) return 'running';
+      return turn.isCanceledOrFailed ? 'canceled' : 'done';
+    case 'success':
+    case 'done':
+    case 'completed':
+    case null:
+      return turn.hasResult ? 'success' : 'done';
+    default:
+      return 'done';
+  }
+}

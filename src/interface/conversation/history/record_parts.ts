@@ -1,0 +1,111 @@
+import { textOrNull } from '../../../shared/api/json_value';
+import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
+import { extractHistoryImages } from './history_images';
+import { getOrderedParts } from './history_message';
+import { buildOrderedMessageParts } from './ordered_message_parts';
+import { type ListedCall, listedCallsOf, type StoredRecord } from './stored_record';
+import { cutToolText, type ToolResultIndex } from './tool_results';
+
+const IMAGE_CAPTION = /（图片\s+([^）]+)）|[（(]图片\s+([^）)]+)[）)]/g;
+
+/** The parts of a stored message; `key` ends their ids. */
+export function buildRecordParts(
+  stored: StoredRecord,
+  key: string,
+  toolResults: ToolResultIndex,
+): readonly MessagePart[] {
+  if (stored.role === 'tool') return [buildToolResult(stored, key)];
+  const parts = buildContentParts(stored, key, toolResults);
+  const isSilent =
+    stored.role === 'assistant' &&
+    stored.memberId === null &&
+    stored.isCanceled &&
+    !parts.some(({ type, text }) => type === 'status' || type === 'error' || (type === 'text' && text));
+  if (!isSilent) return parts;
+  return [...parts, textPart(`p_txt_${key}_canceled`, '本轮已取消，没有生成最终回复')];
+}
+
+const textPart = (id: string, text: string): MessagePart =>
+  makeMessagePart({ id, type: 'text', state: 'done', text });
+
+function buildToolResult({ message, text }: StoredRecord, key: string): MessagePart {
+  const callId = textOrNull(message.toolCallId);
+  const isError = message.isError === true;
+  const result = cutToolText(text);
+  return makeMessagePart({
+    id: `p_tr_${key}_${callId || 'res'}`,
+    type: 'tool-result',
+    callId,
+    name: textOrNull(message.toolName) || 'tool',
+    resultText: result.text,
+    isError,
+    state: isError ? 'error' : 'success',
+    truncated: result.truncated,
+  });
+}
+
+function buildContentParts(stored: StoredRecord, key: string, toolResults: ToolResultIndex): MessagePart[] {
+  const { message, role } = stored;
+  const orderedParts = role === 'assistant' ? getOrderedParts(message) : [];
+  if (orderedParts.length > 0) {
+    return buildOrderedMessageParts(orderedParts, `p_ord_${key}`, {
+      isTerminal: stored.isTerminal,
+      isCanceledOrFailed: stored.isCanceledOrFailed,
+      toolResultByCallId: toolResults,
+    });
+  }
+  const { images, text } = buildImages(stored, key);
+  const thinking = role === 'assistant' ? (textOrNull(message.thinking) ?? '') : '';
+  return [
+    ...(thinking.trim()
+      ? [makeMessagePart({ id: `p_thk_${key}`, type: 'reasoning', state: 'done', text: thinking })]
+      : []),
+    ...images,
+    ...listedCallsOf(message).map((call) => buildListedCall(call, stored, key, toolResults)),
+    ...(text ? [textPart(`p_txt_${key}`, text)] : []),
+  ];
+}
+
+/** The inline images, and the text without the captions that name them. */
+function buildImages({ message, text }: StoredRecord, key: string): { images: MessagePart[]; text: string } {
+  const found = extractHistoryImages(message);
+  if (found.length === 0) return { images: [], text };
+  const [marker] = text.matchAll(IMAGE_CAPTION);
+  const caption = marker?.[1] ?? marker?.[2];
+  const images = found.map((image, index) =>
+    makeMessagePart({
+      id: `p_img_${key}_${index}`,
+      type: 'image',
+      state: 'done',
+      name: image.name ?? caption ?? (found.length === 1 ? 'image.png' : `image-${index + 1}.png`),
+      mimeType: image.mediaType,
+      imageData: image.dataBase64,
+    }),
+  );
+  return { images, text: marker ? text.replace(IMAGE_CAPTION, '').trim() : text };
+}
+
+function buildListedCall(
+  call: ListedCall,
+  stored: StoredRecord,
+  key: string,
+  toolResults: ToolResultIndex,
+): MessagePart {
+  const result = toolResults.get(call.callId);
+  return makeMessagePart({
+    id: `p_tc_${key}_${call.callId}`,
+    type: 'tool-call',
+    callId: call.callId,
+    name: call.toolName,
+    argumentsJson: call.argumentsJson,
+    resultText: result?.content,
+    isError: result?.isError,
+    truncated: result?.truncated ?? false,
+    state: result ? (result.isError ? 'error' : 'success') : unansweredState(stored),
+  });
+}
+
+function unansweredState({ message, isCanceledOrFailed }: StoredRecord): MessagePartState {
+  if (message.status === 'completed') return 'done';
+  return isCanceledOrFailed ? 'canceled' : 'running';
+}

@@ -1,0 +1,22 @@
+/** Longer results would only slow the page down; a tool's card shows their beginning. */
+export const MAX_TOOL_TEXT = 64 * 1024;
+
+export interface StoredToolResult {
+  content: string;
+  isError: boolean;
+  truncated: boolean;
+}
+
+/** The results of tool calls, by call id. */
+export type ToolResultIndex = ReadonlyMap<string, StoredToolResult>;
+
+export function cutToolText(text: string): { text: string; truncated: boolean } {
+  return { text: text.slice(0, MAX_TOOL_TEXT), truncated: text.length > MAX_TOOL_TEXT };
+}
+
+/** Cuts a text like `cutToolText` and says so at its end. */
+export function truncateToolText(text: string, callId: string): { text: string; truncated: boolean } {
+  const cut = cutToolText(text);
+  if (!cut.truncated) return cut;
+  return { text: `${cut.text}\n… 结果已截断，完整内容见 result://${callId}`, truncated: true };
+}
