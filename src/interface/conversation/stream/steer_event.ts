@@ -1,0 +1,64 @@
+import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
+import { toIsoTime } from '../records/iso_time';
+import { changeEach } from '../records/message_parts';
+import { getSteerText } from '../records/steers';
+import { indexOfMessage, rebuild, type Scene, setState } from './scene';
+
+/**
+ * The agent has taken in what the user said meanwhile: it stands where the answer had got to, and the answer
+ * goes on below it in a message of its own, whose id is answered too.
+ */
+export function takeSteer(scene: Scene): {
+  messages: readonly ChatMessage[];
+  nextAssistantMessageId?: string;
+} {
+  const { messages, assistantId, event, requestId } = scene;
+  const text = getSteerText(event);
+  const steerId = event.steerId?.trim() || undefined;
+  const isKnown = messages.some(
+    (message) => message.role === 'user' && message.inputMode === 'steer' && message.steerId === steerId,
+  );
+  if (text === '' || (steerId !== undefined && isKnown)) return { messages };
+
+  const { turnId, ordinal } = event;
+  const time = Math.max(1, Number(event.createdAtUnixMs ?? event.timestampUnixMs) || Date.now());
+  const steer = makeChatMessage({
+    id: `u_steer_${turnId}_${ordinal}`,
+    role: 'user',
+    parts: [makeMessagePart({ id: `p_steer_${turnId}_${ordinal}`, type: 'text', state: 'done', text })],
+    createdAt: toIsoTime(time),
+    status: 'complete',
+    inputMode: 'steer',
+    requestId,
+    source: event.source ?? 'user',
+    turnId,
+    steerId,
+  });
+  const index = indexOfMessage(messages, assistantId);
+  const answer = messages[index];
+  if (!answer) return { messages: [...messages, steer] };
+  const hasShownNothing = answer.parts.every((part) => part.type === 'text' && !part.text?.trim());
+  if (hasShownNothing) return { messages: messages.toSpliced(index, 0, steer) };
+
+  const closed = rebuild(answer, {
+    status: 'complete',
+    requestId: requestId ?? answer.requestId ?? null,
+    parts: changeEach(answer.parts, (part) => (part.state === 'streaming' ? setState(part, 'done') : part)),
+  });
+  const nextAssistantMessageId = `${assistantId}_steer_${ordinal}`;
+  const next: ChatMessage = {
+    id: nextAssistantMessageId,
+    role: 'assistant',
+    parts: [],
+    createdAt: toIsoTime(Math.max(time, Date.parse(answer.createdAt) || 0) + 1),
+    status: 'streaming',
+    servingProvider: answer.servingProvider ?? null,
+    servingModelId: answer.servingModelId ?? null,
+    requestId,
+    turnId: turnId || answer.turnId || null,
+    sessionId: answer.sessionId ?? null,
+    pendingPhase: 'thinking',
+    pendingStartedAtUnixMs: event.timestampUnixMs || time,
+  };
+  return { messages: messages.toSpliced(index, 1, closed, steer, next), nextAssistantMessageId };
+}

@@ -1,0 +1,36 @@
+import {
+  type AgUiEventEnvelope,
+  type ChatStreamEnvelope,
+  isAgUiEventType,
+} from '../../../shared/api/sessions/types';
+
+/** What a conversation is told: the host's envelope, or an event of the AG-UI protocol by itself. */
+export type StreamMessage = ChatStreamEnvelope | AgUiEventEnvelope;
+
+export const isBareEvent = (message: StreamMessage): message is AgUiEventEnvelope =>
+  isAgUiEventType(message.type);
+
+/** `fallbackRequestId` stands in where a bare event names no request, thread or session. */
+export function toEnvelope(message: StreamMessage, fallbackRequestId: string): ChatStreamEnvelope {
+  if (!isBareEvent(message)) return message;
+  const { requestId, threadId, sessionId } = message;
+  return {
+    type: 'event',
+    requestId: (typeof requestId === 'string' && requestId) || threadId || sessionId || fallbackRequestId,
+    sessionId: sessionId || threadId || '',
+    event: message,
+  };
+}
+
+const taskEventTypes: ReadonlySet<string> = new Set([
+  'task.result',
+  'task.updated',
+  'execution.updated',
+  'execution.completed',
+]);
+
+/** Executions go on after the turn that started them, and so do their events. */
+export const isTaskEvent = (eventType: string): boolean => taskEventTypes.has(eventType);
+
+/** A member's turn runs inside that of the principal agent. */
+export const isMemberEvent = ({ memberId }: { memberId?: string | null }): boolean => Boolean(memberId);

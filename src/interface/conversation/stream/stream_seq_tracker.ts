@@ -1,0 +1,107 @@
+import { type AgUiStreamEvent, firstSeqOf } from '../../../shared/api/sessions/types';
+import { isMemberEvent, isTaskEvent } from './stream_message';
+
+/** Where a live stream stands. It belongs to one stream and is updated in place. */
+export interface StreamSeqTracker {
+  sessionId: string | null;
+  turnId: string | null;
+  requestId: string | null;
+  expectedSeq: number;
+  /** -1 before the first event. */
+  lastSeenSeq: number;
+  /** The turn has ended. */
+  isTerminal: boolean;
+  /** An event was missing; never taken back. */
+  hasGap: boolean;
+  desynced: boolean;
+  seenTurnIds: Set<string>;
+  /** Numbers that task events took since the last event that was accepted. */
+  taskSeqs?: Set<number>;
+}
+
+export function createStreamSeqTracker(
+  sessionId?: string | null,
+  turnId?: string | null,
+  seenTurnIds?: ReadonlySet<string>,
+  requestId?: string | null,
+): StreamSeqTracker {
+  return {
+    sessionId: sessionId ?? null,
+    turnId: turnId ?? null,
+    requestId: requestId ?? null,
+    expectedSeq: 0,
+    lastSeenSeq: -1,
+    isTerminal: false,
+    hasGap: false,
+    desynced: false,
+    seenTurnIds: new Set([...(seenTurnIds ?? []), ...(turnId ? [turnId] : [])]),
+  };
+}
+
+/** What becomes of an event: `repeated` and `late` ones are ignored, text behind a gap is dropped. */
+export type SeqVerdict = 'accepted' | 'repeated' | 'late' | 'gap';
+
+const turnEndTypes: ReadonlySet<string> = new Set([
+  'turn_completed',
+  'turn_failed',
+  'RUN_FINISHED',
+  'RUN_ERROR',
+]);
+const deltaTypes: ReadonlySet<string> = new Set([
+  'text_delta',
+  'thinking_delta',
+  'TEXT_MESSAGE_CONTENT',
+  'REASONING_MESSAGE_CONTENT',
+]);
+
+const isOfTypes = ({ eventType, aguiType }: AgUiStreamEvent, types: ReadonlySet<string>) =>
+  types.has(eventType) || types.has(aguiType);
+
+/** The next number, given that task events take numbers of the stream without going through the check. */
+function nextSeqOf({ expectedSeq, taskSeqs }: StreamSeqTracker): number {
+  let next = expectedSeq;
+  while (taskSeqs?.has(next)) next += 1;
+  return next;
+}
+
+/**
+ * Checks an event against the stream's order and notes it. The tracker to go on with is a new one when the
+ * event begins another turn.
+ */
+export function trackEvent(
+  given: StreamSeqTracker,
+  event: AgUiStreamEvent,
+  stream: { sessionId: string | null; requestId: string | null },
+): { tracker: StreamSeqTracker; verdict: SeqVerdict } {
+  let tracker = given;
+  const { turnId, seq = event.ordinal } = event;
+  const firstSeq = firstSeqOf(event);
+  if (isTaskEvent(event.eventType)) {
+    if (!tracker.isTerminal) tracker.taskSeqs = (tracker.taskSeqs ?? new Set()).add(seq);
+    return { tracker, verdict: 'accepted' };
+  }
+
+  const isMember = isMemberEvent(event);
+  const isTurnEnd = isOfTypes(event, turnEndTypes);
+  if (turnId && !isMember) {
+    if (tracker.turnId === null) {
+      tracker.turnId = turnId;
+      tracker.seenTurnIds.add(turnId);
+    } else if (tracker.turnId !== turnId && firstSeq !== nextSeqOf(tracker)) {
+      if (tracker.seenTurnIds.has(turnId)) return { tracker, verdict: 'repeated' };
+      tracker = createStreamSeqTracker(stream.sessionId, turnId, tracker.seenTurnIds, stream.requestId);
+    }
+  }
+  if (tracker.isTerminal && !isTurnEnd && turnId === tracker.turnId) return { tracker, verdict: 'late' };
+  if (seq <= tracker.lastSeenSeq) return { tracker, verdict: 'repeated' };
+  if (firstSeq > nextSeqOf(tracker)) {
+    tracker.hasGap = true;
+    tracker.desynced = true;
+    if (isOfTypes(event, deltaTypes)) return { tracker, verdict: 'gap' };
+  }
+  tracker.lastSeenSeq = seq;
+  tracker.expectedSeq = seq + 1;
+  tracker.taskSeqs?.clear();
+  if (isTurnEnd && !isMember) tracker.isTerminal = true;
+  return { tracker, verdict: 'accepted' };
+}

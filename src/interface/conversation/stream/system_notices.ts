@@ -1,0 +1,85 @@
+import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { numberOrNull } from '../../../shared/api/json_value';
+import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
+import { isoTimeOr, type Scene } from './scene';
+
+interface Notice {
+  id: string;
+  kind: string;
+  text: string;
+  tooltip: string | null;
+}
+
+/** Adds a notice to the end, once. */
+function addNotice({ messages, event }: Scene, { id, kind, text, tooltip }: Notice): readonly ChatMessage[] {
+  if (messages.some((message) => message.id === id)) return messages;
+  const notice = makeChatMessage({
+    id,
+    role: 'system',
+    parts: [makeMessagePart({ id: `${id}_part`, type: 'status', state: 'done', text })],
+    createdAt: isoTimeOr(event.timestampUnixMs),
+    status: 'complete',
+    memberId: event.memberId ?? null,
+    memberName: event.memberName ?? null,
+    systemKind: kind,
+    systemTooltip: tooltip,
+  });
+  return [...messages, notice];
+}
+
+/** Any event may say that the chosen group of models was gone and another one answers. */
+export function noticeGroupFallback(scene: Scene): readonly ChatMessage[] {
+  const { groupFallbackApplied: fallback, turnId } = scene.event;
+  if (!isRecord(fallback)) return scene.messages;
+  const reason = textOf(fallback, 'reason');
+  return addNotice(scene, {
+    id: `system_group_fallback_${turnId || 't'}_${fallback.requestedGroupId}`,
+    kind: 'group_fallback',
+    text: scene.t('chat.groupFallbackNotice'),
+    tooltip: reason === 'group_deleted' ? scene.t('chat.groupFallbackReasonDeleted') : reason || null,
+  });
+}
+
+export function noticeCompaction(scene: Scene): readonly ChatMessage[] {
+  const { event, t } = scene;
+  const usage = describeUsage(event);
+  return addNotice(scene, {
+    id: `system_compact_${event.turnId || 't'}_${event.ordinal}`,
+    kind: 'context_compact',
+    text: usage ? t('chat.contextCompactedWithUsageNotice', { usage }) : t('chat.contextCompactedNotice'),
+    tooltip: t('chat.contextCompactedTooltip'),
+  });
+}
+
+function describeUsage(event: JsonRecord): string {
+  const before = numberOrNull(event.beforeTokens) ?? numberOrNull(event.tokensBefore);
+  const after =
+    numberOrNull(event.afterTokens) ??
+    numberOrNull(event.tokensAfter) ??
+    numberOrNull(recordOf(event.contextUsage).usedTokens);
+  if (after === null) return '';
+  return before === null
+    ? formatTokenCount(after)
+    : `${formatTokenCount(before)} → ${formatTokenCount(after)}`;
+}
+
+export function formatTokenCount(count: number): string {
+  return count >= 1000 ? `${(count / 1000).toFixed(1).replace(/\.0$/, '')}k` : String(count);
+}
+
+export function noticeModelFallback(scene: Scene): readonly ChatMessage[] {
+  const { event, t } = scene;
+  const modelOf = (provider: string, model: string) => {
+    const names = [textOf(event, provider), textOf(event, model)];
+    return names.every(Boolean) ? names.join('/') : '';
+  };
+  const from = modelOf('fallbackFromProvider', 'fallbackFromModel');
+  const to = modelOf('fallbackToProvider', 'fallbackToModel');
+  if (!from || !to) return scene.messages;
+  return addNotice(scene, {
+    id: `system_fallback_${event.turnId}_${event.ordinal}`,
+    kind: 'model_fallback',
+    text: t('chat.modelFallbackNotice', { from, to }),
+    tooltip: t('chat.modelFallbackTooltip'),
+  });
+}

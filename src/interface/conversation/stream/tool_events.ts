@@ -1,0 +1,186 @@
+import { type JsonRecord, parseRecord, textOf } from '../../../shared/api/json_record';
+import { numberOrNull, textOrJson } from '../../../shared/api/json_value';
+import { mergeExecutionResultIntoPart } from '../executions/execution_parts';
+import { parseExecutionResultEnvelope, readExecutionMode } from '../executions/execution_records';
+import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
+import { changeEach, finalizeStreamingParts } from '../records/message_parts';
+import { changeHolderOfCall, firstText, latestServing, rebuild, type Scene, servingOf } from './scene';
+
+const isCall = ({ type, callId }: MessagePart, id: string) => type === 'tool-call' && callId === id;
+
+/** An id for a call that the event doesn't name. */
+const unnamedCallId = () => `tool_${Date.now()}`;
+
+/** The turn waits for the user's word about a call. */
+export function requestApproval(scene: Scene): readonly ChatMessage[] {
+  const { event } = scene;
+  const callId = event.callId || unnamedCallId();
+  return changeHolderOfCall(scene, callId, (message) =>
+    rebuild(message, {
+      parts: suspendCall(message, callId, event),
+      ...latestServing(event, message),
+    }),
+  );
+}
+
+function suspendCall(message: ChatMessage, callId: string, event: Scene['event']): readonly MessagePart[] {
+  const waiting = { state: 'pending_approval', callId } as const;
+  const request = {
+    ...waiting,
+    approvalId: event.approvalId ?? callId,
+    approvalDecision: null,
+  };
+  const parts = changeEach(message.parts, (part) => {
+    if (part.callId !== callId) return part;
+    const name = event.toolName ?? part.name;
+    const argumentsJson = event.argumentsJson ?? part.argumentsJson;
+    if (part.type === 'tool-call') return { ...part, ...waiting, name, argumentsJson };
+    const isUndecided = part.state === 'pending_approval' && !part.approvalDecision;
+    if (part.type !== 'tool-approval' || isUndecided) return part;
+    return makeMessagePart({
+      ...part,
+      ...request,
+      name,
+      argumentsJson,
+      sessionId: event.sessionId ?? part.sessionId,
+      reason: event.reason ?? part.reason ?? null,
+      target: event.target ?? part.target ?? null,
+      argumentsHash: event.toolResult ?? part.argumentsHash ?? null,
+    });
+  });
+  const added: MessagePart[] = [];
+  const told = {
+    name: event.toolName || 'tool',
+    argumentsJson: event.argumentsJson || '{}',
+    ...servingOf(event),
+  };
+  if (!parts.some((part) => isCall(part, callId))) {
+    added.push(makeMessagePart({ id: `p_tc_${callId}`, type: 'tool-call', ...waiting, ...told }));
+  }
+  if (!parts.some((part) => part.type === 'tool-approval' && part.callId === callId)) {
+    const approval = makeMessagePart({
+      id: `p_appr_${callId}`,
+      type: 'tool-approval',
+      ...request,
+      ...told,
+      runId: message.id,
+      sessionId: event.sessionId,
+      reason: event.reason ?? null,
+      target: event.target ?? null,
+      argumentsHash: event.toolResult ?? null,
+    });
+    added.push(approval);
+  }
+  return added.length > 0 ? [...finalizeStreamingParts(parts), ...added] : parts;
+}
+
+export function startTool(scene: Scene): readonly ChatMessage[] {
+  const { event } = scene;
+  const callId = firstText(event, 'callId', 'toolCallId', 'id') || unnamedCallId();
+  return changeHolderOfCall(scene, callId, (message) =>
+    rebuild(message, {
+      parts: startCall(message.parts, callId, event),
+      ...latestServing(event, message),
+    }),
+  );
+}
+
+function startCall(
+  parts: readonly MessagePart[],
+  callId: string,
+  event: Scene['event'],
+): readonly MessagePart[] {
+  if (parts.some((part) => isCall(part, callId))) {
+    return changeEach(parts, (part) => {
+      if (part.callId !== callId) return part;
+      if (part.type === 'tool-call')
+        return { ...part, state: 'running', startedAtMs: part.startedAtMs ?? Date.now() };
+      return part.type === 'tool-approval'
+        ? { ...part, state: 'approved', approvalDecision: 'approved' }
+        : part;
+    });
+  }
+  const argumentsJson = event.argumentsJson || '{}';
+  const callArguments: JsonRecord = parseRecord(argumentsJson) ?? {};
+  const execId = textOf(callArguments, 'execId').trim();
+  const executionMode = readExecutionMode(callArguments.mode) ?? undefined;
+  const earlier = execId
+    ? parts.findIndex((part) => part.type === 'tool-call' && part.execId === execId)
+    : -1;
+  const earlierPart = parts[earlier];
+  if (earlierPart) {
+    const resumed: MessagePart = {
+      ...earlierPart,
+      state: 'running',
+      executionStatus: 'running',
+      executionMode: executionMode ?? earlierPart.executionMode ?? null,
+      executionProgressText: null,
+    };
+    return parts.with(earlier, resumed);
+  }
+  const call = makeMessagePart({
+    id: `p_tc_${callId}`,
+    type: 'tool-call',
+    callId,
+    name: firstText(event, 'toolName', 'toolCallName', 'name') || 'tool',
+    argumentsJson,
+    state: 'running',
+    startedAtMs: Date.now(),
+    ...servingOf(event),
+    ...(execId && { execId, executionStatus: 'running' }),
+    executionMode,
+  });
+  return [...finalizeStreamingParts(parts), call];
+}
+
+export function finishTool(scene: Scene): readonly ChatMessage[] {
+  const { event } = scene;
+  const callId = firstText(event, 'callId', 'toolCallId', 'id');
+  return changeHolderOfCall(scene, callId, (message) => {
+    const parts = finishCall(message.parts, callId, event);
+    return parts === message.parts ? message : rebuild(message, { parts });
+  });
+}
+
+function finishCall(
+  parts: readonly MessagePart[],
+  callId: string,
+  event: Scene['event'],
+): readonly MessagePart[] {
+  const isFailed = event.isError ?? (event.status === 'fail' || event.success === false);
+  const resultText =
+    firstText(event, 'toolResult', 'content', 'output') || (textOrJson(event.output ?? event.content) ?? '');
+  const result = parseExecutionResultEnvelope(resultText);
+  const durationMs = numberOrNull(event.durationMs) ?? undefined;
+
+  // A call may ask after an execution that an earlier one started; its answer belongs to that one.
+  const isEarlierCall = (part: MessagePart) =>
+    part.type === 'tool-call' && part.callId !== callId && part.execId === result?.execId;
+  if (result?.execId && parts.some(isEarlierCall)) {
+    return parts.flatMap((part) => {
+      if (isCall(part, callId)) return [];
+      return isEarlierCall(part) ? mergeExecutionResultIntoPart(part, result, isFailed, durationMs) : part;
+    });
+  }
+  return changeEach(parts, (part) => {
+    if (part.callId !== callId) return part;
+    if (part.type === 'tool-approval') {
+      // Once approved, a "Permission denied" of the tool's own is no refusal of the user's.
+      const isRefusal = isFailed && resultText.includes('denied') && part.approvalDecision !== 'approved';
+      return isRefusal ? { ...part, state: 'denied', approvalDecision: 'denied' } : part;
+    }
+    if (part.type !== 'tool-call') return part;
+    const finished: MessagePart = result
+      ? mergeExecutionResultIntoPart(part, result, isFailed, durationMs)
+      : {
+          ...part,
+          state: isFailed ? 'error' : 'success',
+          isError: isFailed,
+          durationMs:
+            durationMs ??
+            (part.startedAtMs === undefined ? undefined : Math.max(1, Date.now() - part.startedAtMs)),
+        };
+    const servingCapability = event.servingCapability ?? part.servingCapability ?? null;
+    return makeMessagePart({ ...finished, resultText, servingCapability });
+  });
+}
