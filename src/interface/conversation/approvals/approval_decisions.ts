@@ -1,0 +1,151 @@
+import { isRecord } from '../../../shared/api/json_record';
+import type { ApprovalDecision, PendingApproval } from '../../../shared/api/sessions/types';
+import { resolveApproval } from '../../data/session_operations';
+import {
+  type ChatMessage,
+  type MessagePart,
+  makeChatMessage,
+  makeMessagePart,
+} from '../records/chat_message';
+import { toIsoTime } from '../records/iso_time';
+import { changeEach } from '../records/message_parts';
+
+type Ids = { approvalId?: string | null; callId?: string | null };
+
+const isOfCall = (part: MessagePart, { approvalId, callId }: Ids): boolean =>
+  Boolean((approvalId && part.approvalId === approvalId) || (callId && part.callId === callId));
+
+const changePartsOf = (message: ChatMessage, change: (part: MessagePart) => MessagePart): ChatMessage => {
+  const parts = changeEach(message.parts, change);
+  return parts === message.parts ? message : { ...message, parts };
+};
+
+/** The conversation as if the daemon had confirmed the user's decision already. */
+export function applyApprovalDecision(
+  messages: readonly ChatMessage[],
+  { callId, approvalId, decision }: Pick<ApprovalDecision, 'callId' | 'approvalId' | 'decision'>,
+): readonly ChatMessage[] {
+  const ids = { callId: callId.trim(), approvalId: approvalId?.trim() };
+  const decide = (part: MessagePart): MessagePart => {
+    if (!isOfCall(part, ids)) return part;
+    if (part.type === 'tool-approval') {
+      const isDecided = part.state === decision && part.approvalDecision === decision;
+      return isDecided ? part : { ...part, state: decision, approvalDecision: decision };
+    }
+    if (part.type !== 'tool-call' || part.state !== 'pending_approval') return part;
+    return { ...part, state: decision === 'approved' ? 'running' : 'denied' };
+  };
+  return changeEach(messages, (message) => changePartsOf(message, decide));
+}
+
+/** Puts the approvals that the daemon waits for into the conversation, wherever the stream hasn't done so. */
+export function mergePendingApprovals(
+  messages: readonly ChatMessage[],
+  approvals: readonly PendingApproval[],
+  sessionId?: string | null,
+): readonly ChatMessage[] {
+  return approvals
+    .filter((approval) => !approval.sessionId || !sessionId || approval.sessionId === sessionId)
+    .reduce(mergeApproval, messages);
+}
+
+function mergeApproval(messages: readonly ChatMessage[], approval: PendingApproval): readonly ChatMessage[] {
+  const isKnown = (part: MessagePart) => part.type === 'tool-approval' && isOfCall(part, approval);
+  if (messages.some(({ parts }) => parts.some(isKnown))) {
+    const fill = (part: MessagePart) => (isKnown(part) ? fillApproval(part, approval) : part);
+    return changeEach(messages, (message) => changePartsOf(message, fill));
+  }
+  const index = indexOfAsker(messages, approval);
+  const message = messages[index];
+  return message
+    ? messages.with(index, { ...message, parts: withApproval(message, approval) })
+    : [...messages, makeAsker(approval)];
+}
+
+function fillApproval(part: MessagePart, approval: PendingApproval): MessagePart {
+  const hasArguments = Boolean(part.argumentsJson) && part.argumentsJson !== '{}';
+  const filled = makeMessagePart({
+    ...part,
+    approvalId: part.approvalId || approval.approvalId,
+    sessionId: part.sessionId || approval.sessionId,
+    argumentsHash: part.argumentsHash || approval.argumentsHash,
+    argumentsJson: hasArguments ? part.argumentsJson : approval.argumentsJson || part.argumentsJson,
+    reason: part.reason ?? approval.reason,
+    target: part.target ?? targetOf(approval),
+  });
+  const names = ['approvalId', 'sessionId', 'argumentsHash', 'argumentsJson', 'reason', 'target'] as const;
+  return names.some((name) => (filled[name] ?? null) !== (part[name] ?? null)) ? filled : part;
+}
+
+const targetOf = ({ target }: PendingApproval) => (isRecord(target) ? target : null);
+
+/** The answer of the approval's turn, else the latest one. */
+function indexOfAsker(messages: readonly ChatMessage[], { turnId }: PendingApproval): number {
+  const isAnswer = ({ role }: ChatMessage) => role === 'assistant';
+  const ofTurn = turnId
+    ? messages.findIndex(
+        (message) => isAnswer(message) && (message.turnId === turnId || message.id === turnId),
+      )
+    : -1;
+  return ofTurn < 0 ? messages.findLastIndex(isAnswer) : ofTurn;
+}
+
+function withApproval(
+  message: Pick<ChatMessage, 'id' | 'parts'>,
+  approval: PendingApproval,
+): readonly MessagePart[] {
+  const callId = approval.callId || approval.approvalId || '';
+  const call = {
+    callId,
+    name: approval.toolName || 'tool',
+    argumentsJson: approval.argumentsJson || '{}',
+    state: 'pending_approval',
+  } as const;
+  const suspended = changeEach(message.parts, (part) =>
+    part.type === 'tool-call' && part.callId === callId ? { ...part, state: call.state } : part,
+  );
+  const isCallKnown = message.parts.some((part) => part.type === 'tool-call' && part.callId === callId);
+  return [
+    ...suspended,
+    ...(isCallKnown ? [] : [makeMessagePart({ id: `p_tc_${callId}`, type: 'tool-call', ...call })]),
+    makeMessagePart({
+      id: `p_appr_${callId}`,
+      type: 'tool-approval',
+      ...call,
+      approvalId: approval.approvalId,
+      sessionId: approval.sessionId,
+      argumentsHash: approval.argumentsHash ?? null,
+      reason: approval.reason ?? null,
+      target: targetOf(approval),
+      approvalDecision: null,
+      runId: message.id,
+    }),
+  ];
+}
+
+/** An answer that holds nothing but an approval, for a conversation without any answer. */
+function makeAsker(approval: PendingApproval): ChatMessage {
+  const id = `asst_appr_${approval.turnId || approval.approvalId}`;
+  return {
+    ...makeChatMessage({
+      id,
+      role: 'assistant',
+      parts: withApproval({ id, parts: [] }, approval),
+      createdAt: toIsoTime(approval.createdAtUnixMs),
+      status: 'streaming',
+      turnId: approval.turnId ?? null,
+    }),
+    sessionId: approval.sessionId ?? null,
+  };
+}
+
+/** Sends the decision to the daemon; rejects when that fails. */
+export function submitApprovalDecision({ approvalId, callId, decision, reason }: ApprovalDecision) {
+  return resolveApproval({
+    ...(approvalId && { approvalId }),
+    ...(callId && { callId }),
+    approved: decision === 'approved',
+    decision,
+    ...(reason && { reason }),
+  });
+}
