@@ -1,0 +1,167 @@
+import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import { readExecutionMode, readText } from '../executions/execution_records';
+import type { ChatMessage, MessagePart } from '../records/chat_message';
+
+export type ToolUiState =
+  'input-streaming' | 'input-available' | 'output-available' | 'output-error' | 'canceled';
+
+/** A tool call or result as the tool cards take it. What has no value is absent. */
+export interface ToolUiPart
+  extends Pick<
+    MessagePart,
+    | 'durationMs'
+    | 'startedAtMs'
+    | 'truncated'
+    | 'errorText'
+    | 'servingCapability'
+    | 'sessionId'
+    | 'execId'
+    | 'executionTaskId'
+    | 'executionMode'
+    | 'executionStatus'
+    | 'executionProgressText'
+    | 'executionPreview'
+    | 'executionResultHandle'
+    | 'executionArtifacts'
+    | 'executionValidation'
+  > {
+  /** The tool's name. */
+  type: string;
+  state: ToolUiState;
+  id: string;
+  toolCallId: string;
+  partKind: MessagePart['type'];
+  input?: unknown;
+  output?: string;
+  verdict?: string;
+}
+
+/** The message's side of a tool part. */
+export type ToolPartMessage = Pick<ChatMessage, 'status' | 'sessionId' | 'verdict'>;
+
+interface CacheEntry {
+  isStreaming: boolean;
+  toolPart: ToolUiPart;
+}
+
+/** A changed part is a new record, so an entry only depends on what its message adds. */
+const cache = new WeakMap<MessagePart, CacheEntry>();
+
+/** Answers the same record for the same part, so that its card has no reason to be drawn anew. */
+export function toToolUiPart(
+  part: MessagePart,
+  message: ToolPartMessage,
+  itemSessionId?: string | null,
+): ToolUiPart {
+  const isStreaming = message.status === 'streaming';
+  const sessionId = part.sessionId || message.sessionId || itemSessionId || undefined;
+  const { verdict } = message;
+  const cached = cache.get(part);
+  if (
+    cached?.isStreaming === isStreaming &&
+    cached.toolPart.sessionId === sessionId &&
+    cached.toolPart.verdict === verdict
+  ) {
+    return cached.toolPart;
+  }
+  const toolPart = withoutAbsent({ ...describe(part, isStreaming), sessionId, verdict });
+  cache.set(part, { isStreaming, toolPart });
+  return toolPart;
+}
+
+function withoutAbsent(toolPart: ToolUiPart): ToolUiPart {
+  for (const [name, value] of Object.entries(toolPart)) {
+    if (value === undefined) Reflect.deleteProperty(toolPart, name);
+  }
+  return toolPart;
+}
+
+const genericInvokeNames: ReadonlySet<string> = new Set([
+  '@tessarin.core:tool.invoke',
+  'tool.invoke',
+  '@tessarin/core/tool.invoke',
+]);
+
+function describe(part: MessagePart, isStreaming: boolean): ToolUiPart {
+  const { resultText, executionArtifacts } = part;
+  const result = resultText === '{}' ? undefined : meaningful(resultText);
+  const errorText = part.isError ? (meaningful(part.errorText) ?? result) : undefined;
+  const call = readCall(part);
+  return {
+    ...call,
+    state: stateOf(part, isStreaming),
+    id: part.id,
+    toolCallId: part.callId || part.id,
+    partKind: part.type,
+    durationMs: part.durationMs,
+    startedAtMs: part.startedAtMs,
+    output: result === errorText ? undefined : result,
+    errorText,
+    servingCapability: part.servingCapability,
+    executionTaskId: part.executionTaskId,
+    executionProgressText: part.executionProgressText || undefined,
+    executionResultHandle: part.executionResultHandle || undefined,
+    executionArtifacts: executionArtifacts && executionArtifacts.length > 0 ? executionArtifacts : undefined,
+    executionValidation: part.executionValidation ?? undefined,
+    ...readExecution(part, call.type, result),
+  };
+}
+
+/** Tools write "nothing" in many ways. */
+const meaningful = (text?: string): string | undefined =>
+  text === '' || text === 'null' || text === 'undefined' ? undefined : text;
+
+function stateOf({ state, isError, resultText }: MessagePart, isStreaming: boolean): ToolUiState {
+  if (state === 'canceled') return 'canceled';
+  if (state === 'error' || isError) return 'output-error';
+  if (state === 'pending_approval') return 'input-available';
+  if (state === 'running' || state === 'streaming') return 'input-streaming';
+  const isOver = state === 'done' || state === 'success' || resultText !== undefined || !isStreaming;
+  return isOver ? 'output-available' : 'input-streaming';
+}
+
+/** The tool and its input; a call through the generic tool shows as the one that it calls. */
+function readCall({ name, argumentsJson }: MessagePart): Pick<ToolUiPart, 'type' | 'input'> {
+  const type = name || 'tool';
+  const input = parseInput(argumentsJson);
+  const innerName =
+    isRecord(input) && genericInvokeNames.has(type) ? readText(input, 'toolName', 'tool_name') : '';
+  if (!isRecord(input) || !innerName) return { type, input: input || undefined };
+  const inner = typeof input.arguments === 'string' ? parseRecord(input.arguments) : input.arguments;
+  return { type: innerName, input: isRecord(inner) ? inner : {} };
+}
+
+function parseInput(argumentsJson?: string): unknown {
+  if (!argumentsJson) return undefined;
+  try {
+    return JSON.parse(argumentsJson);
+  } catch {
+    return { raw: argumentsJson };
+  }
+}
+
+/** What is known of the execution, from the part or from the result that reports on it. */
+function readExecution(part: MessagePart, type: string, result?: string): Partial<ToolUiPart> {
+  const isReport = !part.execId && result?.trimStart().startsWith('{');
+  const report: JsonRecord = (isReport && result && parseRecord(result)) || {};
+  const execId = part.execId || readText(report, 'execId') || undefined;
+  const known = {
+    execId,
+    executionMode: part.executionMode ?? undefined,
+    executionStatus: part.executionStatus || undefined,
+    executionPreview: part.executionPreview || undefined,
+    truncated: part.truncated,
+  };
+  if (part.execId || !execId) return known;
+  const tool = readText(report, 'tool');
+  return {
+    ...known,
+    ...(tool && genericInvokeNames.has(type) && !genericInvokeNames.has(tool) && { type: tool }),
+    executionMode: known.executionMode ?? readExecutionMode(report.mode) ?? undefined,
+    executionStatus: known.executionStatus ?? (readText(report, 'status') || undefined),
+    executionPreview:
+      known.executionPreview ??
+      (typeof report.preview === 'string' ? report.preview || undefined : undefined),
+    truncated: known.truncated ?? (typeof report.truncated === 'boolean' ? report.truncated : undefined),
+  };
+}
