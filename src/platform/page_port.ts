@@ -50,6 +50,7 @@ export interface PagePort {
   readonly navigationRequested: Signal<[CancellableEvent, FrameNavigation]>;
   /** The same for any frame, the main frame included. */
   readonly frameNavigationRequested: Signal<[CancellableEvent, FrameNavigation]>;
+  /** A frame leaves its document, or only changes its address. Refused navigations are not told. */
   readonly navigationStarted: Signal<[PageNavigation]>;
   readonly processGone: Signal<[reason: string]>;
   readonly destroyed: Signal<[]>;

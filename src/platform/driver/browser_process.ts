@@ -115,6 +115,11 @@ export class BrowserProcess {
     return { session, targetId };
   }
 
+  /** The empty page with which every window begins. The window system takes its address for the kind of window. */
+  get startUrl(): string {
+    return `data:${this.settings.applicationName},`;
+  }
+
   async close(): Promise<void> {
     if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     const exit = once(this.child, 'exit');
@@ -124,8 +129,7 @@ export class BrowserProcess {
   }
 
   private async openNextPage(): Promise<BrowserPage> {
-    // The window system shows the address as the name of the window's class.
-    const url = `data:${this.settings.applicationName},`;
+    const url = this.startUrl;
     const page = new Promise<BrowserPage>((resolve) => {
       this.claim = resolve;
     });
@@ -169,7 +173,7 @@ export class BrowserProcess {
     // Hidden pages are of another type, and were attached on purpose.
     if (!session || type !== 'page') return;
     const { claim } = this;
-    if (claim && !openerId && url.startsWith('data:')) {
+    if (claim && !openerId && url === this.startUrl) {
       this.claim = undefined;
       claim({ session, targetId });
     } else {

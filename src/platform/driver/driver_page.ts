@@ -69,6 +69,7 @@ export class DriverPage implements PagePort {
   readonly attached: Promise<CDPSession>;
   readonly watcher: PageWatcher;
   targetId = '';
+  private startUrl = '';
   private readonly frames = new PageFrames();
   private readonly link: PageLink;
   private readonly ownAddresses = new Set<string>();
@@ -110,7 +111,9 @@ export class DriverPage implements PagePort {
     const session = await this.attached;
     await this.allowBridgeAt(session, url);
     this.hostNavigation = withoutFragment(new URL(url).href);
-    const { errorText, loaderId } = await session.send('Page.navigate', { url });
+    const { errorText, loaderId } = await session.send('Page.navigate', { url }).finally(() => {
+      this.hostNavigation = undefined;
+    });
     if (errorText) throw new Error(`${errorText} (${url})`);
     if (loaderId) await this.waitForDocument(loaderId, url);
   }
@@ -211,6 +214,7 @@ export class DriverPage implements PagePort {
   private async open(): Promise<CDPSession> {
     const browser = await this.options.getBrowser();
     const page = await browser.openPage();
+    this.startUrl = browser.startUrl;
     browser.targetEnded.subscribe((targetId) => {
       if (targetId === page.targetId) this.end();
       if (targetId === this.developerToolsId) this.developerToolsId = undefined;
@@ -236,10 +240,7 @@ export class DriverPage implements PagePort {
 
   /** Follows the frames of one of the page's processes and lets them run. */
   private async adopt(session: CDPSession): Promise<void> {
-    watchConsole(session, (line) => {
-      if (this.url.startsWith('data:')) return;
-      this.consoleLine.emit(line);
-    });
+    watchConsole(session, (line) => this.consoleLine.emit(line));
     session.on('Page.windowOpen', ({ url }) => this.newWindowRequested.emit(url));
     session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
@@ -271,32 +272,46 @@ export class DriverPage implements PagePort {
     session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
       if (frameId === mainFrameId && disposition === 'currentTab') this.leavingSince = performance.now();
     });
-    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      const isMainFrame = frameId === mainFrameId;
-      if (isMainFrame) this.leavingSince = performance.now();
-      const isSameDocument = navigationType === 'sameDocument' || navigationType === 'historySameDocument';
-      this.navigationStarted.emit({ url, isMainFrame, isSameDocument });
+    session.on('Page.frameStartedNavigating', ({ frameId }) => {
+      if (frameId === mainFrameId) this.leavingSince = performance.now();
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      this.navigationStarted.emit({ url, isMainFrame: frameId === mainFrameId, isSameDocument: true });
     });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id !== mainFrameId) return;
-      this.leavingSince = Number.NEGATIVE_INFINITY;
-      this.hostNavigation = undefined;
-      this.document = { loaderId: frame.loaderId, isLoaded: false };
-      this.documentChanged.emit();
-      if (this.ownAddresses.has(ownAddressOf(this.url) ?? ''))
-        this.options.session.admitPage(this, originOf(this.url)).catch(() => undefined);
+      if (frame.id === mainFrameId) this.showDocument(frame);
+      if (frame.url !== this.startUrl)
+        this.navigationStarted.emit({
+          url: frame.unreachableUrl ?? frame.url,
+          isMainFrame: frame.id === mainFrameId,
+          isSameDocument: false,
+        });
     });
     session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
       if (name !== 'load' || loaderId !== this.document.loaderId) return;
       this.document.isLoaded = true;
       this.documentChanged.emit();
-      if (this.url.startsWith('data:')) return;
-      // The browser asks before it closes a window only when its page was used.
-      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined);
+      if (this.url === this.startUrl) return;
+      this.guardWindow(session);
       this.loaded.emit();
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => this.answerDialog(session, type));
     session.on('Inspector.targetCrashed', () => this.processGone.emit('crashed'));
+  }
+
+  private showDocument({ loaderId }: Protocol.Page.Frame): void {
+    this.leavingSince = Number.NEGATIVE_INFINITY;
+    this.hostNavigation = undefined;
+    this.document = { loaderId, isLoaded: false };
+    this.documentChanged.emit();
+    if (this.ownAddresses.has(ownAddressOf(this.url) ?? ''))
+      this.options.session.admitPage(this, originOf(this.url)).catch(() => undefined);
+  }
+
+  /** Makes the browser ask before it closes the window; it does so only for pages that somebody has used. */
+  private guardWindow(session: CDPSession): void {
+    const expression = "addEventListener('beforeunload', (event) => event.preventDefault())";
+    session.send('Runtime.evaluate', { expression, userGesture: true }).catch(() => undefined);
   }
 
   private answerDialog(session: CDPSession, type: Protocol.Page.DialogType): void {

@@ -111,9 +111,6 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
 
   if (page.window !== page.top) return;
 
-  // Makes the browser ask before it closes the window. The host answers, and lets the page leave in all other cases.
-  page.addEventListener('beforeunload', (event) => event.preventDefault());
-
   let last = '';
   const reportView = () => {
     const view: WindowView = {
