@@ -40,3 +40,10 @@ export function feedbackRefusalText({ status, text }: Refusal, failure: string):
   if (!json) return text.trim() === '' ? fallback : text.slice(0, LONG_BODY_LENGTH);
   return isRecord(json.value) && typeof json.value.error === 'string' ? json.value.error : fallback;
 }
+
+/** Why the clip service refused; `fallback` where its answer doesn't say. */
+export function describeDaemonFailure(text: string, fallback: string): string {
+  const json = parseJson(text);
+  if (json) return textOf(recordOf(json.value), 'error', 'message') || fallback;
+  return text.slice(0, SHOWN_BODY_LENGTH) || fallback;
+}

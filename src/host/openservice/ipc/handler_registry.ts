@@ -8,14 +8,17 @@ import { registerAssistantIpc } from './assistant.ipc';
 import { registerCapabilitiesIpc } from './capabilities.ipc';
 import { registerChatQueueIpc } from './chat_queue.ipc';
 import { registerConnectionIpc } from './connection.ipc';
+import { registerCutloomIpc } from './cutloom.ipc';
 import { registerExtensionIpc } from './extension.ipc';
 import { registerFileIpc } from './file.ipc';
 import type { IpcGate } from './gate';
 import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
+import { registerMobileIpc } from './mobile.ipc';
 import { registerModelIpc } from './model.ipc';
 import { registerProjectIpc } from './project.ipc';
 import { registerProviderIpc } from './provider.ipc';
 import { registerSessionIpc } from './session.ipc';
+import { registerTaskIpc } from './task.ipc';
 import { registerTeamIpc } from './team.ipc';
 import { registerTriggerIpc } from './trigger.ipc';
 import { refuseUnservedChannels } from './unserved_channels';
@@ -58,6 +61,9 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerProviderIpc({ gate, rpc });
   registerExtensionIpc({ gate, rpc });
   registerTriggerIpc({ gate, rpc });
+  registerCutloomIpc({ gate, rpc });
+  registerTaskIpc({ gate, rpc });
+  registerMobileIpc({ gate, rpc });
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);
 }

@@ -1,11 +1,8 @@
 import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
-import { cutloomBridge } from '../../../shared/api/bridge/cutloom.bridge';
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
-import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
 import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
-import { taskBridge } from '../../../shared/api/bridge/task.bridge';
 import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
 import type { IpcGate } from './gate';
 
@@ -16,10 +13,7 @@ const unservedFeatures = {
   'The in-app browser': browserBridge,
   'The browser relay': browserRelayBridge,
   Dictation: voiceBridge,
-  'The mobile companion': mobileBridge,
   'Client updates': unservedUpdates,
-  'The clip service': cutloomBridge,
-  'Background tasks': taskBridge,
   'Performance history': perfBridge,
   'Signing in': identityBridge,
 };

@@ -1,0 +1,88 @@
+import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
+import { cloudBindCode, cloudDaemonHost, cloudProjectPin, cloudSpace } from '../dto/cloud.dto';
+import { CloudControlPlane } from './cloud_control_plane';
+import { FeatureRequests } from './feature_requests';
+import type { IpcGate } from './gate';
+import type { DaemonRpc } from './handler_ports';
+
+const COMPANION = '/api/v1/mobile';
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+function registerCompanion(companion: FeatureRequests): void {
+  const { gate } = companion;
+  companion.get(mobileBridge.getMobileCompanionStatus, 'query mobile status', `${COMPANION}/status`);
+  companion.get(mobileBridge.generateMobilePairingQr, 'generate pairing QR', `${COMPANION}/pairing-qr`);
+  const devices = `${COMPANION}/paired-devices`;
+  companion.get(mobileBridge.listPairedMobileDevices, 'list paired mobile devices', devices);
+  gate.handle(mobileBridge.toggleLanCompanion, async (binding, enabled) => {
+    const request = { method: 'POST', path: `${COMPANION}/toggle-lan`, body: { enabled } } as const;
+    await companion.ask(binding, 'toggle LAN companion', request);
+    return true;
+  });
+  gate.handle(mobileBridge.revokePairedMobileDevice, async (binding, deviceId) => {
+    const request = { method: 'POST', path: `${COMPANION}/revoke-device`, body: { deviceId } } as const;
+    await companion.ask(binding, 'revoke mobile device', request);
+    return true;
+  });
+}
+
+function registerCloud(gate: IpcGate, cloud: CloudControlPlane): void {
+  gate.handle(mobileBridge.listCloudSpaces, async (binding) =>
+    listOf((await cloud.get(binding, 'spaces')).spaces).map(cloudSpace),
+  );
+  gate.handle(mobileBridge.createCloudSpace, async (binding) => ({
+    ...cloudSpace(await cloud.post(binding, 'spaces', {})),
+    status: 'active',
+  }));
+  gate.handle(mobileBridge.createCloudBindCode, async (binding, spaceId) => {
+    const { bindCode } = await cloud.post(binding, 'bind-codes', { spaceId });
+    return cloudBindCode(spaceId, bindCode, Date.now());
+  });
+  gate.handle(mobileBridge.listCloudDaemonHosts, async (binding, spaceId) =>
+    listOf((await cloud.get(binding, `daemons${queryOf({ spaceId })}`)).daemons).map(cloudDaemonHost),
+  );
+  gate.handle(mobileBridge.revokeCloudDevice, async (binding, revocation) => {
+    await cloud.post(binding, 'revoke-device', revocation);
+    return true;
+  });
+  gate.handle(mobileBridge.pinCloudProject, async (binding, pin) =>
+    cloudProjectPin(await cloud.post(binding, 'project-pins', pin)),
+  );
+}
+
+/** The daemon's own account of an enrolment, also of a refused one. */
+async function enroll(binding: WindowBinding, input: unknown): Promise<unknown> {
+  if (!isRecord(input)) throw new Error('A bind code is required.');
+  const { status, isSuccess, text } = await askDaemon(binding.connection, {
+    method: 'POST',
+    path: '/api/v1/control-plane/enroll',
+    body: { bindCode: input.bindCode, resetIdentity: input.resetIdentity === true },
+  });
+  if (text === '') throw new Error(`Daemon enrollment returned no body (${status}).`);
+  const answer: unknown = JSON.parse(text);
+  if (!isSuccess && recordOf(answer).ok !== false) throw new Error(`Daemon enrollment failed (${status}).`);
+  return answer;
+}
+
+export interface MobileIpcOptions {
+  gate: IpcGate;
+  rpc: DaemonRpc;
+  environment?: Readonly<Record<string, string | undefined>>;
+}
+
+/** The ways to the user's agents from elsewhere: the phone on the same network and the cloud. */
+export function registerMobileIpc({ gate, rpc, environment = process.env }: MobileIpcOptions): void {
+  const companion = new FeatureRequests(gate, rpc);
+  registerCompanion(companion);
+  registerCloud(gate, new CloudControlPlane(rpc, environment));
+  const status = '/api/v1/control-plane/status';
+  companion.get(mobileBridge.getLocalCloudDaemonStatus, 'query local control-plane status', status);
+  gate.handle(mobileBridge.enrollCloudDaemon, async (binding, input) => {
+    await rpc.requireHub(binding);
+    return enroll(binding, input);
+  });
+}
