@@ -81,7 +81,9 @@ export function buildScannedCalls(
   turn: TurnEnd,
 ): MessagePart[] {
   return calls.map(({ callId, name, argumentsJson }, index) => {
-    const report = diagnostics.find((diagnostic) => diagnostic.callId === callId) ?? diagnostics[index];
+    // Old diagnostics name no call: they stand in the calls' order.
+    const unnamed = diagnostics[index]?.callId ? undefined : diagnostics[index];
+    const report = diagnostics.find((diagnostic) => diagnostic.callId === callId) ?? unnamed;
     const content = results.get(callId);
     const result = content === undefined ? undefined : truncateToolText(content, callId);
     const isStuck = turn.isTerminal && (report?.isRunning || (!report && !result));

@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import type { ChatMessage } from '../records/chat_message';
+import { applyApprovalDecision, mergePendingApprovals, submitApprovalDecision } from './approval_decisions';
+import { describeApprovalTarget } from './approval_target';
+
+const answer = (id: string, turnId?: string): ChatMessage => ({
+  id,
+  role: 'assistant',
+  parts: [],
+  createdAt: '',
+  status: 'streaming',
+  turnId,
+});
+const approval = { approvalId: 'a', callId: 'c', sessionId: 's', turnId: 't', toolName: 'run' };
+const states = (messages: readonly ChatMessage[]) =>
+  messages.map(({ id, parts }) => [id, ...parts.map((part) => `${part.id} ${part.state}`)].join(', '));
+
+it('puts an approval that the stream did not tell of into the answer of its turn, once', () => {
+  const messages = [answer('1', 't'), answer('2')];
+  const merged = mergePendingApprovals(messages, [approval], 's');
+  expect(states(merged)).toEqual(['1, p_tc_c pending_approval, p_appr_c pending_approval', '2']);
+  expect(merged[0]?.parts[1]).toMatchObject({ runId: '1', approvalId: 'a', approvalDecision: null });
+  expect(mergePendingApprovals(merged, [approval], 's')).toBe(merged);
+  expect(mergePendingApprovals(messages, [approval], 'other')).toBe(messages);
+
+  const told = mergePendingApprovals(merged, [{ ...approval, reason: 'deletes files' }]);
+  expect(told[0]?.parts[1]?.reason).toBe('deletes files');
+  expect(told[1]).toBe(messages[1]);
+  expect(states(mergePendingApprovals(messages, [{ ...approval, turnId: 'x' }]))[1]).toContain('p_appr_c');
+  expect(mergePendingApprovals([], [{ ...approval, createdAtUnixMs: 0 }])).toMatchObject([
+    { id: 'asst_appr_t', sessionId: 's', createdAt: '', parts: [{}, { runId: 'asst_appr_t' }] },
+  ]);
+});
+
+it('decides at once, by either id', () => {
+  const waiting = mergePendingApprovals([answer('1')], [approval]);
+  const approved = applyApprovalDecision(waiting, { callId: ' c ', decision: 'approved' });
+  expect(states(approved)).toEqual(['1, p_tc_c running, p_appr_c approved']);
+  expect(applyApprovalDecision(approved, { callId: 'c', decision: 'approved' })).toBe(approved);
+  expect(states(applyApprovalDecision(approved, { callId: 'c', decision: 'denied' }))).toEqual([
+    '1, p_tc_c running, p_appr_c denied',
+  ]);
+  expect(states(applyApprovalDecision(waiting, { callId: '', approvalId: 'a', decision: 'denied' }))).toEqual(
+    ['1, p_tc_c pending_approval, p_appr_c denied'],
+  );
+  expect(applyApprovalDecision(waiting, { callId: ' ', decision: 'denied' })).toBe(waiting);
+});
+
+it('sends a decision with the ids that it has', async () => {
+  const bridge: ScriptedBridge = scriptBridge({ resolveApproval: async () => ({ ok: true }) });
+  await submitApprovalDecision({ callId: '', approvalId: 'a', runId: 'r', decision: 'denied', reason: '' });
+  expect(bridge.calls).toEqual([
+    ['resolveApproval', { approvalId: 'a', approved: false, decision: 'denied' }],
+  ]);
+});
+
+it('describes the page that a browser action is about', () => {
+  const part = { id: 'p', type: 'tool-approval', target: { driver: 'relay', tab: { url: ' u ' } } } as const;
+  expect(describeApprovalTarget(part, '{"tabTitle":"T","reason":"r"}')).toEqual({
+    driver: 'relay',
+    tabUrl: 'u',
+    tabTitle: 'T',
+    reason: 'r',
+  });
+  expect(describeApprovalTarget({ id: 'p', type: 'tool-approval' }, 'x')).toBeUndefined();
+});

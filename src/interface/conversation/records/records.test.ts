@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest';
+import type { FormatMessage } from '../../texts/message_formatter';
+import { classifyAssistantError, formatChatErrorText } from './chat_errors';
+import { type ChatMessage, makeChatMessage, makeMessagePart } from './chat_message';
+import { closeOpenParts } from './message_parts';
+import { classifySteerOutcome } from './steers';
+
+const t: FormatMessage = (key: string, values?: object) =>
+  values ? `${key} ${JSON.stringify(values)}` : key;
+
+it('builds records with the lasting fields alone', () => {
+  const pending: ChatMessage = {
+    id: 'm',
+    role: 'assistant',
+    parts: [],
+    createdAt: '',
+    status: 'streaming',
+    memberId: null,
+    pendingPhase: 'thinking',
+  };
+  const { pendingPhase: _phase, ...lasting } = pending;
+  expect(makeChatMessage(pending)).toStrictEqual(lasting);
+  const fields = { id: 'p', type: 'error', errorText: null, reason: null, output: 'x' } as const;
+  expect(makeMessagePart(fields)).toStrictEqual({ id: 'p', type: 'error', reason: null });
+});
+
+it('settles open parts and leaves the others as they are', () => {
+  const call = (state: 'running' | 'success', errorText?: string) =>
+    makeMessagePart({ id: 'c', type: 'tool-call', state, errorText });
+  const parts = [call('running'), call('running', 'x'), call('success')];
+  const closed = closeOpenParts(parts, 'cancel_or_error');
+  expect(closed.map(({ state }) => state)).toEqual(['canceled', 'error', 'success']);
+  expect(closed[2]).toBe(parts[2]);
+  expect(closeOpenParts(closed, 'complete')).toBe(closed);
+});
+
+const hub = 'An error occurred on the server while streaming results. HubException: ';
+
+it.each([
+  ['', 'chat.error'],
+  [`${hub}[MODEL_OUTPUT_LOOP] again and again`, 'chat.modelOutputLoop'],
+  ['Stopped by [MODEL_OUTPUT_LOOP]', 'Stopped by [MODEL_OUTPUT_LOOP]'],
+  [' [MAX_STEPS_EXCEEDED]', 'chat.maxStepsExceeded'],
+])('words the error %j', (text, shown) => {
+  expect(formatChatErrorText(text, t)).toBe(shown);
+});
+
+it('offers the model settings for a model that cannot be had', () => {
+  const rawError = 'No: [MODEL_NOT_FOUND]';
+  expect(classifyAssistantError(rawError, ' ', t)).toEqual({
+    code: 'MODEL_NOT_FOUND',
+    friendlyMessage: 'daemonAssistant.modelUnavailable {"model":"common.unknown"}',
+    rawError,
+    action: 'open_model_settings',
+    actionLabel: 'daemonAssistant.openModelSettings',
+  });
+  expect(classifyAssistantError('', null, t)).toEqual({
+    code: null,
+    friendlyMessage: 'Unknown assistant error',
+    rawError: 'Unknown assistant error',
+  });
+});
+
+it.each([
+  [{ outcome: { status: ' Accepted ' } }, 'degraded_new_turn'],
+  [{ outcome: 'queued', status: 'accepted' }, 'degraded_queued'],
+  [{ status: 'degraded_queued' }, 'degraded_queued'],
+  [undefined, 'steered'],
+])('reads the outcome of a steer from %j', (reply, outcome) => {
+  expect(classifySteerOutcome(reply)).toBe(outcome);
+});
