@@ -38,6 +38,7 @@ import { Textarea } from '../design/textarea';
 import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
 import { PanelResizer } from '../shell/panels/panel_resizer';
 import './gallery.css';
+import { MessageText } from './message_text';
 
 const buttonVariants = [
   'default',
@@ -403,6 +404,7 @@ export function Gallery() {
       <Cards />
       <TabStrips />
       <Panels />
+      <MessageText />
       <Layers />
       <Section title="Colours">
         <Row>

@@ -1,0 +1,34 @@
+import { CodeCard } from './code_card';
+import { useHighlightedCode } from './use_highlighted_code';
+
+export interface CodeBlockProps {
+  code: string;
+  language: string;
+  /** The block's end is still to come. */
+  isOpen?: boolean;
+}
+
+export function CodeText({ code, language, isOpen = false }: CodeBlockProps) {
+  const html = useHighlightedCode(code, language, isOpen);
+  if (html === null) {
+    return (
+      <pre>
+        <code>{code}</code>
+      </pre>
+    );
+  }
+  return (
+    <pre>
+      {/* The highlighter's own markup around escaped text. */}
+      <code dangerouslySetInnerHTML={{ __html: html }} />
+    </pre>
+  );
+}
+
+export function CodeBlock(props: CodeBlockProps) {
+  return (
+    <CodeCard code={props.code} language={props.language}>
+      <CodeText {...props} />
+    </CodeCard>
+  );
+}

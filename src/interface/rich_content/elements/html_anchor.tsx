@@ -1,0 +1,38 @@
+import type { MouseEvent, ReactNode } from 'react';
+import { openInAppBrowserTab } from '../../data/desktop_api';
+import { toastError } from '../../design/notify';
+import { openInPreviewHost } from '../entities/preview_host';
+import { goalPreviewTarget, parseGoalAddress } from '../links/link_target';
+import type { HtmlAttributes } from '../markdown/html_attributes';
+import { useProjectResourceScope } from '../project_resource_scope';
+
+/** A link that a message wrote in HTML. It never leads the window itself away. */
+export function HtmlAnchor({ attributes, children }: { attributes: HtmlAttributes; children: ReactNode }) {
+  const scope = useProjectResourceScope();
+  const href = String(attributes.href ?? '');
+  const isWeb = /^https?:\/\//i.test(href);
+
+  const open = (event: MouseEvent) => {
+    if (/^(?:#|mailto:)/i.test(href)) return;
+    event.preventDefault();
+    const goal = parseGoalAddress(href);
+    const { projectId, spaceId } = scope ?? {};
+    const isOpen = openInPreviewHost(
+      goal
+        ? goalPreviewTarget(href, goal)
+        : { uri: href, ...(projectId && { projectId }), ...(spaceId && { spaceId }) },
+    );
+    if (!isOpen && isWeb) openInAppBrowserTab(href).catch(toastError);
+  };
+
+  return (
+    <a
+      {...attributes}
+      href={href || undefined}
+      {...(isWeb && { target: '_blank', rel: 'noopener noreferrer' })}
+      onClick={open}
+    >
+      {children}
+    </a>
+  );
+}

@@ -1,0 +1,25 @@
+import { useStore } from '@nanostores/react';
+import { atom } from 'nanostores';
+import type { ComponentType } from 'react';
+
+export interface ResourceRendererProps {
+  href?: string;
+  alt?: string;
+  caption?: string;
+  /** Whether it stands in place of a picture or player, or of a link. */
+  intent: 'inline' | 'link';
+  compact?: boolean;
+}
+
+/** What draws the files of projects, attachments and artifacts; markdown itself reads none. */
+export const markdownResourceRenderer = atom<ComponentType<ResourceRendererProps> | null>(null);
+
+export const setMarkdownResourceRenderer = (component: ComponentType<ResourceRendererProps>): void =>
+  markdownResourceRenderer.set(component);
+export const getMarkdownResourceRenderer = (): ComponentType<ResourceRendererProps> | null =>
+  markdownResourceRenderer.get();
+
+export function MarkdownResource(props: ResourceRendererProps) {
+  const Renderer = useStore(markdownResourceRenderer);
+  return Renderer && <Renderer {...props} />;
+}

@@ -1,0 +1,49 @@
+import type { RendererTarget } from '../../../shared/api/window_records';
+import { languageFromPath } from '../media_types';
+import type { ProjectResourceScope } from '../project_resource_scope';
+import type { EntityRef } from './entity_ref';
+import { describeEntityRef } from './entity_titles';
+
+export type PreviewContext = Pick<ProjectResourceScope, 'projectId' | 'sessionId' | 'turnId' | 'spaceId'>;
+
+/** What to show in the side panel: a file, an address or a text. */
+export interface PreviewTarget extends PreviewContext {
+  path?: string;
+  title?: string;
+  text?: string;
+  language?: string;
+}
+
+const hasScheme = (path: string) => /^[a-z][a-z\d+.-]*:\/\//i.test(path);
+
+/** Only the members that say something. */
+export function compact<Fields extends object>(fields: Fields): Partial<Fields> {
+  const kept: Partial<Fields> = {};
+  for (const name in fields) if (fields[name]) kept[name] = fields[name];
+  return kept;
+}
+
+export function entityRefPreviewTarget(ref: EntityRef, context: PreviewContext = {}): PreviewTarget {
+  const { title, subtitle } = describeEntityRef(ref);
+  const place = ref.path ?? ref.id;
+  const isStored = ref.kind === 'file' || ref.kind === 'attachment';
+  const { projectId, sessionId, turnId, spaceId } = context;
+  return {
+    path: ref.kind === 'attachment' ? `attachment://${place}` : place,
+    title,
+    ...(isStored
+      ? { language: languageFromPath(place) }
+      : { language: 'markdown', text: `# ${title}\n\n${subtitle}` }),
+    ...compact({ projectId, sessionId, turnId, spaceId }),
+  };
+}
+
+/** The same for a renderer of an extension. */
+export function toRendererTarget(target: PreviewTarget): RendererTarget {
+  const { path = '', title, text: content, projectId, sessionId, spaceId } = target;
+  return {
+    ...(hasScheme(path) ? { uri: path } : { path }),
+    ...(title !== undefined && { title }),
+    ...compact({ content, projectId, sessionId, spaceId }),
+  };
+}

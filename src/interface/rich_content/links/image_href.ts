@@ -1,0 +1,14 @@
+import { isSafeMarkdownUrl } from '../markdown/url_filter';
+import { parseResourceLocator } from '../resource_address';
+import { toResourceHref } from '../resource_path';
+
+const IMAGE_EXTENSION = /[^\\/]\.(?:png|jpg|jpeg|webp|gif|svg|bmp|ico|avif)$/i;
+
+/** Whether an address leads to a picture that the page may show. */
+export function isImageHref(address = ''): boolean {
+  const text = address.trim();
+  const path = text.replace(/[?#].*$/s, '');
+  if (/\p{Cc}/u.test(text) || !IMAGE_EXTENSION.test(path)) return false;
+  const { kind } = parseResourceLocator(toResourceHref(text, false));
+  return kind !== 'rejected' && kind !== 'unsupported' && isSafeMarkdownUrl(text) === text;
+}

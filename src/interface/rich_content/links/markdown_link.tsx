@@ -1,0 +1,191 @@
+import {
+  ArrowUpRight,
+  Bot,
+  ClipboardCheck,
+  Globe,
+  Link,
+  type LucideIcon,
+  Network,
+  Sparkle,
+  Target,
+} from 'lucide-react';
+import type { MouseEvent, ReactNode } from 'react';
+import { openInAppBrowserTab } from '../../data/desktop_api';
+import { toastError } from '../../design/notify';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { MarkdownMedia } from '../elements/markdown_media';
+import { MarkdownResource } from '../elements/resource_renderer';
+import { type EntityIconKind, useEntityRefDisplay } from '../entities/entity_titles';
+import { openEntityRef } from '../entities/open_entity';
+import { openInPreviewHost } from '../entities/preview_host';
+import {
+  describeLinkTarget,
+  goalPreviewTarget,
+  type LinkTarget,
+  type MarkdownLinkFields,
+} from './link_target';
+import { describeSkill } from './skill_titles';
+
+const entityIcons: Partial<Record<EntityIconKind, LucideIcon>> = {
+  task: ClipboardCheck,
+  'execution-task': ClipboardCheck,
+  agent: Bot,
+};
+
+/** Keeps an icon on the line of its word. */
+const NO_BREAK = '\u2060';
+
+export const openInWindowHint = () =>
+  inLocale({ zh: '（⌘/Ctrl+点击在独立窗口打开）', en: ' (⌘/Ctrl+click opens a window)' });
+
+interface LinkViewProps<Kind extends LinkTarget['kind']> extends MarkdownLinkFields {
+  target: Extract<LinkTarget, { kind: Kind }>;
+  children?: ReactNode;
+}
+
+function SkillChip({ target: { skillId } }: LinkViewProps<'skill'>) {
+  useMessages(); // Skills without a name of their own are named in the user's language.
+  const { name, description } = describeSkill(skillId);
+  return (
+    <span
+      className="markdown-chip"
+      data-testid="skill-ref-chip"
+      data-skill-id={skillId}
+      title={description || name}
+    >
+      <Sparkle aria-hidden />
+      <span className="markdown-chip-label">{name}</span>
+    </span>
+  );
+}
+
+function EntityChip({ target: { ref }, href, title, text }: LinkViewProps<'entity'>) {
+  useMessages();
+  const ownText = text !== ref.id && text !== href ? text : '';
+  const display = useEntityRefDisplay({ ...ref, label: title || ownText });
+  const label = ownText || display?.title || ref.id;
+  const Icon = (display && entityIcons[display.iconKind]) ?? Network;
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const isWindow = event.metaKey || event.ctrlKey;
+    openEntityRef(ref, isWindow ? 'window' : 'sidepanel').catch(toastError);
+  };
+  return (
+    <button
+      type="button"
+      className="markdown-chip"
+      data-testid="entity-ref-chip"
+      data-ref-kind={ref.kind}
+      data-ref-id={ref.id}
+      title={`${label}${openInWindowHint()}`}
+      onClick={open}
+    >
+      <Icon aria-hidden />
+      <span className="markdown-chip-label">{label}</span>
+      <ArrowUpRight aria-hidden />
+    </button>
+  );
+}
+
+function GoalChip({ target, href, title }: LinkViewProps<'goal'>) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    openInPreviewHost({ ...goalPreviewTarget(href, target), title: target.label });
+  };
+  return (
+    <button
+      type="button"
+      className="markdown-chip"
+      data-testid="goal-ref-chip"
+      data-goal-id={target.goalId}
+      title={title || href}
+      onClick={open}
+    >
+      <Target aria-hidden />
+      <span className="markdown-chip-label">{target.label}</span>
+      <ArrowUpRight aria-hidden />
+    </button>
+  );
+}
+
+function WebLink({ target: { label, host, hasOwnText }, href, title, children }: LinkViewProps<'web'>) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    if (!openInPreviewHost({ uri: href, title: title || label })) openInAppBrowserTab(href).catch(toastError);
+  };
+  return (
+    <Tooltip>
+      <TooltipTrigger
+        child={({ props: { type: _, ...props } }) => (
+          <a
+            {...props}
+            className="markdown-web-link"
+            data-testid="citation-web-chip"
+            href={href}
+            target="_blank"
+            rel="noopener noreferrer"
+            onClick={open}
+          >
+            {!hasOwnText && <Link aria-hidden />}
+            {!hasOwnText && NO_BREAK}
+            {hasOwnText && children ? children : label}
+            {NO_BREAK}
+            <ArrowUpRight aria-hidden />
+          </a>
+        )}
+      />
+      <TooltipContent className="markdown-web-card">
+        <Globe aria-hidden />
+        <span>
+          <b>{title || host}</b>
+          {href}
+        </span>
+      </TooltipContent>
+    </Tooltip>
+  );
+}
+
+interface MarkdownLinkProps extends MarkdownLinkFields {
+  /** The drawn content of the link. */
+  children?: ReactNode;
+}
+
+export function MarkdownLink({ children, ...link }: MarkdownLinkProps) {
+  const target = describeLinkTarget(link);
+  const { href, title, text } = link;
+  switch (target.kind) {
+    case 'skill':
+      return <SkillChip target={target} {...link} />;
+    case 'entity':
+      return <EntityChip target={target} {...link} />;
+    case 'goal':
+      return <GoalChip target={target} {...link} />;
+    case 'web':
+      return (
+        <WebLink target={target} {...link}>
+          {children}
+        </WebLink>
+      );
+    case 'image':
+      return <MarkdownMedia href={target.href} alt={text} title={title} />;
+    case 'resource':
+      return <MarkdownResource href={target.href} caption={title || text} intent="link" />;
+    case 'mail':
+      return (
+        <a href={href} data-testid="markdown-mailto-link" title={title || href}>
+          {children || title || href}
+        </a>
+      );
+    case 'anchor':
+      return (
+        <a href={href} title={title || undefined}>
+          {children || title || href}
+        </a>
+      );
+    case 'text':
+      return children || text;
+  }
+}

@@ -1,0 +1,125 @@
+/** Tells whether a line ends what an earlier one opened. */
+type ClosingTest = (line: string) => boolean;
+
+/** Elements that go on over blank lines until their closing tag. */
+const HTML_CONTAINER =
+  /^<(details|div|section|article|aside|blockquote|center|dl|fieldset|figure|footer|form|header|main|menu|nav|ol|pre|script|style|table|textarea|ul)(?=[\s>])/i;
+const LIST_MARKER = /^\s*(?:[-*+]|\d{1,9}[.)])(?=\s|$)/;
+const FOOTNOTE_DEFINITION = /^\[\^[^\]]+\]:/;
+/** A line begun like this may still become a list's entry or a footnote. */
+const UNDECIDED_LINE = /^(?:[-*+]|\d{1,9}[.)]?|\[\^?[^\]]*\]?)$/;
+
+const endsWith =
+  (mark: string): ClosingTest =>
+  (line) =>
+    line.includes(mark);
+
+function closingOfHtml(name: string, firstLine: string): ClosingTest | null {
+  const tags = new RegExp(`<(/?)${name}(?=[\\s>])`, 'gi');
+  let depth = 0;
+  const closes: ClosingTest = (line) => {
+    for (const [, slash] of line.matchAll(tags)) depth += slash ? -1 : 1;
+    return depth <= 0;
+  };
+  return closes(firstLine) ? null : closes;
+}
+
+/** How the thing ends that a line opens and that may hold blank lines; null when it opens none. */
+function closingOf(line: string): ClosingTest | null {
+  // A list's entry can begin with a fence.
+  const [, fence, info = ''] = /^(?:(?:[-*+]|\d+[.)])\s+)*(`{3,}|~{3,})(.*)$/.exec(line) ?? [];
+  if (fence && !(fence.startsWith('`') && info.includes('`'))) {
+    return (next) => next.startsWith(fence) && next === next[0]?.repeat(next.length);
+  }
+  if (line.startsWith('$$') && !line.includes('$$', 2)) return endsWith('$$');
+  if (line.startsWith('\\[') && !line.includes('\\]')) return endsWith('\\]');
+  if (line.startsWith('<!--') && !line.includes('-->')) return endsWith('-->');
+  if (/^:::openui(?:\s|$)/.test(line)) return (next) => next === ':::';
+  const environment = /^\\begin\{(\w+\*?)\}/.exec(line)?.[1];
+  if (environment && !line.includes(`\\end{${environment}}`)) return endsWith(`\\end{${environment}}`);
+  const element = HTML_CONTAINER.exec(line)?.[1];
+  return element ? closingOfHtml(element, line) : null;
+}
+
+export interface SplitText {
+  /** Blocks that no later text can change. The same list until there is one more. */
+  completed: readonly string[];
+  /** What follows them and may still grow. */
+  active: string;
+}
+
+/**
+ * Cuts a growing markdown text into blocks. Each line is read once, however long the text gets; a text that is no
+ * continuation of the last one is read anew.
+ */
+export class BlockSplitter {
+  #text = '';
+  #completed: readonly string[] = [];
+  /** Where the active block begins, and the first line of it that is not read yet. */
+  #blockStart = 0;
+  #lineStart = 0;
+  #isAfterBlankLine = false;
+  #closes: ClosingTest | null = null;
+  #holdsList = false;
+  #holdsFootnotes = false;
+
+  /** Whether the active block ends inside a fence, a formula or an element that is still open. */
+  get isInsideOpening(): boolean {
+    return this.#closes !== null;
+  }
+
+  split(text: string): SplitText {
+    if (!text.startsWith(this.#text)) {
+      this.#completed = [];
+      this.#lineStart = 0;
+      this.#startBlock(0);
+    }
+    this.#text = text;
+    while (this.#readLine()) {}
+    return { completed: this.#completed, active: text.slice(this.#blockStart) };
+  }
+
+  /** Answers whether there was a whole line to read. */
+  #readLine(): boolean {
+    const end = this.#text.indexOf('\n', this.#lineStart);
+    const written = this.#text.slice(this.#lineStart, end === -1 ? undefined : end);
+    const line = written.trim();
+    if (this.#isAfterBlankLine && line !== '') {
+      if (end === -1 && UNDECIDED_LINE.test(written)) return false;
+      if (!this.#continuesBlock(written)) this.#completeBlock();
+      this.#isAfterBlankLine = false;
+    }
+    if (end === -1) return false;
+    this.#lineStart = end + 1;
+
+    if (this.#closes) {
+      if (this.#closes(line)) this.#closes = null;
+    } else if (line === '') {
+      this.#isAfterBlankLine = true;
+    } else {
+      this.#closes = closingOf(line);
+      this.#holdsList ||= LIST_MARKER.test(written);
+      this.#holdsFootnotes ||= FOOTNOTE_DEFINITION.test(written);
+    }
+    return true;
+  }
+
+  #continuesBlock(line: string): boolean {
+    if (/^[ \t]/.test(line)) return true;
+    return (this.#holdsList && LIST_MARKER.test(line)) || (this.#holdsFootnotes && line.startsWith('[^'));
+  }
+
+  #completeBlock(): void {
+    const block = this.#text.slice(this.#blockStart, this.#lineStart);
+    if (block.trim() !== '') this.#completed = [...this.#completed, block];
+    this.#startBlock(this.#lineStart);
+  }
+
+  #startBlock(start: number): void {
+    this.#blockStart = start;
+    this.#isAfterBlankLine = false;
+    this.#closes = null;
+    this.#holdsList = false;
+    this.#holdsFootnotes = false;
+  }
+}

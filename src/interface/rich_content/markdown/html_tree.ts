@@ -1,0 +1,71 @@
+import { Parser } from 'htmlparser2';
+import { sanitizeMarkdownAttributes } from './html_attributes';
+import type { MarkdownNode, MarkdownNodes } from './markdown_tree';
+import { isSafeMarkdownUrl } from './url_filter';
+
+const names = (text: string): ReadonlySet<string> => new Set(text.trim().split(/\s+/));
+
+/** Gone with all that is in them. */
+const DROPPED = names(
+  'script iframe object embed style link meta form input textarea select noscript template',
+);
+const SHOWN = names(`
+  a abbr address article aside b bdi bdo blockquote br caption cite code col colgroup dd del details dfn div dl dt em
+  figcaption figure footer h1 h2 h3 h4 h5 h6 header hgroup hr i ins kbd label legend li main mark menu meter nav ol
+  output p pre progress q rp rt ruby s samp section small span strong sub summary sup table tbody td tfoot th thead tr
+  u ul var
+`);
+const VOID = names('area base br col embed hr img input link meta param source track wbr');
+
+/** A piece of a message in its order: raw HTML, or a node that markdown made. */
+export type HtmlPiece = { html: string } | { node: MarkdownNode };
+
+interface OpenElement {
+  tag: string;
+  attributes: Readonly<Record<string, string>>;
+  children: MarkdownNode[];
+  /** Of the last source inside a player. */
+  source?: string;
+}
+
+function toNodes({ tag, attributes, children, source }: OpenElement): MarkdownNodes {
+  const { src = '', alt = '', title = '' } = attributes;
+  if (DROPPED.has(tag)) return [];
+  if (tag === 'img') return [{ type: 'image', href: isSafeMarkdownUrl(src), title, alt }];
+  if (tag === 'audio' || tag === 'video') {
+    return [
+      { type: 'htmlMedia', tag, src: isSafeMarkdownUrl(src.trim() || source || ''), alt: alt || title },
+    ];
+  }
+  if (!SHOWN.has(tag)) return children;
+  return [{ type: 'html', tag, attributes: sanitizeMarkdownAttributes(attributes), children }];
+}
+
+/** The elements of a message's own HTML around what markdown made of the rest. */
+export function buildHtmlTree(pieces: readonly HtmlPiece[]): MarkdownNodes {
+  const root: OpenElement = { tag: '', attributes: {}, children: [] };
+  const open = [root];
+  const append = (...nodes: MarkdownNodes) => (open.at(-1) ?? root).children.push(...nodes);
+
+  const parser = new Parser({
+    onopentag(tag, attributes) {
+      const player = open.findLast((element) => element.tag === 'audio' || element.tag === 'video');
+      if (tag === 'source' && player) player.source = attributes.src?.trim() || player.source;
+      open.push({ tag, attributes, children: [] });
+    },
+    ontext: (text) => append(text),
+    onclosetag(tag, isImplied) {
+      const element = open.pop();
+      if (!element) return;
+      // Somebody writes about an element: without its end it would take the rest of the message with it.
+      const isUnfinished = isImplied && DROPPED.has(tag) && !VOID.has(tag);
+      append(...(isUnfinished ? [`<${tag}>`, ...element.children] : toNodes(element)));
+    },
+  });
+  for (const piece of pieces) {
+    if ('html' in piece) parser.write(piece.html);
+    else append(piece.node);
+  }
+  parser.end();
+  return root.children.filter((node) => node !== '');
+}

@@ -1,0 +1,202 @@
+import { decodeHTML } from 'entities';
+import type { Links, MarkedToken, Token, Tokens } from 'marked';
+import { isInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
+import { isImageHref } from '../links/image_href';
+import { replaceEmojiShortcodes } from './emoji_shortcodes';
+import { buildHtmlTree, type HtmlPiece } from './html_tree';
+import { createMarkdownLexer, type ExtensionToken } from './markdown_syntax';
+import { type MarkdownElement, type MarkdownNode, type MarkdownNodes, plainText } from './markdown_tree';
+import { preprocessMarkdown } from './preprocess_markdown';
+import { sanitizeMarkdownUrl } from './url_filter';
+
+/** Where the texts in brackets lead that a message defines at another place. */
+export type LinkDefinitions = Links;
+
+const IDENTIFIER =
+  /(?<![\p{L}\p{N}_./-])(?:@[\w.-]+(?:\/[\w-]+)?[/:][\w.-]+|(?:agt_|ch_|mail_|task-event-)[a-z\d][\w-]*)(?![\w.-])/giu;
+
+const APP_SCHEME = /^(?:file|attachment|task|exec|agent|plan|team|image|video|audio|tessarin-ref):\/\//i;
+
+const decode = (text: string) => (text.includes('&') ? decodeHTML(text) : text);
+
+/** Ids that people shouldn't have to read become nodes of their own. */
+function splitText(written: string): MarkdownNodes {
+  const text = replaceEmojiShortcodes(decode(written));
+  const nodes: MarkdownNode[] = [];
+  let end = 0;
+  for (const { 0: identifier, index } of text.matchAll(IDENTIFIER)) {
+    if (!isInternalIdentifier(identifier)) continue;
+    nodes.push(text.slice(end, index), { type: 'identifier', text: identifier });
+    end = index + identifier.length;
+  }
+  return [...nodes, text.slice(end)].filter((node) => node !== '');
+}
+
+const headingId = (text: string) =>
+  text
+    .trim()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
+    .replace(/\s/g, '-');
+
+/** Whether a code block's fence is still without its end. */
+function isFenceOpen(raw: string): boolean {
+  const fence = /^\s*(`{3,}|~{3,})/.exec(raw)?.[1];
+  const lines = raw.trimEnd().split('\n');
+  return fence !== undefined && (lines.length === 1 || !lines.at(-1)?.trim().startsWith(fence));
+}
+
+/** Shown as a block of their own: files of the project, attachments and players. */
+function isResource(node: MarkdownNode): boolean {
+  if (typeof node === 'string') return false;
+  if (node.type === 'htmlMedia') return true;
+  if (node.type === 'image') return !/^https?:\/\//i.test(node.href);
+  if (node.type === 'link') return /^(?:file|attachment|image|video|audio):\/\//i.test(node.href);
+  return 'children' in node && node.children.some(isResource);
+}
+
+function linkNode(href: string, text: string, title = '', children: MarkdownNodes = []): MarkdownElement {
+  return { type: 'link', href: sanitizeMarkdownUrl(href), title, text, children };
+}
+
+/** Code that holds nothing but an image, or an address of the application, shows what it names. */
+function linkInCode(code: string): MarkdownNode | null {
+  const text = code.trim();
+  if (APP_SCHEME.test(text)) return /[\s\p{Cc}]/u.test(text) ? null : linkNode(text, text);
+  if (!/^!?\[.*\]\(.*\)$/s.test(text)) return null;
+  const [paragraph, ...others] = parseMarkdown(text).nodes;
+  if (others.length > 0 || typeof paragraph !== 'object' || paragraph.type !== 'paragraph') return null;
+  const [link] = paragraph.children;
+  if (paragraph.children.length > 1 || typeof link !== 'object') return null;
+  if (link.type !== 'image' && link.type !== 'link') return null;
+  const { href, title } = link;
+  if (isImageHref(href))
+    return { type: 'image', href, title, alt: link.type === 'image' ? link.alt : link.text };
+  return link.type === 'link' && APP_SCHEME.test(href) ? link : null;
+}
+
+function listNode({ ordered, start, loose, items }: Tokens.List): MarkdownElement {
+  return {
+    type: 'list',
+    start: ordered ? Number(start || 0) : null,
+    isLoose: loose,
+    items: items.map(({ task, checked = false, tokens }) => ({
+      ...(task && { isDone: checked }),
+      children: toNodes(tokens),
+    })),
+  };
+}
+
+function tableNode({ header, rows }: Tokens.Table): MarkdownElement {
+  const toCell = ({ align, tokens }: Tokens.TableCell) => ({ align, children: toNodes(tokens) });
+  return { type: 'table', header: header.map(toCell), rows: rows.map((cells) => cells.map(toCell)) };
+}
+
+const isKnown = (token: Token): token is MarkedToken | ExtensionToken => token.type !== '';
+
+function toNode(token: Token): MarkdownNodes {
+  if (!isKnown(token)) return [];
+  switch (token.type) {
+    case 'text':
+      return token.tokens ? toNodes(token.tokens) : splitText(token.text);
+    case 'escape':
+      return [token.text];
+    case 'br':
+      return [{ type: 'break' }];
+    case 'hr':
+      return [{ type: 'rule' }];
+    case 'strong':
+      return [{ type: 'strong', children: toNodes(token.tokens) }];
+    case 'em':
+      return [{ type: 'emphasis', children: toNodes(token.tokens) }];
+    case 'del':
+      return [{ type: 'deletion', children: toNodes(token.tokens) }];
+    case 'blockquote':
+      return [{ type: 'quote', children: toNodes(token.tokens) }];
+    case 'paragraph': {
+      const children = toNodes(token.tokens);
+      return [{ type: 'paragraph', hasResource: children.some(isResource), children }];
+    }
+    case 'heading': {
+      const children = toNodes(token.tokens);
+      return [{ type: 'heading', depth: token.depth, id: headingId(plainText(children)), children }];
+    }
+    case 'code': {
+      const language = /^\S*/.exec(token.lang ?? '')?.[0] ?? '';
+      return [{ type: 'code', language, text: token.text, isOpen: isFenceOpen(token.raw) }];
+    }
+    case 'codespan':
+      return [linkInCode(token.text) ?? { type: 'codespan', text: token.text }];
+    case 'list':
+      return [listNode(token)];
+    case 'table':
+      return [tableNode(token)];
+    case 'link': {
+      // Addresses written as such hold no character references.
+      const read = token.autolink ? (text: string) => text : decode;
+      return [linkNode(read(token.href), read(token.text), decode(token.title ?? ''), toNodes(token.tokens))];
+    }
+    case 'image': {
+      const href = sanitizeMarkdownUrl(decode(token.href));
+      return [{ type: 'image', href, title: decode(token.title ?? ''), alt: decode(token.text) }];
+    }
+    case 'openui':
+      return [{ type: 'openui', text: token.text, isOpen: !token.closed }];
+    case 'alert':
+      return [{ type: 'alert', alertKind: token.alertType, children: toNodes(token.tokens) }];
+    case 'blockMath':
+    case 'inlineMath':
+      return [{ type: 'math', text: token.text, isDisplay: token.type === 'blockMath' }];
+    case 'unfurlRef':
+      return [linkNode(token.href, token.text, token.title)];
+    case 'footnoteRef':
+      return [{ type: 'footnoteReference', label: token.label }];
+    case 'footnoteDefinition':
+      return [{ type: 'footnotes', definitions: [{ label: token.label, children: toNodes(token.tokens) }] }];
+    default:
+      return []; // Blank lines, definitions of links and the boxes of tasks, which their entries draw.
+  }
+}
+
+/** Footnotes that follow each other are one list. */
+function joinFootnotes(nodes: MarkdownNodes): MarkdownNodes {
+  const joined: MarkdownNode[] = [];
+  for (const node of nodes) {
+    const last = joined.at(-1);
+    const isContinued =
+      typeof node === 'object' &&
+      node.type === 'footnotes' &&
+      typeof last === 'object' &&
+      last.type === 'footnotes';
+    if (isContinued) {
+      joined[joined.length - 1] = { ...last, definitions: [...last.definitions, ...node.definitions] };
+    } else joined.push(node);
+  }
+  return joined;
+}
+
+function toNodes(tokens: readonly Token[]): MarkdownNodes {
+  if (!tokens.some(({ type }) => type === 'html')) return joinFootnotes(tokens.flatMap(toNode));
+  const pieces = tokens.flatMap((token): HtmlPiece[] =>
+    token.type === 'html' ? [{ html: token.raw }] : toNode(token).map((node) => ({ node })),
+  );
+  return joinFootnotes(buildHtmlTree(pieces));
+}
+
+export interface ParsedMarkdown {
+  nodes: MarkdownNodes;
+  /** Those that the text itself brings. */
+  definitions: LinkDefinitions;
+}
+
+export function parseMarkdown(source: string, known: LinkDefinitions = {}): ParsedMarkdown {
+  const lexer = createMarkdownLexer();
+  Object.assign(lexer.tokens.links, known);
+  const tokens = lexer.lex(preprocessMarkdown(source));
+  const definitions: LinkDefinitions = {};
+  for (const token of tokens) {
+    if (isKnown(token) && token.type === 'def')
+      definitions[token.tag] ??= { href: token.href, title: token.title };
+  }
+  return { nodes: toNodes(tokens), definitions };
+}

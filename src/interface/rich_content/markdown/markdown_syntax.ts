@@ -1,0 +1,131 @@
+import { Lexer, Marked, type Token, type TokenizerAndRendererExtension, type Tokens } from 'marked';
+import { parseWikiLinkRef } from '../entities/entity_ref';
+
+export const ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const;
+export type AlertKind = (typeof ALERT_KINDS)[number];
+
+/** What our own syntax adds to the lexer's tokens. */
+export type ExtensionToken = { raw: string; tokens?: Token[] } & (
+  | { type: 'openui'; text: string; closed: boolean }
+  | { type: 'alert'; alertType: AlertKind; tokens: Token[] }
+  | { type: 'blockMath' | 'inlineMath'; text: string }
+  | { type: 'unfurlRef'; href: string; title?: string; text: string }
+  | { type: 'footnoteRef'; label: string }
+  | { type: 'footnoteDefinition'; label: string; tokens: Token[] }
+);
+
+interface SyntaxRule {
+  name: string;
+  level: 'block' | 'inline';
+  /** Where it may begin in a running text; the lexer stops by itself at brackets, asterisks and backslashes. */
+  start?: RegExp;
+  read(source: string, lexer: Lexer): ExtensionToken | Tokens.Strong | undefined;
+}
+
+const rules: SyntaxRule[] = [
+  {
+    name: 'openui',
+    level: 'block',
+    start: /(?::::|```)openui/,
+    read(source) {
+      const closed = /^(:::|```)openui(?:[ \t][^\n]*)?\n(?:([\s\S]*?)\n)?\1[ \t]*(?:\n|$)/.exec(source);
+      const [raw, , text = ''] = closed ?? /^(:::|```)openui(?:[ \t][^\n]*)?\n([\s\S]+)/.exec(source) ?? [];
+      return raw ? { type: 'openui', raw, text: text.trim(), closed: closed !== null } : undefined;
+    },
+  },
+  {
+    name: 'alert',
+    level: 'block',
+    start: />\s*\[!/,
+    read(source, lexer) {
+      const [raw, written, title = '', rest = ''] =
+        /^>[ \t]*\[!([a-z]+)\][ \t]*([^\n]*)(?:\n|$)((?:>[^\n]*(?:\n|$))*)/i.exec(source) ?? [];
+      const alertType = ALERT_KINDS.find((kind) => kind === written?.toLowerCase());
+      if (!raw || !alertType) return undefined;
+      const body = `${title}\n${rest.replace(/^>\s?/gm, '')}`.trim();
+      return { type: 'alert', raw, alertType, tokens: lexer.blockTokens(body) };
+    },
+  },
+  {
+    name: 'blockMath',
+    level: 'block',
+    start: /\$\$|\\\[|\\begin\{/,
+    read(source) {
+      const [raw, dollars, brackets] =
+        /^(?:\$\$((?:(?!\$\$)[\s\S])+)\$\$|\\\[((?:(?!\\\])[\s\S])+)\\\])[ \t]*(?:\n|$)/.exec(source) ?? [];
+      if (raw) return { type: 'blockMath', raw, text: (dollars ?? brackets ?? '').trim() };
+      const [environment] =
+        /^\\begin\{((?:equation|align|alignat|gather|CD)\*?)\}[\s\S]+?\\end\{\1\}\n?/.exec(source) ?? [];
+      return environment ? { type: 'blockMath', raw: environment, text: environment.trim() } : undefined;
+    },
+  },
+  {
+    name: 'inlineMath',
+    level: 'inline',
+    start: /\$|\\\(/,
+    read(source) {
+      // A closing sign before a digit is the next price.
+      const [raw, brackets, dollars, pairs] =
+        /^(?:\\\(((?:(?!\\\))[\s\S])+)\\\)|\$(?!\$)((?:\\.|[^\\\n$])+)\$(?!\d)|\$\$((?:\\.|[^\\\n$])+)\$\$)/.exec(
+          source,
+        ) ?? [];
+      return raw ? { type: 'inlineMath', raw, text: (brackets ?? dollars ?? pairs ?? '').trim() } : undefined;
+    },
+  },
+  {
+    name: 'unfurlRef',
+    level: 'inline',
+    read(source) {
+      const [raw, inner = ''] = /^\[\[([^[\]\n]+)\]\]/.exec(source) ?? [];
+      const reference = raw ? parseWikiLinkRef(inner) : null;
+      if (!raw || !reference) return undefined;
+      const { href, label } = reference;
+      return { type: 'unfurlRef', raw, href, title: label, text: label ?? '' };
+    },
+  },
+  {
+    // The standard rule refuses a bold text that ends in Chinese punctuation and goes on without a blank.
+    name: 'cjkStrong',
+    level: 'inline',
+    read(source, lexer) {
+      const [raw, text = ''] = /^\*\*([^\s*](?:[^\n*]*[^\s*]))\*\*(?!\*)/.exec(source) ?? [];
+      return raw ? { type: 'strong', raw, text, tokens: lexer.inlineTokens(text) } : undefined;
+    },
+  },
+  {
+    name: 'footnoteRef',
+    level: 'inline',
+    read(source) {
+      const [raw, label = ''] = /^\[\^([^\]\n]+)\](?!:)/.exec(source) ?? [];
+      return raw ? { type: 'footnoteRef', raw, label } : undefined;
+    },
+  },
+  {
+    name: 'footnoteDefinition',
+    level: 'block',
+    start: /\n\[\^[^\]\n]+\]:/,
+    read(source, lexer) {
+      const [raw, label = '', text = ''] =
+        /^\[\^([^\]\n]+)\]:[ \t]*([^\n]*(?:\n(?!\[\^)[ \t]*[^\s][^\n]*|\n\s*\n[ \t]+[^\s][^\n]*)*)(?:\n|$)/.exec(
+          source,
+        ) ?? [];
+      if (!raw) return undefined;
+      const body = text.replace(/^[ \t]{1,4}/gm, '');
+      return { type: 'footnoteDefinition', raw, label, tokens: lexer.blockTokens(body) };
+    },
+  },
+];
+
+const toExtension = ({ name, level, start, read }: SyntaxRule): TokenizerAndRendererExtension => ({
+  name,
+  level,
+  ...(start && { start: (source: string) => source.search(start) }),
+  tokenizer(source) {
+    return read(source, this.lexer);
+  },
+  childTokens: ['tokens'],
+});
+
+const { defaults } = new Marked({ gfm: true, breaks: true, extensions: rules.map(toExtension) });
+
+export const createMarkdownLexer = () => new Lexer(defaults);

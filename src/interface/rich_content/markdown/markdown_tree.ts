@@ -1,0 +1,72 @@
+import type { HtmlAttributes } from './html_attributes';
+import type { AlertKind } from './markdown_syntax';
+
+export type MarkdownNode = string | MarkdownElement;
+export type MarkdownNodes = readonly MarkdownNode[];
+export type CellAlignment = 'left' | 'center' | 'right' | null;
+
+export interface TableCell {
+  align: CellAlignment;
+  children: MarkdownNodes;
+}
+
+export interface ListItem {
+  /** Only a task has it. */
+  isDone?: boolean;
+  children: MarkdownNodes;
+}
+
+export interface Footnote {
+  label: string;
+  children: MarkdownNodes;
+}
+
+/** What the page draws of a message: plain data that has passed every filter. */
+export type MarkdownElement =
+  | { type: 'strong' | 'emphasis' | 'deletion' | 'quote'; children: MarkdownNodes }
+  /** With a resource in it, it holds more than text. */
+  | { type: 'paragraph'; hasResource: boolean; children: MarkdownNodes }
+  | { type: 'heading'; depth: number; id: string; children: MarkdownNodes }
+  | { type: 'alert'; alertKind: AlertKind; children: MarkdownNodes }
+  | { type: 'list'; start: number | null; isLoose: boolean; items: readonly ListItem[] }
+  | { type: 'table'; header: readonly TableCell[]; rows: readonly (readonly TableCell[])[] }
+  | { type: 'break' | 'rule' }
+  | { type: 'code'; language: string; text: string; isOpen: boolean }
+  | { type: 'codespan' | 'identifier' | 'freshText'; text: string }
+  | { type: 'math'; text: string; isDisplay: boolean }
+  | { type: 'openui'; text: string; isOpen: boolean }
+  | { type: 'link'; href: string; title: string; text: string; children: MarkdownNodes }
+  | { type: 'image'; href: string; title: string; alt: string }
+  | { type: 'footnoteReference'; label: string }
+  | { type: 'footnotes'; definitions: readonly Footnote[] }
+  | { type: 'html'; tag: string; attributes: HtmlAttributes; children: MarkdownNodes }
+  | { type: 'htmlMedia'; tag: 'audio' | 'video'; src: string; alt: string };
+
+/** The text in a tree, without its marks. */
+export function plainText(nodes: MarkdownNodes): string {
+  return nodes
+    .map((node) => {
+      if (typeof node === 'string') return node;
+      if ('children' in node) return plainText(node.children);
+      return 'text' in node ? node.text : '';
+    })
+    .join('');
+}
+
+/**
+ * The next value, with every part taken from the previous one that is still the same, so that only what changed is
+ * drawn again.
+ */
+export function reuseUnchanged<Value>(previous: Value, next: Value): Value {
+  if (Object.is(previous, next) || !previous || !next) return next;
+  if (typeof previous !== 'object' || typeof next !== 'object') return next;
+  const known = new Map<string, unknown>(Object.entries(previous));
+  const parts: [string, unknown][] = Object.entries(next);
+  let isSame = known.size === parts.length && Array.isArray(previous) === Array.isArray(next);
+  for (const [name, part] of parts) {
+    const reused = reuseUnchanged(known.get(name), part);
+    Object.assign(next, { [name]: reused });
+    isSame &&= known.has(name) && Object.is(reused, known.get(name));
+  }
+  return isSame ? previous : next;
+}

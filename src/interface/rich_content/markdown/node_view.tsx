@@ -1,0 +1,186 @@
+import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { CodeBlock } from '../code/code_block';
+import { HtmlAnchor } from '../elements/html_anchor';
+import { IdentifierChip } from '../elements/identifier_chip';
+import { MarkdownAlert } from '../elements/markdown_alert';
+import { MarkdownMedia } from '../elements/markdown_media';
+import { MarkdownLink } from '../links/markdown_link';
+import { MathFormula } from '../math/math_formula';
+import { FreshText } from './fresh_text';
+import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './markdown_tree';
+
+/** Whether the block around may still grow: what is open in it then waits for its end. */
+export const GrowingBlock = createContext(false);
+
+type ElementOf<Type extends MarkdownElement['type']> = Extract<MarkdownElement, { type: Type }>;
+
+const marks = { strong: 'strong', emphasis: 'em', deletion: 'del', quote: 'blockquote' } as const;
+const headings = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'] as const;
+const VOID_TAGS = new Set(['br', 'col', 'hr']);
+
+function TaskListItem({ isDone, children }: { isDone: boolean; children: ReactNode }) {
+  const label = isDone ? inLocale({ zh: '已完成', en: 'Done' }) : inLocale({ zh: '未完成', en: 'Not done' });
+  return (
+    <li className="task-list-item" data-testid="markdown-task-item" data-checked={isDone}>
+      <input type="checkbox" checked={isDone} disabled aria-label={label} />
+      {children}
+    </li>
+  );
+}
+
+function MarkdownList({ start, isLoose, items }: ElementOf<'list'>) {
+  const toItem = ({ isDone, children }: ListItem, index: number) => {
+    const content = <NodeList nodes={children} />;
+    return isDone === undefined ? (
+      <li key={index}>{content}</li>
+    ) : (
+      <TaskListItem key={index} isDone={isDone}>
+        {content}
+      </TaskListItem>
+    );
+  };
+  const entries = items.map(toItem);
+  const spacing = isLoose ? 'loose' : undefined;
+  return start === null ? (
+    <ul data-spacing={spacing}>{entries}</ul>
+  ) : (
+    <ol start={start} data-spacing={spacing}>
+      {entries}
+    </ol>
+  );
+}
+
+function MarkdownTable({ header, rows }: ElementOf<'table'>) {
+  const toRow = (cells: readonly TableCell[], Cell: 'th' | 'td') =>
+    cells.map(({ align, children }, index) => (
+      <Cell key={index} align={align ?? undefined}>
+        <NodeList nodes={children} />
+      </Cell>
+    ));
+  return (
+    <div className="markdown-table" data-testid="markdown-table-wrap">
+      <table>
+        <thead>
+          <tr>{toRow(header, 'th')}</tr>
+        </thead>
+        <tbody>
+          {rows.map((cells, index) => (
+            <tr key={index}>{toRow(cells, 'td')}</tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+const footnoteId = (label: string) => `footnote-${label}`;
+
+function Footnotes({ definitions }: ElementOf<'footnotes'>) {
+  return (
+    <section className="markdown-footnotes">
+      {definitions.map(({ label, children }) => (
+        <div key={label} id={footnoteId(label)}>
+          <span>{label}</span>
+          <div>
+            <NodeList nodes={children} />
+          </div>
+        </div>
+      ))}
+    </section>
+  );
+}
+
+function HtmlElement({ tag, attributes, children }: ElementOf<'html'>) {
+  if (VOID_TAGS.has(tag)) return createElement(tag, attributes);
+  const content = <NodeList nodes={children} />;
+  return tag === 'a' ? (
+    <HtmlAnchor attributes={attributes}>{content}</HtmlAnchor>
+  ) : (
+    createElement(tag, attributes, content)
+  );
+}
+
+function CodeNode({ text, language, isOpen }: ElementOf<'code'>) {
+  const isGrowing = useContext(GrowingBlock);
+  return <CodeBlock code={text} language={language} isOpen={isGrowing && isOpen} />;
+}
+
+/** Drawn again only when its node is another one. */
+const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
+  switch (node.type) {
+    case 'freshText':
+      return <FreshText text={node.text} />;
+    case 'paragraph': {
+      const content = <NodeList nodes={node.children} />;
+      return node.hasResource ? <div className="resource-block-wrapper">{content}</div> : <p>{content}</p>;
+    }
+    case 'heading': {
+      const Heading = headings[node.depth - 1] ?? 'h6';
+      return (
+        <Heading id={node.id || undefined}>
+          <NodeList nodes={node.children} />
+        </Heading>
+      );
+    }
+    case 'strong':
+    case 'emphasis':
+    case 'deletion':
+    case 'quote': {
+      const Mark = marks[node.type];
+      return (
+        <Mark>
+          <NodeList nodes={node.children} />
+        </Mark>
+      );
+    }
+    case 'break':
+      return <br />;
+    case 'rule':
+      return <hr />;
+    case 'codespan':
+      return <code>{node.text}</code>;
+    case 'identifier':
+      return <IdentifierChip identifier={node.text} />;
+    case 'code':
+      return <CodeNode {...node} />;
+    case 'math':
+      return <MathFormula text={node.text} isDisplay={node.isDisplay} />;
+    case 'openui':
+      return <pre>{node.text}</pre>;
+    case 'list':
+      return <MarkdownList {...node} />;
+    case 'table':
+      return <MarkdownTable {...node} />;
+    case 'alert':
+      return (
+        <MarkdownAlert alertKind={node.alertKind}>
+          <NodeList nodes={node.children} />
+        </MarkdownAlert>
+      );
+    case 'link':
+      return (
+        <MarkdownLink href={node.href} title={node.title} text={node.text}>
+          {node.children.length > 0 && <NodeList nodes={node.children} />}
+        </MarkdownLink>
+      );
+    case 'image':
+      return <MarkdownMedia href={node.href} title={node.title} alt={node.alt} />;
+    case 'htmlMedia':
+      return <MarkdownMedia href={node.src} alt={node.alt} kind={node.tag} />;
+    case 'footnoteReference':
+      return (
+        <sup>
+          <a href={`#${encodeURIComponent(footnoteId(node.label))}`}>{node.label}</a>
+        </sup>
+      );
+    case 'footnotes':
+      return <Footnotes {...node} />;
+    case 'html':
+      return <HtmlElement {...node} />;
+  }
+});
+
+export function NodeList({ nodes }: { nodes: MarkdownNodes }) {
+  return nodes.map((node, index) => (typeof node === 'string' ? node : <NodeView key={index} node={node} />));
+}

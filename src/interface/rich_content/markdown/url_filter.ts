@@ -1,0 +1,16 @@
+const APP_ADDRESS =
+  /^(?:file|attachment|task|exec|agent|plan|team|image|video|audio|tessarin-ref|goal):\/\//i;
+const WEB_PROTOCOL = /^(?:https?|ircs?|mailto|xmpp)$/i;
+
+/** The address itself when it may stand in the page, else the empty text. */
+export function isSafeMarkdownUrl(address: string): string {
+  if (APP_ADDRESS.test(address)) return address;
+  const [beforeColon = '', ...rest] = address.split(':');
+  const isRelative = rest.length === 0 || /[/?#]/.test(beforeColon);
+  return isRelative || WEB_PROTOCOL.test(beforeColon) ? address : '';
+}
+
+/** For links and images: also keeps the addresses that skill tags were turned into. */
+export function sanitizeMarkdownUrl(address: string): string {
+  return address.startsWith('tessarin-skill://') ? address : isSafeMarkdownUrl(address);
+}

@@ -1,0 +1,40 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { typesetFormula } from './typesetter';
+
+type Typeset = typeof typesetFormula;
+
+/** Kept once it is loaded, so that later formulas are set before they first show. */
+let typeset: Typeset | null = null;
+
+async function loadTypesetter(): Promise<Typeset> {
+  typeset ??= (await import('./typesetter')).typesetFormula;
+  return typeset;
+}
+
+interface MathFormulaProps {
+  text: string;
+  isDisplay: boolean;
+}
+
+export function MathFormula({ text, isDisplay }: MathFormulaProps) {
+  const place = useRef<HTMLSpanElement>(null);
+  const [isReady, setIsReady] = useState(typeset !== null);
+
+  useEffect(() => {
+    if (!isReady)
+      loadTypesetter().then(
+        () => setIsReady(true),
+        () => {},
+      ); // The source stays readable.
+  }, [isReady]);
+
+  useLayoutEffect(() => {
+    if (isReady && place.current) typeset?.(text, place.current, isDisplay);
+  }, [text, isDisplay, isReady]);
+
+  return (
+    <span className="math-formula" data-display={isDisplay || undefined}>
+      {isReady ? <span ref={place} /> : <code>{text}</code>}
+    </span>
+  );
+}
