@@ -8,7 +8,7 @@ import { findBrowser } from '../../../scripts/find_browser.mjs';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
-import { DriverWindow } from './driver_window';
+import { DriverWindow } from './window/driver_window';
 
 const folder = mkdtempSync(join(tmpdir(), 'desktop-platform-'));
 const entryPath = join(folder, 'index.html');

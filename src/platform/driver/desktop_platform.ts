@@ -1,14 +1,14 @@
 import { join } from 'node:path';
 import type { Platform } from '../platform';
-import { Bridge } from './bridge';
-import { BrowserProcess } from './browser_process';
-import { ByteRoad } from './byte_road';
+import { BrowserProcess } from './browser/browser_process';
+import { Workshop } from './browser/workshop';
 import { DriverApp } from './driver_app';
 import { DriverSession } from './driver_session';
-import { DriverWindows } from './driver_windows';
-import { showSystemOpenDialog } from './open_dialog';
-import { openWithSystem, revealWithSystem } from './system_shell';
-import { Workshop } from './workshop';
+import { Bridge } from './page/bridge';
+import { ByteRoad } from './page/byte_road';
+import { showSystemOpenDialog } from './system/open_dialog';
+import { openWithSystem, revealWithSystem } from './system/system_shell';
+import { DriverWindows } from './window/driver_windows';
 
 export interface DesktopOptions {
   /** An installed browser of the Chromium family. */

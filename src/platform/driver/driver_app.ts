@@ -12,10 +12,10 @@ import type {
   StringSealer,
 } from '../app_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
-import { lockInstance } from './instance_lock';
-import { findKeyStore } from './key_stores';
-import { KeychainSealer } from './keychain_sealer';
-import { notifyWithSystem } from './notification';
+import { lockInstance } from './system/instance_lock';
+import { findKeyStore } from './system/key_stores';
+import { KeychainSealer } from './system/keychain_sealer';
+import { notifyWithSystem } from './system/notification';
 
 export interface DriverAppOptions {
   version: string;

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { extname } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
-import type { WindowOptions, WindowPort } from '../window_port';
-import type { DriverPage } from './driver_page';
-import type { WindowView } from './page_watch';
+import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
+import type { WindowOptions, WindowPort } from '../../window_port';
+import type { DriverPage } from '../page/driver_page';
+import type { WindowView } from '../page/page_watch';
 
 export interface DriverWindowOptions extends WindowOptions {
   page: DriverPage;

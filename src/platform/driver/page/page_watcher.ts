@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
-import { Emitter } from '../signal';
+import { Emitter } from '../../signal';
 import { buildWatchScript, type WatchReport, type WindowView } from './page_watch';
 
 const WORLD_NAME = 'desktop';
@@ -39,6 +39,11 @@ export class PageWatcher {
         worldName: WORLD_NAME,
       }),
     ]);
+  }
+
+  /** One of the page's processes has ended. */
+  disconnect(sessionId: string): void {
+    for (const session of this.contexts.keys()) if (session.id() === sessionId) this.contexts.delete(session);
   }
 
   /** Sets which keys belong to the menu, in every document that the page shows or will show. */

@@ -1,13 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { BridgeEvent } from '../bridge_port';
-import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../page_port';
-import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
+import type { BridgeEvent } from '../../bridge_port';
+import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../../page_port';
+import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
+import type { BrowserPage, BrowserProcess } from '../browser/browser_process';
+import type { DriverSession } from '../driver_session';
 import type { Bridge } from './bridge';
-import type { BrowserPage, BrowserProcess } from './browser_process';
 import type { ByteRoad } from './byte_road';
-import type { DriverSession } from './driver_session';
+import { MainDocument } from './main_document';
 import { watchConsole } from './page_console';
 import { PageFrames } from './page_frames';
 import { PageLink } from './page_link';
@@ -32,8 +33,6 @@ const PAUSED_REQUESTS: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: 'http://127.0.0.1*' },
   { urlPattern: 'http://localhost*' },
 ];
-/** A navigation that has not come to anything by then no longer explains why the page leaves. */
-const LEAVING_LIMIT_MS = 2_000;
 
 function originOf(url: string): string {
   return url.startsWith('file:') ? 'file://' : new URL(url).origin;
@@ -76,13 +75,11 @@ export class DriverPage implements PagePort {
   private pageScript: string | undefined;
   /** The address to which the host itself is taking the page now. */
   private hostNavigation: string | undefined;
-  private leavingSince = Number.NEGATIVE_INFINITY;
-  /** The document that the main frame shows, and whether it has loaded. */
-  private document = { loaderId: '', isLoaded: false };
-  private readonly documentChanged = new Emitter<[]>();
+  private readonly document = new MainDocument();
   private zoom = 1;
   private developerToolsId: string | undefined;
   private isGone = false;
+  private stopListening = () => {};
 
   constructor(private readonly options: DriverPageOptions) {
     this.id = options.id;
@@ -115,7 +112,7 @@ export class DriverPage implements PagePort {
       this.hostNavigation = undefined;
     });
     if (errorText) throw new Error(`${errorText} (${url})`);
-    if (loaderId) await this.waitForDocument(loaderId, url);
+    if (loaderId) await this.document.waitFor(loaderId, url);
   }
 
   async loadFile(
@@ -202,7 +199,8 @@ export class DriverPage implements PagePort {
     if (this.isGone) return;
     this.isGone = true;
     this.link.close();
-    this.documentChanged.emit();
+    this.document.end();
+    this.stopListening();
     this.destroyed.emit();
   }
 
@@ -215,7 +213,7 @@ export class DriverPage implements PagePort {
     const browser = await this.options.getBrowser();
     const page = await browser.openPage();
     this.startUrl = browser.startUrl;
-    browser.targetEnded.subscribe((targetId) => {
+    this.stopListening = browser.targetEnded.subscribe((targetId) => {
       if (targetId === page.targetId) this.end();
       if (targetId === this.developerToolsId) this.developerToolsId = undefined;
     });
@@ -252,6 +250,7 @@ export class DriverPage implements PagePort {
       this.frames.watch(frame);
       this.adopt(frame).catch(() => undefined);
     });
+    session.on('Target.detachedFromTarget', ({ sessionId }) => this.watcher.disconnect(sessionId));
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
@@ -269,43 +268,27 @@ export class DriverPage implements PagePort {
 
   private listenToMainFrame(session: CDPSession): void {
     const { mainFrameId } = this.frames;
-    session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-      if (frameId === mainFrameId && disposition === 'currentTab') this.leavingSince = performance.now();
-    });
-    session.on('Page.frameStartedNavigating', ({ frameId }) => {
-      if (frameId === mainFrameId) this.leavingSince = performance.now();
-    });
+    this.document.watch(session, mainFrameId);
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       this.navigationStarted.emit({ url, isMainFrame: frameId === mainFrameId, isSameDocument: true });
     });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === mainFrameId) this.showDocument(frame);
-      if (frame.url !== this.startUrl)
-        this.navigationStarted.emit({
-          url: frame.unreachableUrl ?? frame.url,
-          isMainFrame: frame.id === mainFrameId,
-          isSameDocument: false,
-        });
+      const url = frame.unreachableUrl ?? frame.url;
+      if (url === this.startUrl) return;
+      this.navigationStarted.emit({ url, isMainFrame: frame.id === mainFrameId, isSameDocument: false });
     });
-    session.on('Page.lifecycleEvent', ({ name, loaderId }) => {
-      if (name !== 'load' || loaderId !== this.document.loaderId) return;
-      this.document.isLoaded = true;
-      this.documentChanged.emit();
+    this.document.shown.subscribe(({ url }) => {
+      this.hostNavigation = undefined;
+      if (this.ownAddresses.has(ownAddressOf(url) ?? ''))
+        this.options.session.admitPage(this, originOf(url)).catch(() => undefined);
+    });
+    this.document.loaded.subscribe(() => {
       if (this.url === this.startUrl) return;
       this.guardWindow(session);
       this.loaded.emit();
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => this.answerDialog(session, type));
     session.on('Inspector.targetCrashed', () => this.processGone.emit('crashed'));
-  }
-
-  private showDocument({ loaderId }: Protocol.Page.Frame): void {
-    this.leavingSince = Number.NEGATIVE_INFINITY;
-    this.hostNavigation = undefined;
-    this.document = { loaderId, isLoaded: false };
-    this.documentChanged.emit();
-    if (this.ownAddresses.has(ownAddressOf(this.url) ?? ''))
-      this.options.session.admitPage(this, originOf(this.url)).catch(() => undefined);
   }
 
   /** Makes the browser ask before it closes the window; it does so only for pages that somebody has used. */
@@ -318,7 +301,7 @@ export class DriverPage implements PagePort {
     let accept = false;
     if (type === 'beforeunload') {
       const event = new PreventableEvent();
-      if (performance.now() - this.leavingSince > LEAVING_LIMIT_MS) this.closeAsked.emit(event);
+      if (!this.document.isLeaving) this.closeAsked.emit(event);
       accept = !event.isPrevented;
     } else if (!this.options.isWindowless) {
       return;
@@ -331,7 +314,7 @@ export class DriverPage implements PagePort {
     const { requestId, request, resourceType } = paused;
     let answer: Promise<void>;
     if (resourceType === 'Document' && !this.allowsNavigation(paused)) {
-      this.leavingSince = Number.NEGATIVE_INFINITY;
+      if (paused.frameId === this.frames.mainFrameId) this.document.stay();
       answer = session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else {
       const headers = this.options.session.ruleHeaders(request);
@@ -381,24 +364,5 @@ export class DriverPage implements PagePort {
     if (this.pageScript)
       await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.pageScript });
     this.pageScript = identifier;
-  }
-
-  private waitForDocument(loaderId: string, url: string): Promise<void> {
-    return new Promise((resolve, reject) => {
-      let wasShown = false;
-      const check = () => {
-        const isShown = this.document.loaderId === loaderId;
-        wasShown ||= isShown;
-        if (this.isGone || (wasShown && !isShown)) {
-          stop();
-          reject(new Error(`The page went elsewhere before it had loaded (${url}).`));
-        } else if (isShown && this.document.isLoaded) {
-          stop();
-          resolve();
-        }
-      };
-      const stop = this.documentChanged.subscribe(check);
-      check();
-    });
   }
 }

@@ -1,4 +1,4 @@
-import type { PageTransport } from '../../shared/api/page_transport';
+import type { PageTransport } from '../../../shared/api/page_transport';
 import { type Base64, createValueCodec, type ValueCodec } from './value_codec';
 
 /** Byte arrays up to this size travel inside the text; larger ones take the byte road. */

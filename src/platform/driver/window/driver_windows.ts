@@ -1,13 +1,13 @@
 import type { CDPSession } from 'puppeteer-core';
-import type { MenuItem, MenuRole } from '../app_port';
-import type { PagePort } from '../page_port';
-import { Emitter } from '../signal';
-import type { WindowOptions, WindowPort, WindowsPort } from '../window_port';
-import type { Bridge } from './bridge';
-import type { BrowserProcess } from './browser_process';
-import type { ByteRoad } from './byte_road';
-import { DriverPage } from './driver_page';
-import type { DriverSession } from './driver_session';
+import type { MenuItem, MenuRole } from '../../app_port';
+import type { PagePort } from '../../page_port';
+import { Emitter } from '../../signal';
+import type { WindowOptions, WindowPort, WindowsPort } from '../../window_port';
+import type { BrowserProcess } from '../browser/browser_process';
+import type { DriverSession } from '../driver_session';
+import type { Bridge } from '../page/bridge';
+import type { ByteRoad } from '../page/byte_road';
+import { DriverPage } from '../page/driver_page';
 import { DriverWindow } from './driver_window';
 import { collectMenuKeys, collectTakenKeys } from './menu_keys';
 

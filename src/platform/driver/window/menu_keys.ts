@@ -1,4 +1,4 @@
-import type { MenuItem, MenuRole } from '../app_port';
+import type { MenuItem, MenuRole } from '../../app_port';
 
 const MODIFIERS: Record<string, string> = {
   ctrl: 'ctrl',

@@ -1,4 +1,4 @@
-import type { NotificationRequest } from '../app_port';
+import type { NotificationRequest } from '../../app_port';
 import { type ProgramResult, powerShellArguments, runProgram } from './system_program';
 
 const MAC_SCRIPT = `function run([title, body]) {

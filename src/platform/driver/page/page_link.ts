@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
-import type { BridgeEvent } from '../bridge_port';
+import type { BridgeEvent } from '../../bridge_port';
 import type { Bridge } from './bridge';
 import type { ByteRoad } from './byte_road';
 import {

@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { ConsoleLine } from '../page_port';
+import type { ConsoleLine } from '../../page_port';
 
 const LEVELS: Partial<Record<string, ConsoleLine['level']>> = {
   debug: 'debug',

@@ -4,7 +4,7 @@ import { mkdirSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import { Emitter } from '../signal';
+import { Emitter } from '../../signal';
 import { type BrowserSettings, browserArguments, sharedArguments } from './browser_arguments';
 import { PipeTransport } from './pipe_transport';
 

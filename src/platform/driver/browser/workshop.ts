@@ -1,7 +1,7 @@
 import type { CDPSession } from 'puppeteer-core';
-import type { Cookie } from '../session_port';
+import type { Cookie } from '../../session_port';
+import type { ByteRoad } from '../page/byte_road';
 import type { BrowserPage } from './browser_process';
-import type { ByteRoad } from './byte_road';
 
 /** An address of its own keeps the permissions of this page from all others. Nothing is ever asked there. */
 const ORIGIN = 'http://workshop.localhost';

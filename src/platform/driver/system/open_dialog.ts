@@ -1,4 +1,4 @@
-import type { OpenDialogAnswer, OpenDialogRequest } from '../desktop_port';
+import type { OpenDialogAnswer, OpenDialogRequest } from '../../desktop_port';
 import { hasProgram, type ProgramResult, powerShellArguments, runProgram } from './system_program';
 
 interface Choice {

@@ -1,4 +1,4 @@
-import type { BridgeEvent, BridgePort } from '../bridge_port';
+import type { BridgeEvent, BridgePort } from '../../bridge_port';
 
 type Handler = (event: BridgeEvent, payload: unknown) => unknown;
 
