@@ -1,0 +1,73 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { findKeyStore } from './key_stores';
+import { KeychainSealer } from './keychain_sealer';
+import { showSystemOpenDialog } from './open_dialog';
+import { openWithSystem } from './system_shell';
+
+const folder = mkdtempSync(join(tmpdir(), 'system-programs-'));
+const argumentsPath = join(folder, 'arguments');
+
+/** Puts a program in front of the system's own one. It notes its arguments first. */
+function fakeProgram(name: string, script: string): void {
+  writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s|' "$@" > '${argumentsPath}'\n${script}\n`);
+  chmodSync(join(folder, name), 0o755);
+}
+
+beforeAll(() => {
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+});
+
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+describe.runIf(process.platform === 'linux')('the programs of the system', () => {
+  it('let the user choose files', async () => {
+    fakeProgram('zenity', "printf '/a file.txt\\n/b\\n'");
+    const request = {
+      title: 'Select $(attachments)',
+      properties: ['openFile' as const, 'multiSelections' as const],
+      filters: [{ name: 'Pictures', extensions: ['png', 'jpg'] }],
+    };
+    expect(await showSystemOpenDialog(request)).toEqual({
+      canceled: false,
+      filePaths: ['/a file.txt', '/b'],
+    });
+    expect(readFileSync(argumentsPath, 'utf8')).toBe(
+      '--file-selection|--title=Select $(attachments)|--multiple|--separator=\n|--file-filter=Pictures | *.png *.jpg|',
+    );
+    fakeProgram('zenity', 'exit 1');
+    expect(await showSystemOpenDialog(request)).toEqual({ canceled: true, filePaths: [] });
+    fakeProgram('zenity', "echo 'no such option' >&2; exit 255");
+    await expect(showSystemOpenDialog(request)).rejects.toThrow('no such option');
+  });
+
+  it('open an address, or say why not', async () => {
+    fakeProgram('xdg-open', '');
+    await openWithSystem('https://a.test/?a=1&b=`id`');
+    expect(readFileSync(argumentsPath, 'utf8')).toBe('https://a.test/?a=1&b=`id`|');
+    fakeProgram('xdg-open', "echo 'nothing opens this' >&2; exit 3");
+    await expect(openWithSystem('foo:bar')).rejects.toThrow('nothing opens this');
+  });
+
+  it('keep the key that seals texts, and lose none while the keychain is locked', () => {
+    const secretPath = join(folder, 'secret');
+    const createSealer = () => new KeychainSealer(() => findKeyStore('test', ''));
+    const store = `if [ "$1" = store ]; then cat > '${secretPath}'; else cat '${secretPath}' 2>/dev/null; fi`;
+    fakeProgram('secret-tool', store);
+    const sealed = createSealer().seal('pässword');
+    expect(Buffer.from(sealed).includes('ssword')).toBe(false);
+
+    fakeProgram('secret-tool', "echo 'Cannot unlock' >&2; exit 1");
+    const locked = createSealer();
+    expect(locked.isAvailable()).toBe(false);
+    expect(() => locked.seal('text')).toThrow('Cannot unlock');
+
+    fakeProgram('secret-tool', store);
+    expect(createSealer().unseal(sealed)).toBe('pässword');
+  });
+});
