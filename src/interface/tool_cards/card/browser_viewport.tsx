@@ -1,0 +1,28 @@
+import { useStore } from '@nanostores/react';
+import { atom } from 'nanostores';
+import type { ComponentType } from 'react';
+
+export interface BrowserViewportProps {
+  sessionId?: string;
+  toolName: string;
+  /** Whether it shows nothing until a frame has come. */
+  hideWhenEmpty: boolean;
+  className?: string;
+}
+
+const toolResourceRenderer = atom<ComponentType<BrowserViewportProps> | null>(null);
+
+/** The shell says what shows the live frames of the browser inside the application. */
+export const setToolResourceRenderer = (component: ComponentType<BrowserViewportProps> | null): void =>
+  toolResourceRenderer.set(component);
+
+export function BrowserViewport(props: BrowserViewportProps) {
+  const Viewport = useStore(toolResourceRenderer);
+  return (
+    Viewport && (
+      <div data-testid="tool-browser-viewport">
+        <Viewport {...props} />
+      </div>
+    )
+  );
+}

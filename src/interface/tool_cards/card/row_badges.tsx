@@ -1,0 +1,143 @@
+import { Check } from 'lucide-react';
+import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { Badge, type BadgeProps } from '../../design/badge';
+import { type FormatMessage, useMessages } from '../../texts/message_formatter';
+import type { MessageKey } from '../../texts/message_keys';
+import { inLocale } from '../names/bilingual_text';
+import { describeInternalIdentifier } from '../names/internal_identifiers';
+import { JumpChip } from './jump_chip';
+import { type Attribution, getToolCallFacts, type Verdict } from './tool_call_facts';
+
+/** By provider key. */
+export type ProviderDisplayNames = Readonly<Record<string, string>>;
+
+const RowBadge = (props: BadgeProps) => (
+  <Badge size="2xs" className="shrink-0 border-none py-none" {...props} />
+);
+
+/** What there is to know about a call beside its summary; most calls have nothing of it. */
+export function RowBadges({
+  part,
+  providerNames,
+}: {
+  part: ToolUiPart;
+  providerNames?: ProviderDisplayNames;
+}) {
+  const translate = useMessages();
+  const { attribution, verdict, execution } = getToolCallFacts(part);
+  const { taskId, status, isInteractive, validation, progress } = execution;
+  return (
+    <>
+      {attribution?.providerKey && (
+        <RowBadge variant="secondary" testid="tool-serving-badge">
+          {attributionText(attribution, providerNames, translate)}
+        </RowBadge>
+      )}
+      {verdict && <VerdictBadge verdict={verdict} translate={translate} />}
+      {taskId && (
+        <JumpChip
+          kind="execution-task"
+          entityId={taskId}
+          className="shrink-0"
+          aria-label={inLocale({ zh: `查看执行 ${taskId}`, en: `Show execution ${taskId}` })}
+          data-testid="tool-execution-task-chip"
+          data-execution-id={taskId}
+        >
+          {describeInternalIdentifier(taskId)}
+        </JumpChip>
+      )}
+      {status && <StatusBadge status={status} errorText={part.errorText} translate={translate} />}
+      {isInteractive && (
+        <RowBadge variant="secondary" testid="tool-execution-mode">
+          {translate('chat.executionInteractive')}
+        </RowBadge>
+      )}
+      {validation && (
+        <RowBadge
+          variant={validationVariants[validation.status]}
+          title={validation.message ?? undefined}
+          testid="tool-execution-validation"
+        >
+          {translate(validationKeys[validation.status])}
+        </RowBadge>
+      )}
+      {progress && (
+        <span className="truncate text-2xs text-muted-foreground" data-testid="tool-execution-progress">
+          {translate('chat.executionProgress')} {progress}
+        </span>
+      )}
+    </>
+  );
+}
+
+function attributionText(
+  { providerKey, isChosenByAgent }: Attribution,
+  names: ProviderDisplayNames = {},
+  translate: FormatMessage,
+): string {
+  const provider = Object.hasOwn(names, providerKey) ? (names[providerKey] ?? '') : providerKey;
+  return translate(isChosenByAgent ? 'chat.toolAttributionAgent' : 'chat.toolAttributionRoute', { provider });
+}
+
+const verdictBadges: Record<Verdict, { message: MessageKey; variant: BadgeProps['variant'] }> = {
+  accepted: { message: 'chat.verdictAccepted', variant: 'success' },
+  held: { message: 'chat.verdictHeld', variant: 'warning' },
+  discarded: { message: 'chat.verdictDiscarded', variant: 'destructive' },
+};
+
+function VerdictBadge({ verdict, translate }: { verdict: Verdict; translate: FormatMessage }) {
+  const { message, variant } = verdictBadges[verdict];
+  return (
+    <RowBadge variant={variant} testid="proposal-verdict-badge">
+      {translate(message)}
+    </RowBadge>
+  );
+}
+
+const statusKeys: ReadonlyMap<string, MessageKey> = new Map([
+  ['queued', 'chat.executionQueued'],
+  ['starting', 'chat.executionStarting'],
+  ['running', 'chat.executionRunning'],
+  ['awaiting_input', 'chat.executionAwaitingInput'],
+  ['validating', 'chat.executionValidating'],
+  ['completed', 'chat.executionCompleted'],
+  ['failed', 'chat.executionFailed'],
+  ['unknown', 'chat.executionUnknown'],
+]);
+
+interface StatusBadgeProps {
+  status: string;
+  errorText?: string;
+  translate: FormatMessage;
+}
+
+function StatusBadge({ status, errorText, translate }: StatusBadgeProps) {
+  const key = statusKeys.get(status);
+  const label = key ? translate(key) : status;
+  const marks = {
+    'data-testid': 'tool-execution-status',
+    'data-execution-status': status,
+    'aria-label': label,
+  };
+  if (status === 'completed') {
+    return (
+      <span role="img" title={label} className="shrink-0 text-success" {...marks}>
+        <Check aria-hidden className="size-icon-2xs" />
+      </span>
+    );
+  }
+  const variant = { failed: 'destructive', awaiting_input: 'warning' } as const;
+  const isMarked = status === 'failed' || status === 'awaiting_input';
+  return (
+    <RowBadge variant={isMarked ? variant[status] : 'secondary'} title={errorText} {...marks}>
+      {label}
+    </RowBadge>
+  );
+}
+
+const validationKeys = {
+  passed: 'chat.executionValidationPassed',
+  failed: 'chat.executionValidationFailed',
+  pending: 'chat.executionValidating',
+} as const;
+const validationVariants = { passed: 'success', failed: 'destructive', pending: 'secondary' } as const;

@@ -1,0 +1,102 @@
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useMemo } from 'react';
+import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { useMessages } from '../../texts/message_formatter';
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../collapsible/collapsible';
+import { ToolDiffView } from '../diff/tool_diff_view';
+import { inLocale } from '../names/bilingual_text';
+import { SearchSourceList } from '../search/search_source_list';
+import { readToolDetails } from './tool_details';
+
+interface ToolCardDetailsProps {
+  part: ToolUiPart;
+  isInputOpen: boolean;
+  onInputOpenChange: (open: boolean) => void;
+}
+
+/** What went into a call and what came out. Everything here is foreign text. */
+export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCardDetailsProps) {
+  const translate = useMessages();
+  const { output, errorText, input, placeholder } = useMemo(() => readToolDetails(part), [part]);
+  const inputCaption = translate('chat.toolInput');
+  const inputText = input && <Text {...input} testId="tool-input-truncated" />;
+  return (
+    <div className="flex flex-col gap-item-gap rounded-lg border border-border-subtle bg-code-background p-card-pad-sm">
+      {output && (
+        <div className="flex flex-col gap-stack">
+          <SearchSourceList sources={output.sources} />
+          <Caption>{translate('chat.toolOutput')}</Caption>
+          {output.diff ? (
+            <ToolDiffView model={output.diff} />
+          ) : (
+            <Text {...output} testId="tool-output-truncated" />
+          )}
+        </div>
+      )}
+      {errorText && (
+        <div
+          className="max-h-tool-output overflow-auto whitespace-pre-wrap rounded-md bg-destructive/tint px-card-pad-sm py-control-tight text-destructive-text text-xs [overflow-wrap:anywhere]"
+          data-testid="tool-error-alert"
+        >
+          {errorText}
+        </div>
+      )}
+      {input?.isFolded && (
+        <Collapsible open={isInputOpen} onOpenChange={onInputOpenChange}>
+          <CollapsibleTrigger
+            child={({ props }) => (
+              <button
+                {...props}
+                type="button"
+                aria-label={inputCaption}
+                className="flex items-center gap-stack self-start rounded-sm text-2xs text-muted-foreground hover:text-foreground"
+                data-testid="tool-input-toggle"
+              >
+                {inputCaption}
+                <ChevronDown aria-hidden className="size-icon-2xs in-data-[state=open]:rotate-180" />
+              </button>
+            )}
+          />
+          <CollapsibleContent instant>{isInputOpen && inputText}</CollapsibleContent>
+        </Collapsible>
+      )}
+      {input && !input.isFolded && (
+        <div className="flex flex-col gap-stack">
+          <Caption>{inputCaption}</Caption>
+          {inputText}
+        </div>
+      )}
+      {placeholder && (
+        <span className="text-2xs text-muted-foreground">
+          {placeholder === 'running'
+            ? inLocale({ zh: '正在执行中…', en: 'Running…' })
+            : inLocale({ zh: '(无输出内容)', en: '(No output)' })}
+        </span>
+      )}
+    </div>
+  );
+}
+
+const Caption = ({ children }: { children: ReactNode }) => (
+  <span className="text-2xs text-muted-foreground">{children}</span>
+);
+
+interface TextProps {
+  text: string;
+  truncated: boolean;
+  testId: string;
+}
+
+function Text({ text, truncated, testId }: TextProps) {
+  const translate = useMessages();
+  return (
+    <>
+      <pre className="max-h-tool-output overflow-auto font-mono text-2xs leading-relaxed">{text}</pre>
+      {truncated && (
+        <span className="text-2xs text-muted-foreground" data-testid={testId}>
+          … ({translate('chat.toolOutputTruncated')})
+        </span>
+      )}
+    </>
+  );
+}

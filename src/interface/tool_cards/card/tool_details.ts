@@ -1,0 +1,61 @@
+import { recordOf } from '../../../shared/api/json_record';
+import { isNonBlankText } from '../../../shared/api/json_value';
+import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { extractToolDiff, type ToolDiffModel } from '../diff/tool_diff';
+import {
+  extractSearchSources,
+  type FormattedValue,
+  formatToolValue,
+  isSameToolText,
+  type SearchSource,
+} from '../text/tool_text';
+import { isBusyCall } from './call_execution';
+import { getToolCallFacts } from './tool_call_facts';
+
+/** What an open card shows. Expensive to read, so only for open cards. */
+export interface ToolDetails {
+  output: (FormattedValue & { sources: readonly SearchSource[]; diff?: ToolDiffModel }) | null;
+  errorText: string;
+  /** Behind a button when there is a result to see first. */
+  input: (FormattedValue & { isFolded: boolean }) | null;
+  /** What there is to say when there is nothing to show. */
+  placeholder: 'running' | 'empty' | null;
+}
+
+const noText: FormattedValue = { text: '', truncated: false };
+
+export function readToolDetails(part: ToolUiPart): ToolDetails {
+  const { state, errorText = '' } = part;
+  const hasOutput = part.output !== undefined && part.output !== '' && part.output !== 'null';
+  const output = hasOutput
+    ? formatToolValue(part.output, state === 'output-error' || errorText !== '')
+    : noText;
+  const hasResult = output.text !== '' || errorText !== '';
+  const input = readInput(part, hasResult);
+  const isSearch = /(?:^|[/:])http\.search$/.test(part.type) && state === 'output-available';
+  const sources = isSearch ? extractSearchSources(part.output) : [];
+  const diff = hasResult ? readDiff(part) : undefined;
+  const isRepeated = !diff && sources.length === 0 && isSameToolText(output.text, errorText);
+  const truncated = output.truncated || part.truncated === true;
+  return {
+    output:
+      diff || (output.text !== '' && !isRepeated) ? { text: output.text, truncated, sources, diff } : null,
+    errorText,
+    input,
+    placeholder: hasResult || input ? null : isBusyCall(part) ? 'running' : 'empty',
+  };
+}
+
+function readDiff(part: ToolUiPart): ToolDiffModel | undefined {
+  const { state, errorText } = part;
+  const { envelope } = getToolCallFacts(part).execution;
+  const diff = extractToolDiff(part.type, part.input, part.output, { state, errorText, envelope });
+  return diff?.status === 'parse-error' ? undefined : diff;
+}
+
+function readInput(part: ToolUiPart, isFolded: boolean): ToolDetails['input'] {
+  if (Object.keys(Object(part.input)).length === 0) return null;
+  const { command } = recordOf(part.input);
+  const isCommand = !isFolded && getToolCallFacts(part).category === 'shell' && isNonBlankText(command);
+  return { ...formatToolValue(isCommand ? command : part.input), isFolded };
+}

@@ -1,0 +1,169 @@
+import { Check, Copy } from 'lucide-react';
+import { memo, useMemo, useState } from 'react';
+import { mergeClasses } from '../../design/merge_classes';
+import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
+import { useMessages } from '../../texts/message_formatter';
+import { type BilingualText, inLocale } from '../names/bilingual_text';
+import { useCopy } from '../text/use_copy';
+import type { DiffRow } from './diff_rows';
+import '../../rich_content/code/code_card.css';
+import './tool_diff.css';
+import type { DiffStatus, ToolDiffModel } from './tool_diff';
+
+const MAX_ROWS = 400;
+const FIRST_ROWS = 300;
+
+const statusLabels: Record<DiffStatus, BilingualText> = {
+  success: { zh: '已应用', en: 'Applied' },
+  running: { zh: '执行中', en: 'Running' },
+  failed: { zh: '失败', en: 'Failed' },
+  'parse-error': { zh: '解析失败', en: 'Unreadable' },
+};
+const statusColours: Record<DiffStatus, string> = {
+  success: 'text-success-foreground-aa',
+  running: 'text-warning-foreground-aa',
+  failed: 'text-destructive-text',
+  'parse-error': 'text-destructive-text',
+};
+
+interface ToolDiffViewProps {
+  model: ToolDiffModel;
+  className?: string;
+  copyLabel?: string;
+  copiedLabel?: string;
+}
+
+/** The change of a file, line by line. */
+export function ToolDiffView({ model, className, copyLabel, copiedLabel }: ToolDiffViewProps) {
+  useMessages(); // The labels follow the language.
+  const { copied, copy } = useCopy<'diff' | 'source'>();
+  const copiedText = copiedLabel ?? inLocale({ zh: '已复制', en: 'Copied' });
+  const { path, status, additions, deletions, oldText, newText, unifiedDiff } = model;
+  return (
+    <div
+      className={mergeClasses('overflow-hidden rounded-md border border-border-subtle bg-card', className)}
+      data-testid="tool-diff-block"
+      data-diff-status={status}
+      data-diff-path={path}
+    >
+      <div className="flex flex-wrap items-center gap-item-gap border-border-subtle border-b px-card-pad-sm py-stack text-2xs">
+        <span
+          className="min-w-none truncate font-mono text-foreground"
+          title={path}
+          data-testid="tool-diff-path"
+        >
+          {path || inLocale({ zh: '未命名文件', en: 'Unnamed file' })}
+        </span>
+        <span className={statusColours[status]} data-testid="tool-diff-status">
+          {inLocale(statusLabels[status])}
+        </span>
+        {additions > 0 && (
+          <span className="text-success-foreground-aa tabular-nums" data-testid="tool-diff-additions">
+            +{additions}
+          </span>
+        )}
+        {deletions > 0 && (
+          <span className="text-destructive-text tabular-nums" data-testid="tool-diff-deletions">
+            −{deletions}
+          </span>
+        )}
+        <span className="flex-1" />
+        <CopyButton
+          testId="tool-diff-copy"
+          isCopied={copied === 'diff'}
+          label={
+            copied === 'diff' ? copiedText : (copyLabel ?? inLocale({ zh: '复制原始 diff', en: 'Copy diff' }))
+          }
+          onClick={() => copy('diff', unifiedDiff)}
+        />
+        {(oldText !== null || newText !== null) && (
+          <CopyButton
+            testId="tool-diff-copy-source"
+            isCopied={copied === 'source'}
+            label={copied === 'source' ? copiedText : inLocale({ zh: '复制源码', en: 'Copy source' })}
+            onClick={() => copy('source', newText ?? oldText ?? '')}
+          />
+        )}
+      </div>
+      {model.rows.length > 0 ? (
+        <DiffRows model={model} />
+      ) : (
+        <pre className="max-h-tool-output overflow-auto p-card-pad-sm font-mono text-2xs text-destructive-text">
+          {unifiedDiff ||
+            model.errorText ||
+            inLocale({ zh: '无法解析变更内容', en: 'The change can’t be read' })}
+        </pre>
+      )}
+    </div>
+  );
+}
+
+interface CopyButtonProps {
+  testId: string;
+  isCopied: boolean;
+  label: string;
+  onClick: () => void;
+}
+
+function CopyButton({ testId, isCopied, label, onClick }: CopyButtonProps) {
+  const Icon = isCopied ? Check : Copy;
+  return (
+    <button
+      type="button"
+      className="flex items-center gap-stack rounded-sm text-muted-foreground transition-colors hover:text-foreground"
+      data-testid={testId}
+      onClick={onClick}
+    >
+      <Icon aria-hidden className="size-icon-2xs" />
+      {label}
+    </button>
+  );
+}
+
+const isSource = ({ kind }: DiffRow): boolean => kind === 'context' || kind === 'add' || kind === 'remove';
+
+function DiffRows({ model: { rows, language } }: { model: ToolDiffModel }) {
+  const [isExpanded, setExpanded] = useState(false);
+  const source = useMemo(() => rows.filter(isSource), [rows]);
+  const code = useMemo(() => source.map(({ text }) => text).join('\n'), [source]);
+  const html = useHighlightedCode(code, language, false);
+  const markup = useMemo(() => {
+    const lines = html?.split('\n') ?? [];
+    return new Map(source.map((row, index) => [row, lines[index]]));
+  }, [html, source]);
+
+  const shown = rows.length > MAX_ROWS && !isExpanded ? rows.slice(0, FIRST_ROWS) : rows;
+  const hidden = rows.length - shown.length;
+  return (
+    <div className="max-h-tool-output overflow-auto" data-testid="tool-diff-rows">
+      <div className="tool-diff-rows">
+        {shown.map((row, index) => (
+          <DiffLine key={index} row={row} html={markup.get(row)} />
+        ))}
+      </div>
+      {hidden > 0 && (
+        <button
+          type="button"
+          className="sticky left-none w-full px-card-pad-sm py-stack text-left text-2xs text-muted-foreground hover:text-foreground"
+          data-testid="tool-diff-expand"
+          onClick={() => setExpanded(true)}
+        >
+          {inLocale({ zh: `展开剩余 ${hidden} 行 Diff`, en: `Show the other ${hidden} lines` })}
+        </button>
+      )}
+    </div>
+  );
+}
+
+const signs = { add: '+', remove: '−', context: ' ', hunk: '', meta: '' };
+
+const DiffLine = memo(function DiffLine({ row, html }: { row: DiffRow; html?: string }) {
+  return (
+    <div className="tool-diff-row" data-diff-row={row.kind}>
+      <span aria-hidden>{row.oldLine}</span>
+      <span aria-hidden>{row.newLine}</span>
+      <span aria-hidden>{signs[row.kind]}</span>
+      {html === undefined ? <code>{row.text}</code> : <code dangerouslySetInnerHTML={{ __html: html }} />}
+    </div>
+  );
+});

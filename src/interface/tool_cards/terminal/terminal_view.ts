@@ -1,0 +1,70 @@
+import { recordOf } from '../../../shared/api/json_record';
+import { finiteOrNull } from '../../../shared/api/json_value';
+import { parseExecutionResultEnvelope } from '../../conversation/executions/execution_records';
+import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { isBusyCall, isEndedCall } from '../card/call_execution';
+import { getToolCallFacts } from '../card/tool_call_facts';
+import { pickArgument } from '../description/call_arguments';
+import { executionEnvelopeText, type FormattedValue, formatToolValue } from '../text/tool_text';
+
+/** What the command answered to the user's last input; newer than the part until that changes. */
+export interface LiveAnswer {
+  output: unknown;
+}
+
+export interface TerminalView {
+  /** Its kind and size. */
+  title: string;
+  state: 'working' | 'awaiting_input' | 'idle';
+  exitCode: number | null;
+  command: string;
+  execId: string;
+  takesInput: boolean;
+}
+
+export function readTerminal(part: ToolUiPart, live?: LiveAnswer): TerminalView {
+  const { execution } = getToolCallFacts(part);
+  const envelope = (live && parseExecutionResultEnvelope(live.output)) ?? execution.envelope;
+  const data = recordOf(envelope?.data);
+  const mode = envelope?.mode ?? execution.mode;
+  const state = stateOf(part, (envelope?.status || execution.status).toLowerCase());
+  const exitCode = state === 'idle' ? (finiteOrNull(data.exit_code) ?? finiteOrNull(data.exitCode)) : null;
+  const command = pickArgument({ input: recordOf(part.input) }, 'command cmd script');
+  const execId = (part.execId || envelope?.execId || '').trim();
+  const isOpen = state !== 'idle' || (mode === 'interactive' && exitCode === null);
+  return {
+    title: `${mode === 'interactive' ? 'pty' : 'bash'} — ${sizeOf(data.cols, 80)}×${sizeOf(data.rows, 24)}`,
+    state,
+    exitCode,
+    command: typeof command === 'string' ? command : '',
+    execId,
+    takesInput: isOpen && execId !== '' && !isEndedCall(part),
+  };
+}
+
+function stateOf(part: ToolUiPart, status: string): TerminalView['state'] {
+  if (isEndedCall(part)) return 'idle';
+  if (status === 'awaiting_input') return 'awaiting_input';
+  const isWorking = isBusyCall(part) || ['running', 'starting', 'queued'].includes(status);
+  return isWorking ? 'working' : 'idle';
+}
+
+const sizeOf = (value: unknown, usual: number): number =>
+  typeof value === 'number' && value > 0 ? Math.round(value) : usual;
+
+/** Colours, cursor movements and window titles that a command writes for a real terminal. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+const CONTROL_SEQUENCES = /\u001b(?:\[[0-?]*[ -/]*[@-~]|\][^\u0007\u001b]*(?:\u0007|\u001b\\)?)/g;
+
+export function readScreen(part: ToolUiPart, live?: LiveAnswer): FormattedValue {
+  const source = live ? live.output : part.output;
+  const envelope = parseExecutionResultEnvelope(source);
+  const shown = envelope
+    ? executionEnvelopeText(envelope)
+    : live
+      ? ''
+      : getToolCallFacts(part).execution.preview;
+  const failed = part.state === 'output-error' || Boolean(part.errorText);
+  const { text, truncated } = formatToolValue(shown || source, failed);
+  return { text: text.replace(CONTROL_SEQUENCES, ''), truncated: truncated || part.truncated === true };
+}

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { writeClipboardText } from '../../data/desktop_api';
+
+const SHOWN_MS = 1500;
+
+/** Copies texts, and tells for a moment which of them was copied last. */
+export function useCopy<Kind extends string>(): {
+  copied: Kind | null;
+  copy(kind: Kind, text: string): void;
+} {
+  const [last, setLast] = useState<{ kind: Kind } | null>(null);
+
+  // Every copy is a record of its own, so the time starts anew.
+  useEffect(() => {
+    if (!last) return;
+    const timer = setTimeout(() => setLast(null), SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [last]);
+
+  const copy = (kind: Kind, text: string) => {
+    if (text === '') return;
+    writeClipboardText(text).then(
+      () => setLast({ kind }),
+      () => setLast(null),
+    );
+  };
+  return { copied: last?.kind ?? null, copy };
+}
