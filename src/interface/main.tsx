@@ -1,18 +1,25 @@
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import './design/design.css';
 import './shell/shell.css';
+import { createBrowserRelayClient } from './data/browser_relay_client';
+import { setBrowserRelayTransport } from './data/desktop_api';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
 import { createShell } from './shell/shell';
+import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
 
 const page = document.getElementById('app');
 if (!page) throw new Error('The page has no element "app".');
 
 refreshAppEnvironment();
+setBrowserRelayTransport(createBrowserRelayClient());
 applyStoredTheme();
 
 const shell = createShell(areas);
 shell.start();
-createRoot(page).render(<AppShell shell={shell} />);
+// At once: left to its own schedule, React would let other work in before the first paint.
+flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
+requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -1,6 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AppUpdateClientInfo } from '../../shared/api/app_update_records';
-import type { WindowConfig } from '../../shared/api/window_records';
 import { getAppUpdateClientInfo, getWindowConfig } from '../data/desktop_api';
 
 export interface EnvironmentClass {
@@ -26,7 +25,7 @@ export function classifyAppEnvironment(name = '', version = ''): EnvironmentClas
 
 export interface AppEnvironmentSurroundings {
   build: { env?: string; version?: string };
-  getWindowConfig(): Promise<WindowConfig | null>;
+  getWindowConfig(): Promise<{ appEnv?: string; appVersion?: string } | null>;
   getClientInfo(): Promise<Pick<AppUpdateClientInfo, 'version'>>;
 }
 

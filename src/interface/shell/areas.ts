@@ -70,8 +70,6 @@ export interface Areas {
   screens: ScreenTable;
   sidePanels: SidePanels | null;
   extensionList: ExtensionList | null;
-  /** Reads ahead what the screens of a space will ask for. */
-  prefetchSpace: ((spaceId: string) => void) | null;
 }
 
 export const areas: Areas = {
@@ -97,5 +95,4 @@ export const areas: Areas = {
   },
   sidePanels: null,
   extensionList: null,
-  prefetchSpace: null,
 };

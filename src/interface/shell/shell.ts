@@ -1,8 +1,10 @@
 import { computed } from 'nanostores';
 import { listProjects, maximizeWindow, setInAppBrowserTabsVisible } from '../data/desktop_api';
 import { notify } from '../design/notify';
+import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { createPageStorage } from '../stores/page_storage';
+import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
 import { workspaceStore } from '../stores/workspace_store';
 import { activeRoute } from './active_route';
 import type { Areas, SidePanels } from './areas';
@@ -95,6 +97,7 @@ export function createShell(areas: Areas) {
 
   /** What only a window with the application's own screens needs. */
   function startWorkspace(): Removal {
+    installUiPerfTracing();
     let prefetch: ReturnType<typeof setTimeout> | undefined;
     return removeAll([
       isConnected.subscribe((connected) => {
@@ -103,7 +106,7 @@ export function createShell(areas: Areas) {
       computed([isConnected, activeSpaceId], (connected, spaceId) => connected && spaceId).subscribe(
         (spaceId) => {
           clearTimeout(prefetch);
-          if (spaceId) prefetch = setTimeout(() => areas.prefetchSpace?.(spaceId), PREFETCH_DELAY_MS);
+          if (spaceId) prefetch = setTimeout(() => prefetchSpaceCatalog(spaceId), PREFETCH_DELAY_MS);
         },
       ),
       () => clearTimeout(prefetch),

@@ -1,0 +1,76 @@
+import { expect, it, vi } from 'vitest';
+import {
+  installSidePanelRequests,
+  OPEN_ENTITY_EVENT,
+  OPEN_PREVIEW_EVENT,
+  previewTarget,
+} from './side_panel_requests';
+
+const context = { routeId: 'assistant', spaceId: 's1', activeProjectId: 'p1' };
+
+it.each([
+  [
+    { path: ' a/b.md ', language: 'markdown' },
+    { path: 'a/b.md', mime: 'text/markdown', projectId: 'p1' },
+  ],
+  [
+    { path: ' ', uri: 'task://x', text: '', mimeType: 'text/x' },
+    { uri: 'task://x', content: '', mime: 'text/x', projectId: 'p1' },
+  ],
+  [
+    { url: 'https://x.test', teamId: 't1', title: 'X' },
+    { uri: 'https://x.test', title: 'X', projectId: 't1', teamId: 't1' },
+  ],
+  [
+    { path: 'C:\\a.txt', projectId: 'p2', spaceId: 's2' },
+    { path: 'C:\\a.txt', projectId: 'p2', spaceId: 's2' },
+  ],
+])('makes a target of %j', (request, target) => {
+  expect(previewTarget(request, context)).toEqual({ spaceId: 's1', ...target });
+});
+
+/** Raises a request and answers what the panels were asked, and whether the event was taken. */
+function raise(name: string, detail: object, { routeId = 'assistant', takesTab = false } = {}) {
+  const events = new EventTarget();
+  const panels = { openTab: vi.fn(() => takesTab), openTask: vi.fn(), openPreview: vi.fn() };
+  installSidePanelRequests({
+    panels,
+    events,
+    getContext: () => ({ ...context, routeId }),
+    getEntityTitle: (kind) => `a ${kind}`,
+  });
+  const isFree = events.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
+  const calls = Object.entries(panels).flatMap(([panel, { mock }]) =>
+    mock.calls.map((call) => [panel, ...call]),
+  );
+  return { isTaken: !isFree, calls };
+}
+
+it('opens tasks and entities, but leaves the work screen its own', () => {
+  expect(raise(OPEN_ENTITY_EVENT, { kind: 'execution-task', id: 'e1' }).calls).toEqual([['openTask', 'e1']]);
+  const agent = { kind: 'agent', id: 'a1', title: ' ' };
+  expect(raise(OPEN_ENTITY_EVENT, agent, { routeId: 'work' })).toEqual({ isTaken: false, calls: [] });
+  const uri = 'tessarin-ref://agent/a1';
+  const common = { title: 'a agent', spaceId: 's1' };
+  expect(raise(OPEN_ENTITY_EVENT, agent)).toEqual({
+    isTaken: true,
+    calls: [
+      ['openTab', { ...common, uri, content: '# a agent\n\na1', mime: 'text/markdown' }],
+      ['openPreview', { ...common, path: uri, text: '# a agent\n\na1', language: 'markdown' }],
+    ],
+  });
+});
+
+it('tries a preview without its own renderer as a text, and then in the task panel', () => {
+  const request = { path: 'a.xyz', text: '' };
+  const target = { path: 'a.xyz', content: '', projectId: 'p1', spaceId: 's1' };
+  expect(raise(OPEN_PREVIEW_EVENT, request)).toEqual({
+    isTaken: true,
+    calls: [
+      ['openTab', target],
+      ['openTab', { ...target, rendererId: '@tessarin.core:text' }],
+      ['openPreview', request],
+    ],
+  });
+  expect(raise(OPEN_PREVIEW_EVENT, request, { takesTab: true }).calls).toHaveLength(1);
+});
