@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 /** Far above what any call may carry; it only keeps a broken page from filling the memory. */
@@ -19,7 +19,6 @@ interface Ticket {
  */
 export class ByteRoad {
   private readonly tickets = new Map<string, Ticket>();
-  private server: Server | undefined;
   private opening: Promise<string> | undefined;
 
   /** Answers the address from which the page can fetch the bytes once. */
@@ -47,13 +46,6 @@ export class ByteRoad {
     }
   }
 
-  close(): void {
-    this.server?.close();
-    this.server?.closeAllConnections();
-    this.server = undefined;
-    this.opening = undefined;
-  }
-
   private issue(ticket: Ticket): string {
     const name = randomBytes(32).toString('hex');
     this.tickets.set(name, ticket);
@@ -63,7 +55,6 @@ export class ByteRoad {
   private open(): Promise<string> {
     this.opening ??= new Promise((resolve, reject) => {
       const server = createServer((request, response) => this.serve(request, response));
-      this.server = server;
       server.once('error', reject);
       server.listen(0, '127.0.0.1', () => {
         server.unref();
@@ -80,7 +71,6 @@ export class ByteRoad {
     const expectedMethod = ticket?.download ? 'GET' : 'POST';
     if (!ticket || request.headers.origin !== ticket.origin || request.method !== expectedMethod) {
       response.writeHead(404, { connection: 'close' }).end();
-      request.destroy();
       return;
     }
     this.tickets.delete(name);

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { BridgeEvent } from '../../bridge_port';
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
 import type { BrowserPage, BrowserProcess } from '../browser/browser_process';
@@ -86,7 +85,8 @@ export class DriverPage implements PagePort {
     this.link = new PageLink({
       bridge: options.bridge,
       byteRoad: options.byteRoad,
-      createEvent: (frameId) => this.createBridgeEvent(frameId),
+      // Only the document of the main frame has a way to the host.
+      createEvent: () => ({ page: this, frame: { url: this.url, isTopFrame: true } }),
       getOrigin: () => originOf(this.url),
       onNewWindow: (url) => this.newWindowRequested.emit(url),
       onMediaRequest: (types) => options.session.admitMedia(this, originOf(this.url), types),
@@ -238,7 +238,16 @@ export class DriverPage implements PagePort {
 
   /** Follows the frames of one of the page's processes and lets them run. */
   private async adopt(session: CDPSession): Promise<void> {
+    const { mainFrameId } = this.frames;
     watchConsole(session, (line) => this.consoleLine.emit(line));
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      this.navigationStarted.emit({ url, isMainFrame: frameId === mainFrameId, isSameDocument: true });
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      const url = frame.unreachableUrl ?? frame.url;
+      if (url === this.startUrl) return;
+      this.navigationStarted.emit({ url, isMainFrame: frame.id === mainFrameId, isSameDocument: false });
+    });
     session.on('Page.windowOpen', ({ url }) => this.newWindowRequested.emit(url));
     session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
@@ -267,16 +276,7 @@ export class DriverPage implements PagePort {
   }
 
   private listenToMainFrame(session: CDPSession): void {
-    const { mainFrameId } = this.frames;
-    this.document.watch(session, mainFrameId);
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      this.navigationStarted.emit({ url, isMainFrame: frameId === mainFrameId, isSameDocument: true });
-    });
-    session.on('Page.frameNavigated', ({ frame }) => {
-      const url = frame.unreachableUrl ?? frame.url;
-      if (url === this.startUrl) return;
-      this.navigationStarted.emit({ url, isMainFrame: frame.id === mainFrameId, isSameDocument: false });
-    });
+    this.document.watch(session, this.frames.mainFrameId);
     this.document.shown.subscribe(({ url }) => {
       this.hostNavigation = undefined;
       if (this.ownAddresses.has(ownAddressOf(url) ?? ''))
@@ -311,19 +311,23 @@ export class DriverPage implements PagePort {
 
   /** Lets a request of the page go on or, for a navigation that a listener prevents, ends it. */
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
-    const { requestId, request, resourceType } = paused;
-    let answer: Promise<void>;
-    if (resourceType === 'Document' && !this.allowsNavigation(paused)) {
-      if (paused.frameId === this.frames.mainFrameId) this.document.stay();
-      answer = session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-    } else {
-      const headers = this.options.session.ruleHeaders(request);
-      answer = session.send('Fetch.continueRequest', {
-        requestId,
-        headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
-      });
+    const { requestId, request, resourceType, frameId } = paused;
+    let isAllowed = false;
+    let headers: Record<string, string> | undefined;
+    try {
+      isAllowed = resourceType !== 'Document' || this.allowsNavigation(paused);
+      headers = this.options.session.ruleHeaders(request);
+    } finally {
+      // Also when a listener fails, because a request without an answer would wait for ever.
+      if (!isAllowed && frameId === this.frames.mainFrameId) this.document.stay();
+      const answer = isAllowed
+        ? session.send('Fetch.continueRequest', {
+            requestId,
+            headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
+          })
+        : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      answer.catch(() => undefined);
     }
-    answer.catch(() => undefined);
   }
 
   private allowsNavigation({ frameId, request }: Protocol.Fetch.RequestPausedEvent): boolean {
@@ -338,12 +342,6 @@ export class DriverPage implements PagePort {
     if (isMainFrame) this.navigationRequested.emit(event, navigation);
     if (!event.isPrevented) this.frameNavigationRequested.emit(event, navigation);
     return !event.isPrevented;
-  }
-
-  private createBridgeEvent(frameId: string | undefined): BridgeEvent {
-    const url = frameId === undefined ? undefined : this.frames.urlOf(frameId);
-    const isTopFrame = frameId === this.frames.mainFrameId;
-    return { page: this, frame: url === undefined ? undefined : { url, isTopFrame } };
   }
 
   private setBackground(session: CDPSession): Promise<void> {

@@ -16,7 +16,7 @@ import { createValueCodec } from './value_codec';
 export interface PageLinkOptions {
   bridge: Bridge;
   byteRoad: ByteRoad;
-  createEvent(frameId: string): BridgeEvent;
+  createEvent(): BridgeEvent;
   /** The origin that the browser names for the requests of the page. */
   getOrigin(): string;
   onNewWindow(url: string): void;
@@ -52,7 +52,6 @@ export class PageLink {
   readonly bindingName = `bridge_${randomBytes(16).toString('hex')}`;
   private readonly receiverName = `${this.bindingName}_receive`;
   private session: CDPSession | undefined;
-  private mainFrameId = '';
   private document: LinkedDocument | undefined;
   /** Set while a message waits for its parts to be on offer: whatever comes after it waits too. */
   private earlierMessages: Promise<void> | undefined;
@@ -69,7 +68,6 @@ export class PageLink {
 
   connect(session: CDPSession, mainFrameId: string): void {
     this.session = session;
-    this.mainFrameId = mainFrameId;
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean };
       if (isDefault && frameId === mainFrameId) void this.openDocument(session, context.id);
@@ -115,16 +113,19 @@ export class PageLink {
     const end = payload.indexOf('\n');
     const message = JSON.parse(payload.slice(0, end)) as PageMessage;
     const text = payload.slice(end + 1);
+    const { bridge, createEvent, onMediaRequest, onNewWindow } = this.options;
     switch (message[0]) {
       case 'invoke':
         void this.answer(document, message, text);
         break;
-      case 'send':
+      case 'send': {
+        const event = createEvent();
         this.read(document, message, text).then(
-          (value) => this.options.bridge.tell(message[2], this.options.createEvent(this.mainFrameId), value),
+          (value) => bridge.tell(message[2], event, value),
           () => undefined,
         );
         break;
+      }
       case 'uploadFailed':
         document.uploads.get(message[1])?.(new Error('The bytes of the request did not arrive.'));
         break;
@@ -132,19 +133,18 @@ export class PageLink {
         void this.namePaths(document, message[1]);
         break;
       case 'mediaRequested':
-        this.options
-          .onMediaRequest(message[2])
+        onMediaRequest(message[2])
           .catch(() => undefined)
           .then(() => this.postValue(document, undefined, (parts) => ['answer', message[1], parts]));
         break;
       case 'newWindow':
-        this.options.onNewWindow(message[1]);
+        onNewWindow(message[1]);
     }
   }
 
   private async answer(document: LinkedDocument, message: ValueMessage, text: string): Promise<void> {
     const [, id, channel] = message;
-    const event = this.options.createEvent(this.mainFrameId);
+    const event = this.options.createEvent();
     try {
       const payload = await this.read(document, message, text);
       const value = await this.options.bridge.request(channel, event, payload);
@@ -181,11 +181,12 @@ export class PageLink {
     value: unknown,
     createMessage: (parts: string[]) => HostMessage,
   ): void {
-    let { text, parts } = codec.pack(value);
-    if (text.length > INLINE_TEXT_LIMIT) {
-      parts = [...parts, Buffer.from(text)];
-      text = '';
-    }
+    const packed = codec.pack(value);
+    // Copied, because whoever gave the bytes may change them before the page has them.
+    const parts = packed.parts.map((bytes) => new Uint8Array(bytes));
+    const isLong = packed.text.length > INLINE_TEXT_LIMIT;
+    if (isLong) parts.push(Buffer.from(packed.text));
+    const text = isLong ? '' : packed.text;
     if (parts.length === 0 && !this.earlierMessages) {
       this.post(document, createMessage([]), text);
       return;

@@ -134,7 +134,7 @@ function openPageTransport(
   );
 
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
-  const waitingParts = new Map<number, Uint8Array[]>();
+  const waitingParts = new Map<number, object[]>();
   const waitingFiles = new Map<number, { files: PageFile[]; goOn(): void }>();
   const paths = new WeakMap<object, string>();
   const listeners = new Map<string, Set<{ listener: (value: unknown) => void }>>();
@@ -147,14 +147,17 @@ function openPageTransport(
   }
 
   function postValue(kind: 'invoke' | 'send', channel: string, value: unknown): number {
-    let { text, parts } = codec.pack(value);
-    if (text.length > setup.inlineTextLimit) {
-      parts = [...parts, textEncoder.encode(text)];
-      text = '';
-    }
+    const { text, parts } = codec.pack(value);
+    const isLong = text.length > setup.inlineTextLimit;
+    if (isLong) parts.push(textEncoder.encode(text));
     lastId += 1;
-    if (parts.length > 0) waitingParts.set(lastId, parts);
-    post([kind, lastId, channel, parts.length], text);
+    // A blob keeps the bytes as they are now, and the browser sends it faster than an array.
+    if (parts.length > 0)
+      waitingParts.set(
+        lastId,
+        parts.map((part) => new page.Blob([part])),
+      );
+    post([kind, lastId, channel, parts.length], isLong ? '' : text);
     return lastId;
   }
 
@@ -162,12 +165,7 @@ function openPageTransport(
     const parts = waitingParts.get(id) ?? [];
     waitingParts.delete(id);
     try {
-      // As a blob, because the browser copies plain bytes several times on their way.
-      await Promise.all(
-        parts.map((part, index) =>
-          fetch(addresses[index] ?? '', { method: 'POST', body: new page.Blob([part]) }),
-        ),
-      );
+      await Promise.all(parts.map((body, index) => fetch(addresses[index] ?? '', { method: 'POST', body })));
     } catch {
       post(['uploadFailed', id]);
     }
