@@ -101,7 +101,8 @@ export function createShell(areas: Areas) {
     let prefetch: ReturnType<typeof setTimeout> | undefined;
     return removeAll([
       isConnected.subscribe((connected) => {
-        if (connected) workspaceStore.syncSpaceRegistry();
+        // At the very first start too: the kept screens would begin anew as soon as there is a space.
+        if (connected || activeSpaceId.get() === null) workspaceStore.syncSpaceRegistry();
       }),
       computed([isConnected, activeSpaceId], (connected, spaceId) => connected && spaceId).subscribe(
         (spaceId) => {

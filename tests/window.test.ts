@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest';
+import { launchApplication } from '../scripts/launch_application.mjs';
+import { eventually } from './harness';
+
+it('returns from the settings to the same work screen, and speaks the user’s language outside the page too', async () => {
+  const application = await launchApplication();
+  const { page } = application;
+  try {
+    await page.evaluate(() => localStorage.setItem('tessarin-locale', 'en-US'));
+    await page.reload();
+    await eventually(
+      'an English window title',
+      async () => (await page.title()) === 'tessarin - Agent Workspace',
+    );
+
+    await page.evaluate(() => {
+      location.hash = '#work?teamId=t1';
+    });
+    const workScreen = await page.waitForSelector('[data-testid="kept-pane-work"]', { visible: true });
+    await page.click('[data-testid="space-settings-trigger"]');
+    await page.waitForSelector('[data-testid="nav-icon-rail"]', { hidden: true });
+    await page.evaluate(() => history.back());
+    await page.waitForSelector('[data-testid="nav-icon-rail"]', { visible: true });
+    expect(new URL(page.url()).hash).toBe('#work?teamId=t1');
+    expect(await workScreen?.isVisible()).toBe(true); // The same element as before.
+  } finally {
+    await application.stop();
+  }
+});
