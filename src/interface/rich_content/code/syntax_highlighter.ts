@@ -1,50 +1,15 @@
-import { createCssVariablesTheme, createHighlighterCore, type ThemedToken } from 'shiki/core';
-import { createJavaScriptRegexEngine } from 'shiki/engine/javascript';
-import { type BundledLanguage, bundledLanguages } from 'shiki/langs';
+import highlighter from 'highlight.js/lib/common';
 
-const THEME = 'tessarin-semantic';
-/** Lines between two breaths, so that a long file doesn't hold up the page. */
-const SLICE = 60;
+/** More than this would hold up the page. */
+const MAX_LENGTH = 60_000;
+/** Languages that mix others as HTML does. */
+const LIKE_HTML = new Set(['vue', 'svelte', 'astro']);
 
-const highlighter = createHighlighterCore({
-  engine: createJavaScriptRegexEngine({ forgiving: true }),
-  themes: [createCssVariablesTheme({ name: THEME, variablePrefix: '--' })],
-});
-
-/** Fences name it by what it shows. */
-const grammarOf = (language: string) => (language === 'svg' ? 'xml' : language.toLowerCase());
-
-const isLanguage = (name: string): name is BundledLanguage => Object.hasOwn(bundledLanguages, name);
-
-const escapeText = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-
-/** Classes in place of the theme's colours: a strict page takes no styles from markup. */
-function toHtml({ content, color = '' }: ThemedToken): string {
-  const role = /^var\(--token-([a-z-]+)\)$/.exec(color)?.[1];
-  return role ? `<span class="code-${role}">${escapeText(content)}</span>` : escapeText(content);
-}
-
-const breathe = () => new Promise((resolve) => setTimeout(resolve));
-
-/** The code as markup of our own; rejects a language that it doesn't know. */
-export async function highlightCode(code: string, language: string): Promise<string> {
-  const grammar = grammarOf(language);
-  if (!isLanguage(grammar)) throw new Error(`Unknown language: ${language}`);
-  const { codeToTokensBase, getLastGrammarState, loadLanguage } = await highlighter;
-  await loadLanguage(bundledLanguages[grammar]);
-
-  const lines = code.split('\n');
-  const html: string[] = [];
-  let grammarState: ReturnType<typeof getLastGrammarState> | undefined;
-  for (let start = 0; start < lines.length; start += SLICE) {
-    if (start > 0) await breathe();
-    const tokens = codeToTokensBase(lines.slice(start, start + SLICE).join('\n'), {
-      lang: grammar,
-      theme: THEME,
-      grammarState,
-    });
-    grammarState = getLastGrammarState(tokens);
-    html.push(...tokens.map((line) => line.map(toHtml).join('')));
-  }
-  return html.join('\n');
+/** The code as the highlighter's own markup around escaped text; rejects a language that nobody knows. */
+export async function highlightCode(code: string, writtenLanguage: string): Promise<string> {
+  const language = LIKE_HTML.has(writtenLanguage.toLowerCase()) ? 'html' : writtenLanguage;
+  if (code.length > MAX_LENGTH) throw new Error('The code is too long.');
+  // The rarer languages come together, and register themselves.
+  if (!highlighter.getLanguage(language)) await import('highlight.js');
+  return highlighter.highlight(code, { language, ignoreIllegals: true }).value;
 }

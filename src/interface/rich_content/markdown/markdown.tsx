@@ -54,7 +54,6 @@ export function Markdown({ source, text = '', streaming = false, streamId, class
   useLayoutEffect(() => typewriter.stop, [typewriter]);
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: for the links inside, where the Enter key arrives as a click.
     // biome-ignore lint/a11y/noStaticElementInteractions: for the links inside.
     <div
       role="presentation"

@@ -1,6 +1,7 @@
 import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { CodeBlock } from '../code/code_block';
+import { DiagramBlock } from '../diagrams/diagram_block';
 import { HtmlAnchor } from '../elements/html_anchor';
 import { IdentifierChip } from '../elements/identifier_chip';
 import { MarkdownAlert } from '../elements/markdown_alert';
@@ -103,7 +104,8 @@ function HtmlElement({ tag, attributes, children }: ElementOf<'html'>) {
 
 function CodeNode({ text, language, isOpen }: ElementOf<'code'>) {
   const isGrowing = useContext(GrowingBlock);
-  return <CodeBlock code={text} language={language} isOpen={isGrowing && isOpen} />;
+  const Block = /^(?:mermaid|svg)$/i.test(language) ? DiagramBlock : CodeBlock;
+  return <Block code={text} language={language} isOpen={isGrowing && isOpen} />;
 }
 
 /** Drawn again only when its node is another one. */

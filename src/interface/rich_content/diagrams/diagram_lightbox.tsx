@@ -1,0 +1,131 @@
+import { RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
+import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { Dialog, DialogContent, DialogTitle } from '../../design/dialog';
+import { IconButton } from '../../design/icon_button';
+import {
+  CENTRED,
+  type DiagramView,
+  MAX_SCALE,
+  MIN_SCALE,
+  ZOOM_STEP,
+  zoomByKey,
+  zoomTo,
+} from './diagram_zoom';
+import type { SvgPicture } from './svg_picture';
+
+interface ControlProps {
+  testId: string;
+  label: string;
+  disabled?: boolean;
+  onClick(): void;
+  children: ReactNode;
+}
+
+const Control = ({ testId, label, children, ...rest }: ControlProps) => (
+  <IconButton variant="ghost" size="icon-sm" testid={testId} label={label} tip={label} {...rest}>
+    {children}
+  </IconButton>
+);
+
+interface DiagramLightboxProps {
+  picture: SvgPicture;
+  title: string;
+  onClose(): void;
+}
+
+/** A diagram over the whole window, to zoom into and drag about. */
+export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProps) {
+  const [view, setView] = useState<DiagramView>(CENTRED);
+  const drag = useRef<{ pointer: { x: number; y: number }; from: DiagramView } | null>(null);
+  const zoomBy = (step: number) => setView((current) => zoomTo(current, current.scale + step));
+
+  const startDrag = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0) return;
+    drag.current = { pointer: { x: event.clientX, y: event.clientY }, from: view };
+    event.currentTarget.setPointerCapture(event.pointerId);
+  };
+  const moveDrag = ({ clientX, clientY }: PointerEvent) => {
+    if (!drag.current) return;
+    const { pointer, from } = drag.current;
+    setView((current) => ({ ...current, x: from.x + clientX - pointer.x, y: from.y + clientY - pointer.y }));
+  };
+  const endDrag = () => {
+    drag.current = null;
+  };
+
+  return (
+    <Dialog open onOpenChange={(isOpen) => isOpen || onClose()}>
+      <DialogContent
+        className="diagram-lightbox"
+        data-testid="diagram-lightbox-overlay"
+        showCloseButton={false}
+        aria-describedby={undefined}
+        onClick={(event) => event.target === event.currentTarget && onClose()}
+        onKeyDown={(event) => {
+          const next = zoomByKey(view, event.key);
+          if (!next || event.metaKey || event.ctrlKey) return;
+          event.preventDefault();
+          setView(next);
+        }}
+      >
+        <div className="diagram-lightbox-panel" data-testid="diagram-lightbox-content">
+          <header>
+            <DialogTitle>{title}</DialogTitle>
+            <Control testId="diagram-lightbox-close" label="关闭 · Close" onClick={onClose}>
+              <X aria-hidden />
+            </Control>
+          </header>
+          <section
+            data-testid="diagram-lightbox-viewport"
+            aria-label="图表视口 · Diagram Viewport"
+            data-zoomed={view.scale > 1 || undefined}
+            onPointerDown={startDrag}
+            onPointerMove={moveDrag}
+            onPointerUp={endDrag}
+            onPointerCancel={endDrag}
+          >
+            <img
+              data-testid="diagram-lightbox-svg"
+              src={picture.src}
+              width={picture.width}
+              height={picture.height}
+              alt={title}
+              draggable={false}
+              style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.scale})` }}
+            />
+          </section>
+          <footer data-testid="diagram-lightbox-toolbar">
+            <Control
+              testId="diagram-zoom-out"
+              label="缩小 · Zoom out"
+              disabled={view.scale <= MIN_SCALE}
+              onClick={() => zoomBy(-ZOOM_STEP)}
+            >
+              <ZoomOut aria-hidden />
+            </Control>
+            <button
+              type="button"
+              data-testid="diagram-zoom-percent"
+              aria-label="重置缩放 · Reset zoom"
+              title="重置缩放 · Reset zoom"
+              onClick={() => setView(CENTRED)}
+            >
+              {Math.round(view.scale * 100)}%
+            </button>
+            <Control
+              testId="diagram-zoom-in"
+              label="放大 · Zoom in"
+              disabled={view.scale >= MAX_SCALE}
+              onClick={() => zoomBy(ZOOM_STEP)}
+            >
+              <ZoomIn aria-hidden />
+            </Control>
+            <Control testId="diagram-zoom-reset" label="重置 · Reset" onClick={() => setView(CENTRED)}>
+              <RotateCcw aria-hidden />
+            </Control>
+          </footer>
+        </div>
+      </DialogContent>
+    </Dialog>
+  );
+}

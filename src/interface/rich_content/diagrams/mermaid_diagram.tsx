@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { DiagramPicture, type DiagramTexts } from './diagram_picture';
+import type { SvgPicture } from './svg_picture';
+import { useDocumentDark } from './use_document_dark';
+
+const texts: DiagramTexts = {
+  title: 'Mermaid 架构图 · Mermaid Diagram',
+  zoomHint: '放大图表 · Click to zoom in',
+  zoomLabel: '放大图表 · Zoom in',
+};
+
+export function MermaidDiagram({ code }: { code: string }) {
+  const isDark = useDocumentDark();
+  const [picture, setPicture] = useState<SvgPicture | null>(null);
+  const [error, setError] = useState('');
+
+  useEffect(() => {
+    if (code.trim() === '') return;
+    let isCurrent = true;
+    import('./mermaid_renderer')
+      .then(({ renderMermaid }) => renderMermaid(code, isDark))
+      .then(
+        (drawn) => {
+          if (!isCurrent) return;
+          setPicture(drawn);
+          setError('');
+        },
+        (failure) => isCurrent && setError(failure instanceof Error ? failure.message : String(failure)),
+      );
+    return () => {
+      isCurrent = false;
+    };
+  }, [code, isDark]);
+
+  if (error) {
+    return (
+      <div className="diagram-error" data-testid="mermaid-error">
+        <p>
+          <b>{inLocale({ zh: 'Mermaid 解析错误:', en: 'Mermaid error:' })}</b> {error}
+        </p>
+        <pre>{code}</pre>
+      </div>
+    );
+  }
+  if (picture) return <DiagramPicture picture={picture} texts={texts} testId="mermaid-container" />;
+  return (
+    code.trim() !== '' && (
+      <p className="diagram-loading" data-testid="mermaid-loading">
+        {inLocale({ zh: '正在渲染图表…', en: 'Drawing the diagram…' })}
+      </p>
+    )
+  );
+}

@@ -1,0 +1,18 @@
+import { useMemo } from 'react';
+import { DiagramPicture, type DiagramTexts } from './diagram_picture';
+import { readSvgPicture } from './svg_picture';
+
+const texts: DiagramTexts = {
+  title: 'SVG 矢量图 · SVG Vector',
+  zoomHint: '放大矢量图 · Click to zoom in',
+  zoomLabel: '放大矢量图 · Zoom in',
+};
+
+export function SvgDiagram({ code }: { code: string }) {
+  const picture = useMemo(() => readSvgPicture(code), [code]);
+  return picture ? (
+    <DiagramPicture picture={picture} texts={texts} testId="svg-container" />
+  ) : (
+    <pre data-testid="svg-fallback">{code}</pre>
+  );
+}

@@ -1,0 +1,29 @@
+/** A drawing as an image: it runs no scripts, loads nothing and cannot style the page around it. */
+export interface SvgPicture {
+  src: string;
+  width: number;
+  height: number;
+}
+
+/** The drawing in a message's own SVG, or null when the text holds none. */
+export function readSvgPicture(source: string): SvgPicture | null {
+  // Models often leave the namespace out, without which an image shows nothing.
+  const markup = source
+    .trim()
+    .replace(/<svg(?=[\s>])(?![^>]*\sxmlns=)/i, '<svg xmlns="http://www.w3.org/2000/svg"');
+  const root = new DOMParser().parseFromString(markup, 'image/svg+xml').documentElement;
+  if (!(root instanceof SVGSVGElement) || root.querySelector('parsererror')) return null;
+
+  const { width: boxWidth, height: boxHeight } = root.viewBox.baseVal;
+  const read = (name: 'width' | 'height') => {
+    const length = root.getAttribute(name) ?? '';
+    return length.endsWith('%') ? 0 : Number.parseFloat(length) || 0;
+  };
+  const ratio = boxWidth > 0 && boxHeight > 0 ? boxWidth / boxHeight : 2;
+  const width = read('width') || (read('height') && read('height') * ratio) || boxWidth || 300;
+  const height = read('height') || width / ratio;
+  root.setAttribute('width', String(width));
+  root.setAttribute('height', String(height));
+  const drawing = encodeURIComponent(new XMLSerializer().serializeToString(root));
+  return { src: `data:image/svg+xml;charset=utf-8,${drawing}`, width, height };
+}
