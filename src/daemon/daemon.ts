@@ -1,12 +1,17 @@
 import { join } from 'node:path';
+import type { JsonRecord } from '../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../shared/api/sessions/assistant_records';
 import { AgentStore } from './agents/agent_store';
 import { ApprovalDesk } from './approvals/approval_desk';
 import { AttachmentStore } from './attachments/attachment_store';
 import { ChatService } from './chat/chat_service';
+import { ExtensionRows } from './extensions/extension_rows';
+import { ExtensionStore } from './extensions/extension_store';
+import { FeedbackStore } from './feedback/feedback_store';
 import { ProjectEvents } from './projects/project_events';
 import type { ProjectFolders } from './projects/project_files';
 import { ProjectStore } from './projects/project_store';
+import { ProviderStore } from './providers/provider_store';
 import { QueueService } from './queue/queue_service';
 import { QueueStore } from './queue/queue_store';
 import { DueClock } from './schedules/due_clock';
@@ -15,12 +20,16 @@ import type { SessionRecord } from './sessions/session_records';
 import { SessionStore } from './sessions/session_store';
 import { SpaceSettings } from './settings/space_settings';
 import { SpaceStore } from './spaces/space_store';
+import { JsonList } from './state/json_list';
+import { TaskStore } from './tasks/task_store';
 import { ConnectorStore } from './teams/connector_store';
 import { KnowledgeStore } from './teams/knowledge_store';
 import { ScheduleService } from './teams/schedule_service';
 import { TeamSessions } from './teams/team_sessions';
 import { TeamStore } from './teams/team_store';
 import { ArtifactStore } from './tools/artifact_store';
+import type { IdleRecord } from './triggers/trigger_calls';
+import { TriggerService } from './triggers/trigger_service';
 import { UsageLog } from './usage/usage_log';
 import { VaultStore } from './vault/vault_store';
 
@@ -39,15 +48,24 @@ export class Daemon {
   readonly attachments: AttachmentStore;
   readonly chats: ChatService;
   readonly connectors: ConnectorStore;
+  readonly eventSources: JsonList<IdleRecord>;
+  readonly extensionRows: ExtensionRows;
+  readonly extensions: ExtensionStore;
+  readonly feedback: FeedbackStore;
   readonly knowledge: KnowledgeStore;
   readonly projects: ProjectStore;
+  readonly providers: ProviderStore;
   readonly queues: QueueService;
   readonly schedules: ScheduleService;
   readonly sessions: SessionStore;
   readonly settings: SpaceSettings;
+  readonly skillChannels: JsonList<JsonRecord & { channelId: string }>;
   readonly spaces: SpaceStore;
+  readonly tasks: TaskStore;
   readonly teams: TeamStore;
   readonly teamSessions: TeamSessions;
+  readonly triggerChannels: JsonList<IdleRecord>;
+  readonly triggers: TriggerService;
   readonly usage: UsageLog;
   readonly vault: VaultStore;
   private readonly clock: DueClock;
@@ -64,13 +82,26 @@ export class Daemon {
     this.teams = new TeamStore(folder);
     this.connectors = new ConnectorStore(folder);
     this.knowledge = new KnowledgeStore(folder);
+    this.extensions = new ExtensionStore(folder);
+    this.extensionRows = new ExtensionRows(folder);
+    this.feedback = new FeedbackStore(folder);
+    this.providers = new ProviderStore(dataDir);
+    this.tasks = new TaskStore(folder);
+    this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {
+      noun: 'Skill channel',
+      idOf: ({ channelId }) => channelId,
+    });
+    const idOf = ({ id }: IdleRecord) => id;
+    this.eventSources = new JsonList(join(folder, 'event_sources.json'), { noun: 'Event source', idOf });
+    this.triggerChannels = new JsonList(join(folder, 'trigger_channels.json'), { noun: 'Channel', idOf });
     this.usage = new UsageLog(folder);
     this.vault = new VaultStore(folder);
     this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn));
     this.queues = new QueueService(this, new QueueStore(folder));
     this.teamSessions = new TeamSessions(folder, this);
     this.schedules = new ScheduleService(folder, this);
-    this.clock = new DueClock([this.schedules]);
+    this.triggers = new TriggerService(folder, this);
+    this.clock = new DueClock([this.schedules, this.triggers]);
   }
 
   /** Keeps what is still under way. */

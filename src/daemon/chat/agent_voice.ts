@@ -1,10 +1,14 @@
 import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promises';
+import type { JsonRecord } from '../../shared/api/json_record';
 import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
+import type { FeedbackStore } from '../feedback/feedback_store';
+import { mediaTypeOf } from '../projects/project_files';
 import type { OrderedPart } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
 import { newId } from '../state/new_id';
+import type { TaskStore } from '../tasks/task_store';
 import type { ArtifactStore } from '../tools/artifact_store';
 import type { Turn } from './turn';
 
@@ -27,14 +31,23 @@ export interface ToolCall {
   approvalReason?: string;
 }
 
+/** A tool that goes on after its call has returned. */
+export interface Execution {
+  execId: string;
+  toolId: string;
+  input: JsonRecord;
+}
+
 type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
 
 export interface VoiceServices {
   approvals: ApprovalDesk;
   artifacts: ArtifactStore;
   attachments: AttachmentStore;
+  feedback: FeedbackStore;
   spaces: SpaceStore;
   settings: SpaceSettings;
+  tasks: TaskStore;
 }
 
 /** What a script lets the agent do. Each action fails once the turn has been stopped, which ends the script. */
@@ -88,22 +101,39 @@ export class AgentVoice {
    * it has produced; the answer is their addresses.
    */
   async reportExecution(
-    execId: string,
+    { execId, toolId, input }: Execution,
     report: { progress: string } | { files: readonly { name: string; bytes: Uint8Array }[] },
   ): Promise<string[]> {
     this.turn.signal.throwIfAborted();
-    const spaceId = this.services.spaces.require(null).id;
-    const execution = { taskId: execId, execId, spaceId, mode: 'async', updatedAtUnixMs: Date.now() };
+    const { artifacts, spaces, tasks } = this.services;
+    const execution = {
+      toolId,
+      input,
+      spaceId: spaces.require(null).id,
+      mode: 'async',
+      turnId: this.turn.id,
+    };
     if ('progress' in report) {
-      await this.turn.emit('task.updated', { ...execution, status: 'running', progress: report.progress });
+      const task = tasks.update(execId, { ...execution, status: 'running', progress: report.progress });
+      await this.turn.emit('task.updated', task);
       return [];
     }
-    const artifacts = report.files.map(({ name, bytes }, index) =>
-      this.services.artifacts.add(execId, index, name, bytes),
-    );
-    await this.turn.emit('task.updated', { ...execution, status: 'completed', artifacts });
-    await this.turn.emit('task.result', { ...execution, status: 'completed', artifacts });
-    return artifacts;
+    const files = report.files.map(({ name, bytes }, index) => ({
+      uri: artifacts.add(execId, index, name, bytes),
+      name,
+      mimeType: mediaTypeOf(name),
+    }));
+    const task = tasks.update(execId, { ...execution, status: 'completed', result: { artifacts: files } });
+    const addresses = files.map(({ uri }) => uri);
+    await this.turn.emit('task.updated', { ...task, artifacts: addresses });
+    await this.turn.emit('task.result', { ...task, artifacts: addresses });
+    return addresses;
+  }
+
+  /** Notes a problem with a tool, for the maker to read. */
+  giveFeedback(report: { toolName: string; title: string; problem: string; suggestion: string }): string {
+    this.turn.signal.throwIfAborted();
+    return this.services.feedback.add(report).feedbackId;
   }
 
   /** Answers whether the tool ran. */

@@ -160,6 +160,9 @@ export class ChatService {
     const leftSteers = turn.waitingSteers.splice(0);
     this.storeAnswer(turn, end, end === 'failed' ? message : undefined);
     this.turns.delete(session.sessionId);
+    for (const task of this.services.tasks.abandon(({ turnId }) => turnId === turn.id)) {
+      turn.announce('task.updated', task);
+    }
 
     const history = sessions.history(session);
     const contextUsage = measureContext(model, history, { text: '', attachmentCount: 0 });

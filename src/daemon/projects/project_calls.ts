@@ -1,14 +1,11 @@
-import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import type { MethodTable, RouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
 import { optionalBoolean, optionalNumber, optionalText, requiredText } from '../server/request_fields';
-import { findProjectFile, listImagesBeside, listProjectFiles, mediaTypeOf } from './project_files';
+import { findProjectFile, listImagesBeside, listProjectFiles } from './project_files';
 import type { ProjectRecord } from './project_store';
+import { sendFile } from './send_file';
 
 /** Announces a change of a project and answers the project. */
 function announced(daemon: Daemon, project: ProjectRecord, operation: string): { project: ProjectRecord } {
@@ -66,7 +63,7 @@ export const projectMethods: MethodTable = {
 
   async ListProjectFiles(daemon, request) {
     const filter = { subpath: optionalText(request, 'subpath'), query: optionalText(request, 'query') };
-    return { files: await listProjectFiles(daemon.foldersOf(requiredText(request, 'projectId')), filter) };
+    return { files: await listProjectFiles(requestedFolders(daemon, request), filter) };
   },
 
   GetGlobalWorkspaceEvents: (daemon, request) =>
@@ -76,25 +73,19 @@ export const projectMethods: MethodTable = {
     daemon.projectEvents.list(null, optionalNumber(request, 'limit')),
 };
 
-async function requestedFile(daemon: Daemon, request: JsonRecord): Promise<string> {
-  return findProjectFile(daemon.foldersOf(requiredText(request, 'projectId')), requiredText(request, 'path'));
-}
+const requestedFolders = (daemon: Daemon, request: JsonRecord) =>
+  daemon.foldersOf(requiredText(request, 'projectId'));
 
 export const projectRoutes: RouteTable = {
   async 'POST /api/v1/projects/resources/read'(daemon, call) {
-    const path = await requestedFile(daemon, await call.json());
-    const entry = await stat(path);
-    if (!entry.isFile()) throw new Refusal('not_found', 'The resource is not a file.', 'NOT_FOUND');
-    call.response.writeHead(200, {
-      'content-type': mediaTypeOf(path),
-      'content-length': entry.size,
-      etag: `W/"${entry.size}-${Math.trunc(entry.mtimeMs)}"`,
-    });
-    await pipeline(createReadStream(path), call.response);
+    const request = await call.json();
+    await sendFile(call, requestedFolders(daemon, request), requiredText(request, 'path'));
   },
 
   async 'POST /api/v1/projects/resources/inspect'(daemon, call) {
-    const resolvedPath = await requestedFile(daemon, await call.json());
+    const request = await call.json();
+    const path = requiredText(request, 'path');
+    const resolvedPath = await findProjectFile(requestedFolders(daemon, request), path);
     return { resolvedPath, siblings: await listImagesBeside(dirname(resolvedPath)) };
   },
 };

@@ -132,18 +132,35 @@ export const toolScripts: readonly Script[] = [
     },
     async play({ agent, word }) {
       const execId = newId('exec');
+      const input = { command: 'render landscape', mode: 'async' };
+      const execution = { execId, toolId: '@tessarin.core:shell.run', input };
       await agent.useTool({
         name: 'shell.run',
-        arguments: { command: 'render landscape', mode: 'async' },
+        arguments: input,
         result: { execId, tool: 'shell.run', mode: 'async', status: 'running', data: {} },
       });
       for (const progress of ['25%', '50%', '75%']) {
-        await agent.reportExecution(execId, { progress });
+        await agent.reportExecution(execution, { progress });
         await agent.pause(400);
       }
       const files = [{ name: 'landscape.png', bytes: samplePicture }];
-      const [picture] = await agent.reportExecution(execId, { files });
+      const [picture] = await agent.reportExecution(execution, { files });
       await agent.say(`${word({ zh: '图片画好了：', en: 'The picture is ready:' })}\n\n![](${picture})`);
+    },
+  },
+  {
+    word: { zh: '反馈', en: 'feedback' },
+    shows: { zh: '智能体上报一个工具的问题', en: 'a report of a problem with a tool' },
+    async play({ agent, word }) {
+      const report = {
+        toolName: '@tessarin.core:file.grep',
+        title: word({ zh: '检索不支持多行', en: 'The search knows no lines' }),
+        problem: word({ zh: '1. 跨行的内容搜不到。', en: '1. What spans two lines is not found.' }),
+        suggestion: word({ zh: '增加多行模式。', en: 'Add a mode for several lines.' }),
+      };
+      const feedbackId = agent.giveFeedback(report);
+      await agent.useTool({ name: 'feedback', arguments: report, result: { feedbackId } });
+      await agent.say(word({ zh: '问题已经上报。', en: 'I have reported the problem.' }));
     },
   },
 ];

@@ -3,11 +3,16 @@ import { attachmentMethods } from '../attachments/attachment_calls';
 import { browserMethods } from '../browser/browser_calls';
 import { capabilityMethods } from '../capabilities/capability_methods';
 import { chatMethods, chatStreams } from '../chat/chat_methods';
+import { identityMethods } from '../companion/companion_calls';
+import { extensionMethods } from '../extensions/extension_routes';
+import { skillMethods } from '../extensions/skill_calls';
 import { modelMethods } from '../models/model_methods';
 import { projectMethods } from '../projects/project_calls';
+import { providerMethods } from '../providers/provider_methods';
 import { queueMethods } from '../queue/queue_methods';
 import { sessionMethods } from '../sessions/session_methods';
 import { settingsMethods } from '../settings/settings_methods';
+import { triggerMethods } from '../triggers/trigger_calls';
 import { usageMethods } from '../usage/usage_methods';
 import { daemonMethods, daemonStreams } from './daemon_methods';
 
@@ -20,11 +25,16 @@ export const rpcMethods = new Map(
     ...browserMethods,
     ...capabilityMethods,
     ...chatMethods,
+    ...extensionMethods,
+    ...identityMethods,
     ...modelMethods,
     ...projectMethods,
+    ...providerMethods,
     ...queueMethods,
     ...sessionMethods,
     ...settingsMethods,
+    ...skillMethods,
+    ...triggerMethods,
     ...usageMethods,
   }),
 );

@@ -1,33 +1,51 @@
 import { agentRoutes } from '../agents/agent_routes';
 import { attachmentRoutes } from '../attachments/attachment_calls';
 import { browserRoutes } from '../browser/browser_calls';
+import { companionRoutes } from '../companion/companion_calls';
+import { extensionFileRoutes, extensionRoutes } from '../extensions/extension_routes';
+import { skillRoutes } from '../extensions/skill_calls';
+import { feedbackRoutes } from '../feedback/feedback_routes';
 import { projectRoutes } from '../projects/project_calls';
+import { providerRoutes } from '../providers/provider_methods';
 import { compactionRoutes } from '../sessions/compaction_routes';
 import { spaceRoutes } from '../spaces/space_routes';
+import { taskRoutes } from '../tasks/task_routes';
+import { cutloomRoutes } from '../teams/cutloom_routes';
 import { teamContentRoutes, teamUploadRoutes } from '../teams/team_content_routes';
 import { teamJobRoutes } from '../teams/team_job_routes';
 import { teamRoutes } from '../teams/team_routes';
-import { toolRoutes } from '../tools/tool_routes';
+import { artifactRoutes, toolRoutes } from '../tools/tool_routes';
+import { triggerRoutes } from '../triggers/trigger_calls';
 import { vaultRoutes } from '../vault/vault_routes';
 import type { HttpRoute, RecordRouteTable, RouteTable } from './method_table';
 
 /** Every HTTP endpoint beside the host service. An area adds its table to one of the two. */
 const routes: RouteTable = {
+  ...artifactRoutes,
   ...attachmentRoutes,
   ...browserRoutes,
   ...compactionRoutes,
+  ...cutloomRoutes,
+  ...extensionFileRoutes,
   ...projectRoutes,
   ...teamUploadRoutes,
-  ...toolRoutes,
   ...vaultRoutes,
 };
 
 const recordRoutes: RecordRouteTable = {
   ...agentRoutes,
+  ...companionRoutes,
+  ...extensionRoutes,
+  ...feedbackRoutes,
+  ...providerRoutes,
+  ...skillRoutes,
   ...spaceRoutes,
+  ...taskRoutes,
   ...teamContentRoutes,
   ...teamJobRoutes,
   ...teamRoutes,
+  ...toolRoutes,
+  ...triggerRoutes,
 };
 
 const httpRoutes = new Map<string, HttpRoute>(Object.entries(routes));

@@ -151,7 +151,7 @@ export const usageMethods: MethodTable = {
       ),
       bySkill: [],
       recentSkillCalls: [],
-      feedbacks: [],
+      feedbacks: daemon.feedback.list(),
       ...asked(),
     };
   },

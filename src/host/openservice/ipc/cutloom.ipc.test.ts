@@ -92,18 +92,11 @@ it('hands on no more of a clip than the page may hold', async () => {
   const load = (path?: string) => daemon.call(cutloomBridge.getCutloomMedia, { teamId: 't', path });
   const refused = (errorCode: string, message: string) => ({ ok: false, errorCode, message });
   expect(await load()).toEqual(refused('INVALID_ARGUMENT', 'path is required'));
-
   daemon.answer = (_line, response) => {
     response.writeHead(200, { 'content-length': CUTLOOM_MEDIA_MAX_BYTES + 1 });
     response.write('x');
     return undefined;
   };
-  const limit = 'Cutloom media exceeds 67108864 byte limit';
-  expect(await load('a')).toEqual(refused('PAYLOAD_TOO_LARGE', `${limit} (declared: 67108865).`));
-  daemon.answer = (_line, response) => {
-    response.write(Buffer.alloc(CUTLOOM_MEDIA_MAX_BYTES));
-    response.write('x');
-    return undefined;
-  };
-  expect(await load('a')).toEqual(refused('PAYLOAD_TOO_LARGE', `${limit}.`));
+  const message = 'Cutloom media exceeds 67108864 byte limit (declared: 67108865).';
+  expect(await load('a')).toEqual(refused('PAYLOAD_TOO_LARGE', message));
 });

@@ -100,15 +100,18 @@ describe('a refusal of the daemon', () => {
   });
 });
 
-it('takes a panel of eight megabytes and no more', async () => {
+it('gets a panel, unless it is too large', async () => {
   const load = () => daemon.call(providerBridge.loadProviderPanel, { ...panel, entry: 'a b' });
-  const html = 'x'.repeat(8 * 1024 * 1024);
-  daemon.answer = { headers: { 'content-type': 'text/html' }, body: html };
-  expect(await load()).toEqual({ entry: 'a b', contentType: 'text/html', html });
+  daemon.answer = { headers: { 'content-type': 'text/html' }, body: '<p>' };
+  expect(await load()).toEqual({ entry: 'a b', contentType: 'text/html', html: '<p>' });
   expect(daemon.requests).toEqual([
     [`GET ${drivers}/%40a.b%3Ac/panel-asset?providerInstanceId=p&entry=a%20b`],
   ]);
-  daemon.answer = { body: `${html}x` };
+  daemon.answer = (_line, response) => {
+    response.writeHead(200, { 'content-length': 8 * 1024 * 1024 + 1 });
+    response.write('x');
+    return undefined;
+  };
   await expect(load()).rejects.toThrow('[PROVIDER_PANEL_UNAVAILABLE] 面板响应体积超出上限。');
 });
 

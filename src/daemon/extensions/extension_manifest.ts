@@ -1,0 +1,46 @@
+import { readFileSync, statSync } from 'node:fs';
+import { isAbsolute, join, resolve } from 'node:path';
+import type { RendererSpec } from '../../shared/api/capability_records';
+import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import type { ProviderDriverSpec } from '../../shared/api/provider_records';
+import { Refusal } from '../server/refusal';
+
+/** What an extension says of itself; members that only clients read are carried along. */
+export interface ExtensionManifest extends JsonRecord {
+  /** An at sign, a scope, a dot and a name. */
+  id: string;
+  version: string;
+}
+
+/** The manifest of the extension in a folder; refuses a folder without a usable one. */
+export function readManifest(folder: string): ExtensionManifest {
+  const path = join(folder, 'manifest.json');
+  if (!isAbsolute(folder) || !statSync(path, { throwIfNoEntry: false })?.isFile()) {
+    throw new Refusal(
+      'invalid_argument',
+      `The stand-in daemon installs extensions from a folder with a manifest.json only, not from ${folder}`,
+    );
+  }
+  const manifest = parseRecord(readFileSync(path, 'utf8')) ?? {};
+  const { id, version } = manifest;
+  // The id also names the folder that the extension is copied into.
+  if (typeof id !== 'string' || !/^@[\w-]+\.[\w-]+$/.test(id) || typeof version !== 'string') {
+    throw new Refusal('invalid_argument', `Not the manifest of an extension: ${resolve(path)}`);
+  }
+  return { ...manifest, id, version };
+}
+
+const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+export function driversOf(manifest: ExtensionManifest): ProviderDriverSpec[] {
+  return recordsOf(manifest.providerDrivers).map((driver) => ({ ...driver, extensionPackage: manifest.id }));
+}
+
+export function renderersOf(manifest: ExtensionManifest): RendererSpec[] {
+  return recordsOf(manifest.renderers).flatMap((renderer) =>
+    typeof renderer.id === 'string' ? [{ ...renderer, id: renderer.id, pluginId: manifest.id }] : [],
+  );
+}
+
+export const namesOf = (value: unknown): string[] =>
+  recordsOf(value).map(({ id, name }) => String(id ?? name));

@@ -1,0 +1,157 @@
+import type { InstalledExtension } from '../../shared/api/extension_records';
+import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { CORE_EXTENSION_ID, coreSkills, coreTools } from '../capabilities/core_capabilities';
+import type { Daemon } from '../daemon';
+import { sendFile } from '../projects/send_file';
+import type { MethodTable, RecordRouteTable, RouteTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import { optionalText, requiredText } from '../server/request_fields';
+import { runTool } from '../tools/run_tool';
+import { driversOf, type ExtensionManifest, namesOf, renderersOf } from './extension_manifest';
+import type { InstalledPackage } from './extension_store';
+
+type ListedExtension = Pick<
+  InstalledExtension,
+  'id' | 'name' | 'version' | 'isActive' | 'loadedTools' | 'loadedSkills'
+> &
+  JsonRecord;
+
+function describeInstalled({ id, isActive, manifest }: InstalledPackage): ListedExtension {
+  const { version, name, description, author, settings, tools, skills } = manifest;
+  const loaded = { loadedTools: namesOf(tools), loadedSkills: namesOf(skills) };
+  return { id, name: String(name ?? id), version, isActive, description, author, settings, ...loaded };
+}
+
+const coreExtension: ListedExtension = {
+  id: CORE_EXTENSION_ID,
+  name: 'tessarin Core',
+  version: '0.1.1',
+  isActive: true,
+  description: '替身守护进程自带的脚本、工具与模型驱动。',
+  loadedTools: coreTools.map(({ id }) => String(id)),
+  loadedSkills: coreSkills.map(({ id }) => String(id)),
+};
+
+/** Which version of each extension a space uses, in the settings of the spaces. */
+function selectedVersions(daemon: Daemon, spaceId: string): JsonRecord {
+  return recordOf(recordOf(daemon.settings.all.extensionVersions)[spaceId]);
+}
+
+function select(daemon: Daemon, spaceId: string, { id, version }: ExtensionManifest): void {
+  const extensionVersions = recordOf(daemon.settings.all.extensionVersions);
+  const versions = { ...selectedVersions(daemon, spaceId), [id]: version };
+  daemon.settings.update({ extensionVersions: { ...extensionVersions, [spaceId]: versions } });
+}
+
+function switchExtension(daemon: Daemon, request: JsonRecord, isActive: boolean): object {
+  daemon.extensions.setActive(requiredText(request, 'id'), isActive);
+  return { success: true };
+}
+
+const installedExtensions = (daemon: Daemon) => [
+  coreExtension,
+  ...daemon.extensions.list().map(describeInstalled),
+];
+
+export const extensionMethods: MethodTable = {
+  ListInstalledExtensions: (daemon) => ({ extensions: installedExtensions(daemon) }),
+  LoadExtension: (daemon, request) => switchExtension(daemon, request, true),
+  UnloadExtension: (daemon, request) => switchExtension(daemon, request, false),
+};
+
+export const extensionRoutes: RecordRouteTable = {
+  'GET /api/v1/extensions': (daemon) => ({ extensions: installedExtensions(daemon) }),
+  'POST /api/extensions/load': (daemon, request) => switchExtension(daemon, request, true),
+  'POST /api/extensions/unload': (daemon, request) => switchExtension(daemon, request, false),
+
+  /** There is no registry here, so what can be listed is what has been installed. */
+  'GET /api/v1/extensions/bundles/list'(daemon, request) {
+    const versions = selectedVersions(daemon, daemon.spaces.require(optionalText(request, 'spaceId')).id);
+    return daemon.extensions.list().map(({ id, manifest, installedAtUnixMs }) => ({
+      ...manifest,
+      bundleId: id,
+      packageName: manifest.name ?? id,
+      displayName: manifest.name ?? id,
+      installedVersion: manifest.version,
+      installed: true,
+      status: 'installed',
+      selected: versions[id] === manifest.version,
+      source: `${id}@${manifest.version}`,
+      installedAtUnixMs,
+    }));
+  },
+
+  'POST /api/v1/extensions/bundles/preview'(daemon, request) {
+    const { previewId, manifest } = daemon.extensions.preview(requiredText(request, 'source'));
+    return { ...manifest, previewId };
+  },
+
+  'POST /api/v1/extensions/bundles/install'(daemon, request) {
+    const { id, manifest } = daemon.extensions.install(requiredText(request, 'previewId'));
+    select(daemon, daemon.spaces.require(optionalText(request, 'spaceId')).id, manifest);
+    return { success: true, bundleId: id };
+  },
+
+  'POST /api/v1/extensions/bundles/remove'(daemon, request) {
+    const bundleId = requiredText(request, 'bundleId');
+    daemon.extensions.remove(bundleId);
+    return { success: true, bundleId };
+  },
+
+  'POST /api/v1/plugins/:pluginId/renderers/:rendererId/invoke'(daemon, request) {
+    const { allowedTools = [] } = rendererOf(daemon, request);
+    const name = requiredText(request, 'toolName');
+    if (!allowedTools.includes(name)) {
+      throw new Refusal('permission_denied', `The renderer may not run the tool ${name}.`);
+    }
+    return { success: true, output: runTool(daemon, name, recordOf(request.arguments)) };
+  },
+
+  'POST /api/v1/providers/drivers/:driverId/panel-action'(daemon, request) {
+    const { uiPanel } = driverOf(daemon, request).driver;
+    const action = requiredText(request, 'action');
+    const { actions } = recordOf(uiPanel);
+    if (!Array.isArray(actions) || !actions.includes(action)) {
+      throw new Refusal('permission_denied', `The panel may not run the action ${action}.`);
+    }
+    return runTool(daemon, action, recordOf(request.payload));
+  },
+};
+
+function rendererOf(daemon: Daemon, request: JsonRecord) {
+  const manifest = daemon.extensions.requireActive(requiredText(request, 'pluginId'));
+  const rendererId = requiredText(request, 'rendererId');
+  const renderer = renderersOf(manifest).find(({ id }) => id === rendererId);
+  if (!renderer) throw new Refusal('not_found', `Renderer not found: ${rendererId}`);
+  return renderer;
+}
+
+function driverOf(daemon: Daemon, request: JsonRecord) {
+  const driverId = requiredText(request, 'driverId');
+  for (const manifest of daemon.extensions.activeManifests()) {
+    const driver = driversOf(manifest).find(({ id, driverKey }) => [id, driverKey].includes(driverId));
+    if (driver) return { manifest, driver };
+  }
+  throw new Refusal('not_found', `No extension has a panel for ${driverId}.`);
+}
+
+/** The folder of an extension, to be looked into as into a project's. */
+const foldersOf = (daemon: Daemon, id: string) => ({
+  rootPath: daemon.extensions.folderOf(id),
+  linkedDirectories: [],
+});
+
+export const extensionFileRoutes: RouteTable = {
+  async 'GET /api/v1/plugins/:pluginId/renderers/:rendererId/assets/:path*'(daemon, call) {
+    rendererOf(daemon, call.parameters);
+    const folders = foldersOf(daemon, requiredText(call.parameters, 'pluginId'));
+    await sendFile(call, folders, requiredText(call.parameters, 'path'));
+  },
+
+  async 'GET /api/v1/providers/drivers/:driverId/panel-asset'(daemon, call) {
+    const { manifest, driver } = driverOf(daemon, call.parameters);
+    const entry = optionalText(call.parameters, 'entry') ?? recordOf(driver.uiPanel).entry;
+    if (typeof entry !== 'string') throw new Refusal('not_found', 'The driver has no panel.');
+    await sendFile(call, foldersOf(daemon, manifest.id), entry);
+  },
+};

@@ -1,0 +1,56 @@
+import { join } from 'node:path';
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { JsonList } from '../state/json_list';
+import type { ExtensionManifest } from './extension_manifest';
+
+interface RowList {
+  extensionId: string;
+  rows: JsonRecord[];
+}
+
+const SECRET = /token|secret|password|api_?key/i;
+
+/** The member's name with "has" before it, by which clients know that there is a secret. */
+const flagOf = (name: string) => `has${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+
+/**
+ * The rows of the extensions' settings forms. No extension runs here, so nobody ever needs the secrets among
+ * them: only that there is one is kept.
+ */
+export class ExtensionRows {
+  private readonly lists: JsonList<RowList>;
+
+  constructor(folder: string) {
+    this.lists = new JsonList(join(folder, 'extension_rows.json'), {
+      noun: 'Form',
+      idOf: ({ extensionId }) => extensionId,
+    });
+  }
+
+  /** What the tool answers when it reads or writes the rows of one of the extensions; nothing for other tools. */
+  run(manifests: readonly ExtensionManifest[], tool: string, input: JsonRecord): JsonRecord | undefined {
+    for (const { id, settings } of manifests) {
+      const { loadTool, saveTool, statePath } = recordOf(settings);
+      const listName = String(statePath ?? '').split('/')[1] || 'items';
+      if (tool === saveTool) this.save(id, input[listName]);
+      else if (tool !== loadTool) continue;
+      return { [listName]: this.lists.find(id)?.rows ?? [] };
+    }
+    return undefined;
+  }
+
+  private save(extensionId: string, rows: unknown): void {
+    const stored = this.lists.find(extensionId)?.rows ?? [];
+    const saved = (Array.isArray(rows) ? rows.filter(isRecord) : []).map((row) => {
+      const id = row.id || row.appId;
+      const earlier = stored.find((other) => other.id === id) ?? {};
+      const members = Object.entries(row).map(([name, value]) =>
+        SECRET.test(name) && !name.startsWith('has')
+          ? [flagOf(name), Boolean(value) || earlier[flagOf(name)] === true]
+          : [name, value],
+      );
+      return { ...Object.fromEntries(members), id };
+    });
+    this.lists.put({ extensionId, rows: saved });
+  }
+}

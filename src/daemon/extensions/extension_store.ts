@@ -1,0 +1,98 @@
+import { cpSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { RendererSpec } from '../../shared/api/capability_records';
+import type { ProviderDriverSpec } from '../../shared/api/provider_records';
+import { CORE_EXTENSION_ID } from '../capabilities/core_capabilities';
+import { coreDrivers } from '../providers/core_drivers';
+import { Refusal } from '../server/refusal';
+import { JsonList } from '../state/json_list';
+import { newId } from '../state/new_id';
+import { driversOf, type ExtensionManifest, readManifest, renderersOf } from './extension_manifest';
+
+export interface InstalledPackage {
+  id: string;
+  isActive: boolean;
+  installedAtUnixMs: number;
+  manifest: ExtensionManifest;
+}
+
+/** The extensions that the user has installed, each as a copy of the folder it came from. */
+export class ExtensionStore {
+  private readonly packages: JsonList<InstalledPackage>;
+  /** What was looked at and may now be installed. */
+  private readonly previews = new Map<string, { source: string; manifest: ExtensionManifest }>();
+
+  constructor(private readonly folder: string) {
+    this.packages = new JsonList(join(folder, 'extensions.json'), {
+      noun: 'Extension',
+      idOf: ({ id }) => id,
+    });
+  }
+
+  list(): readonly InstalledPackage[] {
+    return this.packages.items;
+  }
+
+  preview(source: string): { previewId: string; manifest: ExtensionManifest } {
+    const manifest = readManifest(source);
+    const previewId = newId('prv');
+    this.previews.set(previewId, { source, manifest });
+    return { previewId, manifest };
+  }
+
+  install(previewId: string): InstalledPackage {
+    const preview = this.previews.get(previewId);
+    if (!preview) throw new Refusal('not_found', `Preview not found: ${previewId}`);
+    const { source, manifest } = preview;
+    const { id } = manifest;
+    refuseCore(id, 'replaced');
+    rmSync(this.folderOf(id), { recursive: true, force: true });
+    cpSync(source, this.folderOf(id), { recursive: true });
+    this.previews.delete(previewId);
+    return this.packages.put({ id, isActive: true, installedAtUnixMs: Date.now(), manifest });
+  }
+
+  setActive(id: string, isActive: boolean): InstalledPackage {
+    refuseCore(id, 'switched off');
+    return this.packages.put({ ...this.packages.require(id), isActive });
+  }
+
+  remove(id: string): void {
+    refuseCore(id, 'removed');
+    const removed = this.packages.require(id);
+    this.packages.removeWhere((other) => other === removed);
+    rmSync(this.folderOf(id), { recursive: true, force: true });
+  }
+
+  /** The manifest of an extension that is switched on. */
+  requireActive(id: string): ExtensionManifest {
+    const { isActive, manifest } = this.packages.require(id);
+    if (!isActive) throw new Refusal('failed_precondition', `The extension is switched off: ${id}`);
+    return manifest;
+  }
+
+  /** Where an extension's files lie. Their paths come from outside: look them up as a project's. */
+  folderOf(id: string): string {
+    return join(this.folder, 'extensions', this.packages.find(id)?.id ?? id);
+  }
+
+  providerDrivers(): ProviderDriverSpec[] {
+    return [...coreDrivers, ...this.activeManifests().flatMap(driversOf)];
+  }
+
+  renderers(): RendererSpec[] {
+    return this.activeManifests().flatMap(renderersOf);
+  }
+
+  activeManifests(): ExtensionManifest[] {
+    return this.list().flatMap(({ isActive, manifest }) => (isActive ? [manifest] : []));
+  }
+}
+
+function refuseCore(id: string, change: string): void {
+  if (id !== CORE_EXTENSION_ID) return;
+  throw new Refusal(
+    'permission_denied',
+    `[PERMISSION_DENIED] official core package ${id} cannot be ${change}`,
+  );
+}

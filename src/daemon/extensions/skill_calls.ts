@@ -1,0 +1,70 @@
+import { coreSkills } from '../capabilities/core_capabilities';
+import type { MethodTable, RecordRouteTable } from '../server/method_table';
+import { Refusal } from '../server/refusal';
+import { optionalText, requiredText } from '../server/request_fields';
+
+const withoutSources = (what: string) => () => {
+  throw new Refusal('unimplemented', `The stand-in daemon cannot ${what}.`);
+};
+
+/** A skill may be named by its whole id or by the last part of it. */
+function requireSkill(id: string) {
+  const skill = coreSkills.find((candidate) => candidate.id === id || candidate.name === id);
+  if (!skill) throw new Refusal('not_found', `Skill not found: ${id}`);
+  return skill;
+}
+
+/** The scripts stand for skills; others cannot be installed here. */
+export const skillMethods: MethodTable = {
+  ListSkills: () => ({ skills: coreSkills }),
+  RefreshSkills: () => ({ skills: coreSkills }),
+
+  GetSkillDetail(_daemon, request) {
+    const skill = requireSkill(requiredText(request, 'id'));
+    const { name, description } = skill;
+    const content = `---\nname: ${name}\ndescription: ${description}\n---\n\n在消息中写下“${name}”即可看到：${description}。\n`;
+    return { ...skill, content };
+  },
+
+  InstallSkill: withoutSources('install skills'),
+  RemoveSkill: withoutSources('remove its own skills'),
+  ListToolModules: () => ({ modules: [] }),
+  InstallToolModule: withoutSources('install tool modules'),
+  RemoveToolModule: withoutSources('remove tool modules'),
+  SetToolModuleEnabled: withoutSources('switch tool modules'),
+};
+
+export const skillRoutes: RecordRouteTable = {
+  'GET /api/v1/extensions/skills/channels': (daemon) => daemon.skillChannels.items,
+
+  'POST /api/v1/extensions/skills/channels/save': (daemon, request) =>
+    daemon.skillChannels.put({ ...request, channelId: requiredText(request, 'channelId') }),
+
+  'POST /api/v1/extensions/skills/channels/delete'(daemon, request) {
+    const { channelId } = daemon.skillChannels.require(requiredText(request, 'channelId'));
+    daemon.skillChannels.removeWhere((channel) => channel.channelId === channelId);
+    return { success: true, channelId };
+  },
+
+  'POST /api/v1/extensions/skills/search'(_daemon, request) {
+    const query = optionalText(request, 'query')?.toLowerCase() ?? '';
+    const skills = coreSkills.filter(({ name, description }) =>
+      `${name}\n${description}`.toLowerCase().includes(query),
+    );
+    return { skills };
+  },
+
+  'POST /api/v1/extensions/skills/check-update': (_daemon, request) => ({
+    skillId: requireSkill(requiredText(request, 'skillId')).id,
+    updateAvailable: false,
+  }),
+  'POST /api/v1/extensions/skills/apply-update': withoutSources('update skills'),
+
+  'GET /api/v1/extensions/mcp/config': () => ({ servers: [] }),
+  'POST /api/v1/extensions/mcp/start': withoutSources('run tool servers'),
+  'POST /api/v1/extensions/mcp/stop': withoutSources('run tool servers'),
+  'GET /api/v1/extensions/assetflow/list': () => [],
+  'POST /api/v1/extensions/assetflow/detail'(_daemon, request) {
+    throw new Refusal('not_found', `Asset flow not found: ${requiredText(request, 'flowId')}`);
+  },
+};

@@ -1,0 +1,84 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isRecord, type JsonRecord } from '../../shared/api/json_record';
+import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
+import { hasErrorCode } from '../process_state';
+import { Refusal } from '../server/refusal';
+import { replaceFile } from '../state/json_file';
+
+export type StoredProvider = ProviderSaveInput;
+
+const isProvider = (value: unknown): value is StoredProvider =>
+  isRecord(value) && typeof value.name === 'string';
+
+/** The configured providers, in the file where the client keeps them too while no daemon runs. */
+export class ProviderStore {
+  private readonly path: string;
+
+  constructor(dataDir: string) {
+    this.path = join(dataDir, 'plugin', 'datas', '@tessarin.core', 'config.json');
+  }
+
+  list(): StoredProvider[] {
+    const { providers } = this.readConfig();
+    return Array.isArray(providers) ? providers.filter(isProvider) : [];
+  }
+
+  find(name: string): StoredProvider | undefined {
+    return this.list().find((provider) => provider.name === name);
+  }
+
+  replace(providers: readonly unknown[]): void {
+    const kept = providers.map((provider) =>
+      isProvider(provider) ? withStoredKeys(provider, this.find(provider.name)) : provider,
+    );
+    replaceFile(this.path, `${JSON.stringify({ ...this.readConfig(), providers: kept }, null, 2)}\n`);
+  }
+
+  /** Members that are left out keep their value, and so do the keys of accounts that come without one. */
+  save({ originalName, ...changes }: ProviderSaveInput): StoredProvider {
+    const providers = this.list();
+    const index = providers.findIndex(({ name }) => name === (originalName ?? changes.name));
+    if (originalName !== undefined && originalName !== changes.name && this.find(changes.name)) {
+      throw new Refusal('already_exists', `There is already a provider ${changes.name}.`);
+    }
+    const stored = providers[index];
+    const saved = withStoredKeys({ ...stored, ...changes }, stored);
+    this.replace(stored ? providers.with(index, saved) : [...providers, saved]);
+    return saved;
+  }
+
+  remove(name: string): void {
+    if (!this.find(name)) throw new Refusal('not_found', `Provider not found: ${name}`);
+    this.replace(this.list().filter((provider) => provider.name !== name));
+  }
+
+  private readConfig(): JsonRecord {
+    let text: string;
+    try {
+      text = readFileSync(this.path, 'utf8');
+    } catch (error) {
+      if (hasErrorCode(error, 'ENOENT')) return {};
+      throw error;
+    }
+    const config: unknown = JSON.parse(text);
+    if (!isRecord(config)) throw new Error(`${this.path} does not hold a configuration.`);
+    return config;
+  }
+}
+
+/** Clients see masks in place of keys and may send them back. */
+const isKey = (key: string | undefined): key is string =>
+  Boolean(key?.trim()) && !/[•●]|\*{3}/.test(key ?? '');
+
+function withStoredKeys(provider: StoredProvider, stored: StoredProvider | undefined): StoredProvider {
+  const keepKey = (account: ProviderAccountInput): ProviderAccountInput => {
+    const earlier = stored?.accounts?.find(({ accountId }) => accountId === account.accountId);
+    return { ...account, key: isKey(account.key) ? account.key : earlier?.key };
+  };
+  return {
+    ...provider,
+    key: isKey(provider.key) ? provider.key : stored?.key,
+    ...(provider.accounts && { accounts: provider.accounts.map(keepKey) }),
+  };
+}

@@ -1,0 +1,18 @@
+import type { RecordRouteTable } from '../server/method_table';
+import { optionalText, requiredText } from '../server/request_fields';
+
+const USUAL_COUNT = 50;
+
+export const taskRoutes: RecordRouteTable = {
+  'GET /api/v1/tasks'(daemon, request) {
+    const spaceId = optionalText(request, 'spaceId');
+    const status = optionalText(request, 'status');
+    const items = daemon.tasks
+      .list()
+      .filter((task) => spaceId === null || task.spaceId === spaceId)
+      .filter((task) => status === null || task.status === status);
+    return { items: items.slice(0, Number(optionalText(request, 'limit') ?? USUAL_COUNT)) };
+  },
+
+  'GET /api/v1/tasks/get': (daemon, request) => daemon.tasks.require(requiredText(request, 'execId')),
+};

@@ -1,0 +1,29 @@
+import { readFile } from 'node:fs/promises';
+import { CUTLOOM_PROJECT_FILE, CUTLOOM_STATUS_FILE } from '../../shared/api/cutloom_records';
+import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import type { Daemon } from '../daemon';
+import { findProjectFile } from '../projects/project_files';
+import { sendFile } from '../projects/send_file';
+import type { HttpRoute, RouteTable } from '../server/method_table';
+import { requiredText } from '../server/request_fields';
+import { teamOf } from './team_routes';
+
+const foldersOf = (daemon: Daemon, request: JsonRecord) => daemon.foldersOf(teamOf(daemon, request).id);
+
+const sendTeamFile: HttpRoute = (daemon, call) =>
+  sendFile(call, foldersOf(daemon, call.parameters), requiredText(call.parameters, 'path'));
+
+/** What the video editing has written; the editing itself is an extension's. */
+export const cutloomRoutes: RouteTable = {
+  'GET /api/v1/cutloom/project': sendTeamFile,
+  'GET /api/v1/cutloom/status': sendTeamFile,
+  'GET /api/v1/cutloom/media': sendTeamFile,
+
+  async 'GET /api/v1/cutloom/manifest'(daemon, { parameters }) {
+    const read = async (path: string) => {
+      const file = await findProjectFile(foldersOf(daemon, parameters), path).catch(() => null);
+      return file === null ? null : (parseRecord(await readFile(file, 'utf8')) ?? null);
+    };
+    return { project: await read(CUTLOOM_PROJECT_FILE), status: await read(CUTLOOM_STATUS_FILE) };
+  },
+};

@@ -1,0 +1,16 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+import type { Daemon } from '../daemon';
+import { Refusal } from '../server/refusal';
+
+/** Runs one of the few tools that a client may call itself, by its full name. */
+export function runTool(daemon: Daemon, name: string, input: JsonRecord): JsonRecord {
+  if (name === '@tessarin.core:provider.replace') {
+    const { providers } = input;
+    if (!Array.isArray(providers)) throw new Refusal('invalid_argument', 'providers must be a list.');
+    daemon.providers.replace(providers);
+    return { ok: true, success: true, count: providers.length };
+  }
+  const answer = daemon.extensionRows.run(daemon.extensions.activeManifests(), name, input);
+  if (!answer) throw new Refusal('unimplemented', `The stand-in daemon cannot run the tool ${name}.`);
+  return answer;
+}

@@ -1,0 +1,91 @@
+import { join } from 'node:path';
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
+import type { CreateTriggerInput, ScheduledTrigger } from '../../shared/api/trigger_records';
+import { startTurn } from '../chat/start_turn';
+import type { Daemon } from '../daemon';
+import { nextDueTime } from '../schedules/schedule_expression';
+import { Refusal } from '../server/refusal';
+import { JsonList } from '../state/json_list';
+import { newId } from '../state/new_id';
+
+/** Prompts beyond these are dropped while the agent is still busy with earlier ones. */
+const MOST_WAITING = 3;
+
+type StoredTrigger = ScheduledTrigger & CreateTriggerInput & { nextTriggerAtUnixMs: number };
+
+/** Prompts that go to a project's session or to the assistant when they are due. */
+export class TriggerService {
+  private readonly triggers: JsonList<StoredTrigger>;
+
+  constructor(
+    folder: string,
+    private readonly daemon: Daemon,
+  ) {
+    this.triggers = new JsonList(join(folder, 'triggers.json'), { noun: 'Trigger', idOf: ({ id }) => id });
+    // What was due while no daemon ran is not made up for.
+    for (const trigger of this.triggers.items) this.triggers.put(withNextTime(trigger));
+  }
+
+  list(): readonly StoredTrigger[] {
+    return this.triggers.items;
+  }
+
+  save(input: CreateTriggerInput, id: string | null): StoredTrigger {
+    if (input.targetScope === 'project') this.daemon.projects.require(input.targetProjectId ?? '');
+    const stored = id === null ? { id: newId('trg') } : this.triggers.require(id);
+    return this.triggers.put(withNextTime({ ...stored, ...input }));
+  }
+
+  toggle(id: string): StoredTrigger {
+    const trigger = this.triggers.require(id);
+    return this.triggers.put(withNextTime({ ...trigger, enabled: !trigger.enabled }));
+  }
+
+  remove(id: string): void {
+    const trigger = this.triggers.require(id);
+    this.triggers.removeWhere((other) => other === trigger);
+  }
+
+  runDue(now: number): void {
+    for (const trigger of this.triggers.items) {
+      const { nextTriggerAtUnixMs: next } = trigger;
+      if (next === 0 || next > now) continue;
+      try {
+        this.run(this.triggers.put(withNextTime(trigger)).id);
+      } catch (error) {
+        console.error(error);
+      }
+    }
+  }
+
+  run(id: string): StoredTrigger {
+    const trigger = this.triggers.require(id);
+    const { chats, projects, queues, sessions } = this.daemon;
+    const projectId =
+      trigger.targetScope === 'project'
+        ? projects.require(trigger.targetProjectId ?? '').id
+        : ASSISTANT_PROJECT_ID;
+    const session = sessions.list(projectId).at(-1) ?? sessions.create(projectId, trigger.name);
+    const message = { text: trigger.prompt, attachmentIds: [] };
+    if (!chats.isBusy(session)) startTurn(this.daemon, session, message);
+    else if (queues.state(session).items.length < MOST_WAITING) queues.enqueue(session, message);
+    else throw new Refusal('resource_exhausted', `${MOST_WAITING} messages are waiting already.`);
+    return this.triggers.put({ ...trigger, lastTriggerAtUnixMs: Date.now() });
+  }
+}
+
+function expressionOf({
+  scheduleType,
+  intervalMinutes,
+  dailyTime,
+  cronExpression,
+}: CreateTriggerInput): string {
+  if (scheduleType === 'interval') return `schedule:interval:${intervalMinutes}m`;
+  return scheduleType === 'daily' ? `schedule:daily:${dailyTime}` : `schedule:cron:${cronExpression}`;
+}
+
+/** 0 stands for never. */
+function withNextTime(trigger: ScheduledTrigger & CreateTriggerInput): StoredTrigger {
+  const next = nextDueTime(expressionOf(trigger), trigger.timeZoneId);
+  return { ...trigger, nextTriggerAtUnixMs: (trigger.enabled && next) || 0 };
+}
