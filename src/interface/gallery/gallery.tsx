@@ -39,6 +39,7 @@ import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
 import { PanelResizer } from '../shell/panels/panel_resizer';
 import './gallery.css';
 import { MessageText } from './message_text';
+import { ToolCardsSection } from './tool_cards_section';
 
 const buttonVariants = [
   'default',
@@ -406,6 +407,7 @@ export function Gallery() {
       <Panels />
       <MessageText />
       <Layers />
+      <ToolCardsSection />
       <Section title="Colours">
         <Row>
           {roles.map((role) => (

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../collapsible/collapsible';
 import { ToolDiffView } from '../diff/tool_diff_view';
@@ -53,7 +54,10 @@ export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCa
                 data-testid="tool-input-toggle"
               >
                 {inputCaption}
-                <ChevronDown aria-hidden className="size-icon-2xs in-data-[state=open]:rotate-180" />
+                <ChevronDown
+                  aria-hidden
+                  className={mergeClasses('size-icon-2xs', isInputOpen && 'rotate-180')}
+                />
               </button>
             )}
           />

@@ -98,13 +98,13 @@ function LabelText({ label, isFailed, isBusy }: LabelTextProps) {
       );
     case 'summary':
       return (
-        <span className={mergeClasses('truncate text-foreground', colour, shimmer)}>
+        <span className={mergeClasses('truncate', colour, shimmer)}>
           {label.verb}
           <span className={isFailed || isBusy ? undefined : 'text-muted-foreground'}>{label.target}</span>
         </span>
       );
     default:
-      return <span className={mergeClasses('shrink-0 text-foreground', colour)}>{label.verb} ·</span>;
+      return <span className={mergeClasses('shrink-0', colour)}>{label.verb} ·</span>;
   }
 }
 
