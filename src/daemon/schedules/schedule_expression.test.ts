@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest';
+import { nextDueTime } from './schedule_expression';
+
+const friday = Date.UTC(2026, 0, 2, 3, 4, 5);
+
+it.each([
+  ['schedule:daily:09:30', 'Asia/Shanghai', '2026-01-03T01:30:00.000Z'],
+  ['schedule:interval:90m', 'UTC', '2026-01-02T04:34:05.000Z'],
+  ['schedule:cron:0 9 * * 1-5', 'Europe/Berlin', '2026-01-02T08:00:00.000Z'],
+  ['0 9 * * 1-5', 'Asia/Shanghai', '2026-01-05T01:00:00.000Z'],
+])('%s in %s is due next at %s', (expression, timeZone, next) => {
+  expect(new Date(nextDueTime(expression, timeZone, friday) ?? 0).toISOString()).toBe(next);
+});
+
+it.each([
+  ['schedule:daily:24:00', 'UTC'],
+  ['schedule:interval:0m', 'UTC'],
+  ['* * * * * *', 'UTC'],
+  ['0 9 * * *', 'Nowhere'],
+])('%s in %s is refused', (expression, timeZone) => {
+  expect(() => nextDueTime(expression, timeZone, friday)).toThrow(`Not a schedule: ${expression}`);
+});
