@@ -27,7 +27,6 @@ export function createActiveRoute(address: Pick<Location, 'hash'> = { hash: '' }
     currentId: readonlyType(current),
     keepAliveId: computed(current, toKeepAliveRouteId),
     lastWorkspaceHash: () => lastWorkspaceHash,
-    lastWorkspaceRouteId: () => readRouteId(lastWorkspaceHash),
 
     /** The shell calls it at each change of its route. */
     setActiveRoute(routeId: string): void {

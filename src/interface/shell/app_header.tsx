@@ -25,7 +25,7 @@ function RouteBreadcrumb({ routeId }: { routeId: string }) {
     const { segments, onRootClick } = breadcrumb;
     return [{ label: rootTitle, onClick: segments.length > 0 ? onRootClick : undefined }, ...segments];
   }, [breadcrumb, rootTitle]);
-  return <TopbarBreadcrumb items={items} currentTestId="breadcrumb-page-title" />;
+  return <TopbarBreadcrumb items={items} />;
 }
 
 function SpaceName() {

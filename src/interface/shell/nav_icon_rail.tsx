@@ -92,7 +92,7 @@ function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): voi
             isWaiting ? 'animate-pulse bg-warning' : 'bg-destructive',
           )}
         />
-        <span className="w-full truncate text-center font-mono text-[9px] leading-none">
+        <span className="w-full truncate text-center text-[8px] leading-none">
           {isWaiting ? state.toUpperCase() : state}
         </span>
       </TooltipTrigger>

@@ -16,16 +16,19 @@ interface RoutedScreenProps {
 function RoutedContent({ shell, isFullWindow = false }: RoutedScreenProps) {
   const screen = useStore(shell.screen);
   const { routeId, status } = screen;
+  const onBack = isFullWindow ? shell.leaveFullWindow : undefined;
   if (screen.status === 'ready') {
     return (
-      <ScreenBoundary key={routeId} routeId={routeId}>
+      <ScreenBoundary key={routeId} routeId={routeId} onBack={onBack}>
         <screen.Page onBack={shell.leaveFullWindow} />
       </ScreenBoundary>
     );
   }
-  if (screen.status === 'failed') return <ScreenFailure routeId={routeId} message={screen.message} />;
+  if (screen.status === 'failed') {
+    return <ScreenFailure routeId={routeId} message={screen.message} onBack={onBack} />;
+  }
   if (status === 'loading') return isFullWindow ? <WindowSkeleton /> : <RouteSkeleton />;
-  return <ScreenPlaceholder routeId={routeId} onBack={isFullWindow ? shell.leaveFullWindow : undefined} />;
+  return <ScreenPlaceholder routeId={routeId} onBack={onBack} />;
 }
 
 export function RoutedArea({ shell, routeId }: { shell: Shell; routeId: string }) {

@@ -27,11 +27,8 @@ export const ROUTES = [
 
 export type RouteId = (typeof ROUTES)[number]['id'];
 
-export const ROUTE_IDS: readonly RouteId[] = ROUTES.map(({ id }) => id);
-
-export type KnownRoute = RouteDefinition & { readonly id: RouteId };
-
-export const findRoute = (routeId: string): KnownRoute | undefined => ROUTES.find(({ id }) => id === routeId);
+export const findRoute = (routeId: string): RouteDefinition | undefined =>
+  ROUTES.find(({ id }) => id === routeId);
 
 export const isFullscreenRoute = (routeId: string): boolean => findRoute(routeId)?.layout === 'fullscreen';
 

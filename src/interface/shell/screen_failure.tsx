@@ -3,8 +3,15 @@ import { Component, type ReactNode } from 'react';
 import { Button } from '../design/button';
 import { useShellTexts } from './shell_texts';
 
+interface ScreenFailureProps {
+  routeId: string;
+  message: string;
+  /** For a page that fills the window. */
+  onBack?: () => void;
+}
+
 /** In place of a screen that couldn't be fetched or drawn. */
-export function ScreenFailure({ routeId, message }: { routeId: string; message: string }) {
+export function ScreenFailure({ routeId, message, onBack }: ScreenFailureProps) {
   const texts = useShellTexts();
   return (
     <div
@@ -14,15 +21,21 @@ export function ScreenFailure({ routeId, message }: { routeId: string; message: 
       <CircleAlert aria-hidden strokeWidth={1.5} className="size-icon-xl text-destructive-text" />
       <p className="font-semibold text-base">Failed to load route: {routeId}</p>
       <p className="select-text break-words font-mono text-muted-foreground text-xs">{message}</p>
-      <Button variant="outline" size="sm" className="mt-item-gap" onClick={() => window.location.reload()}>
-        {texts.reload}
-      </Button>
+      <div className="mt-item-gap flex gap-item-gap">
+        {onBack && (
+          <Button variant="outline" size="sm" onClick={onBack}>
+            {texts.back}
+          </Button>
+        )}
+        <Button variant="outline" size="sm" onClick={() => window.location.reload()}>
+          {texts.reload}
+        </Button>
+      </div>
     </div>
   );
 }
 
-interface ScreenBoundaryProps {
-  routeId: string;
+interface ScreenBoundaryProps extends Pick<ScreenFailureProps, 'routeId' | 'onBack'> {
   children: ReactNode;
 }
 
@@ -36,7 +49,7 @@ export class ScreenBoundary extends Component<ScreenBoundaryProps, { message: st
 
   override render() {
     const { message } = this.state;
-    if (message === null) return this.props.children;
-    return <ScreenFailure routeId={this.props.routeId} message={message} />;
+    const { children, ...rest } = this.props;
+    return message === null ? children : <ScreenFailure {...rest} message={message} />;
   }
 }

@@ -1,47 +1,22 @@
 import { Fragment, type MouseEvent } from 'react';
-import { mergeClasses } from '../design/merge_classes';
 import { useShellTexts } from './shell_texts';
 
 export interface BreadcrumbItem {
-  label?: string;
+  label: string;
   onClick?: (event: MouseEvent) => void;
 }
 
-interface TopbarBreadcrumbProps {
-  items?: readonly BreadcrumbItem[];
-  ariaLabel?: string;
-  testId?: string;
-  itemTestId?: string;
-  currentTestId?: string;
-  className?: string;
-}
-
 /** The way to the page on show; the last item is its title. */
-export function TopbarBreadcrumb({
-  items = [],
-  ariaLabel,
-  testId = 'topbar-breadcrumb',
-  itemTestId = 'topbar-breadcrumb-item',
-  currentTestId = 'topbar-breadcrumb-current',
-  className,
-}: TopbarBreadcrumbProps) {
+export function TopbarBreadcrumb({ items }: { items: readonly BreadcrumbItem[] }) {
   const texts = useShellTexts();
-  const shown = items
-    .map(({ label = '', onClick }) => ({ label: label.trim(), onClick }))
-    .filter(({ label }) => label !== '');
-
   return (
     <nav
-      aria-label={ariaLabel ?? texts.breadcrumb}
-      data-testid={testId}
-      className={mergeClasses(
-        'flex min-w-0 items-center gap-item-gap-sm whitespace-nowrap text-sm',
-        className,
-      )}
+      aria-label={texts.breadcrumb}
+      data-testid="topbar-breadcrumb"
+      className="flex min-w-0 items-center gap-item-gap-sm whitespace-nowrap text-sm"
     >
-      {shown.map(({ label, onClick }, index) => {
-        const isLast = index === shown.length - 1;
-        const item = { 'data-testid': isLast ? currentTestId : itemTestId, title: label };
+      {items.map(({ label, onClick }, index) => {
+        const common = { 'data-testid': 'topbar-breadcrumb-item', title: label };
         return (
           <Fragment key={`${index}:${label}`}>
             {index > 0 && (
@@ -49,18 +24,19 @@ export function TopbarBreadcrumb({
                 /
               </span>
             )}
-            {isLast ? (
+            {index === items.length - 1 ? (
               <span
-                {...item}
-                aria-current="page"
+                {...common}
+                data-testid="breadcrumb-page-title"
                 data-breadcrumb-current="true"
+                aria-current="page"
                 className="truncate font-semibold"
               >
                 {label}
               </span>
             ) : onClick ? (
               <button
-                {...item}
+                {...common}
                 type="button"
                 data-desktop-no-drag
                 onClick={onClick}
@@ -69,7 +45,7 @@ export function TopbarBreadcrumb({
                 {label}
               </button>
             ) : (
-              <span {...item} className="truncate text-muted-foreground">
+              <span {...common} className="truncate text-muted-foreground">
                 {label}
               </span>
             )}
