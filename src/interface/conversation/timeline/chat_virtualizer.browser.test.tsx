@@ -1,0 +1,189 @@
+import { type ReactNode, useState } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
+import type { ChatVirtualizer } from './chat_virtualizer';
+import { useChatVirtualizer } from './use_chat_virtualizer';
+
+interface Message {
+  id: string;
+  height: number;
+}
+
+const VIEW_HEIGHT = 400;
+/** Between 25 and 320 pixels, where the list expects 80. */
+const makeMessages = (first: number, last: number): Message[] =>
+  Array.from({ length: last - first + 1 }, (_, place) => {
+    const number = first + place;
+    return { id: `m${number}`, height: 25 + ((((number * 37) % 60) + 60) % 60) * 5 };
+  });
+
+let root: Root;
+let list: ChatVirtualizer<Message>;
+let draw: (messages: Message[]) => void;
+let onLoadEarlier = vi.fn();
+
+function List({ initial }: { initial: Message[] }): ReactNode {
+  const [messages, setMessages] = useState(initial);
+  const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
+  list = useChatVirtualizer(messages.slice(0, -1), scrollElement, { estimateSize: () => 80, onLoadEarlier });
+  draw = setMessages;
+  const tail = messages.at(-1);
+  const row = (message: Message | undefined, start?: number) => (
+    <div
+      key={message?.id}
+      ref={list.measureElement}
+      data-message-id={message?.id}
+      style={
+        start === undefined
+          ? {}
+          : { position: 'absolute', width: '100%', transform: `translateY(${start}px)` }
+      }
+    >
+      <div className="body" style={{ height: message?.height }} />
+    </div>
+  );
+  return (
+    <div ref={setScrollElement} id="scroller" style={{ height: VIEW_HEIGHT, overflowY: 'auto' }}>
+      <div style={{ height: list.totalSize, position: 'relative' }}>
+        {list.virtualItems.map(({ index, start }) => row(messages[index], start))}
+      </div>
+      {row(tail)}
+      <div style={{ height: list.bottomSpacerHeight }} />
+    </div>
+  );
+}
+
+const scroller = () => document.getElementById('scroller') as HTMLElement;
+const frame = () => new Promise(requestAnimationFrame);
+const rowOf = (id: string) => document.querySelector<HTMLElement>(`[data-message-id="${id}"]`);
+/** Where a message stands in the view, in whole pixels. */
+const topOf = (id: string) =>
+  Math.round((rowOf(id)?.getBoundingClientRect().top ?? Number.NaN) - scroller().getBoundingClientRect().top);
+const distanceToEnd = () =>
+  Math.round(scroller().scrollHeight - scroller().scrollTop - scroller().clientHeight);
+const grow = (id: string, height: number) => {
+  const body = rowOf(id)?.querySelector<HTMLElement>('.body');
+  if (body) body.style.height = `${height}px`;
+};
+
+/** What the user has seen: asks at the start of each frame, when the last one has been painted. */
+async function watch<Value>(read: () => Value, frames = 4): Promise<Value[]> {
+  const seen = new Set<Value>();
+  for (let count = 0; count < frames; count += 1) {
+    await frame();
+    seen.add(read());
+  }
+  return [...seen];
+}
+
+async function open(messages: Message[]): Promise<void> {
+  const place = document.createElement('div');
+  document.body.append(place);
+  root = createRoot(place);
+  root.render(<List initial={messages} />);
+  await vi.waitFor(() => expect(scroller()).toBeTruthy());
+}
+
+async function scrollBy(distance: number): Promise<void> {
+  scroller().scrollTop += distance;
+  await frame();
+  await frame();
+}
+
+beforeEach(() => {
+  onLoadEarlier = vi.fn();
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+it('opens at the end, with the rows around it alone, and stays there while they grow', async () => {
+  await open(makeMessages(1, 1000));
+  expect(await watch(distanceToEnd)).toEqual([0]);
+  expect(document.querySelectorAll('[data-message-id]').length).toBeLessThan(30);
+  grow('m1000', 900);
+  grow('m999', 700);
+  expect(await watch(distanceToEnd)).toEqual([0]);
+  draw([...makeMessages(1, 1000), { id: 'new', height: 500 }]);
+  expect(await watch(distanceToEnd)).toEqual([0]);
+  expect(onLoadEarlier).not.toHaveBeenCalled();
+});
+
+it('lets go of the end at the smallest step up, and takes it again when the user comes back', async () => {
+  await open(makeMessages(1, 50));
+  await watch(distanceToEnd);
+  await scrollBy(-5);
+  const top = topOf('m50');
+  grow('m50', 2000);
+  expect(await watch(() => topOf('m50'))).toEqual([top]);
+  await scrollBy(5000);
+  grow('m50', 2500);
+  expect(await watch(distanceToEnd)).toEqual([0]);
+});
+
+it('keeps what is read in place while messages come and grow above it', async () => {
+  await open(makeMessages(1, 100));
+  await watch(distanceToEnd);
+  await scrollBy(-3000);
+  const [reading] = list.virtualItems.filter(({ key }) => topOf(key) >= 0);
+  const id = reading?.key ?? '';
+  const top = topOf(id);
+  const above = list.virtualItems.filter(({ end }) => end < (reading?.start ?? 0)).slice(-2);
+  for (const { key, size } of above) grow(key, size + 30);
+  expect(await watch(() => topOf(id))).toEqual([top]);
+
+  draw(makeMessages(-400, 100));
+  expect(await watch(() => topOf(id))).toEqual([top]);
+  // The rows above are still unmeasured, and the user goes on scrolling.
+  for (let step = 0; step < 20; step += 1) {
+    const first = list.virtualItems.find(({ key }) => topOf(key) >= 0)?.key ?? '';
+    const firstTop = topOf(first);
+    await scrollBy(-50);
+    expect(topOf(first)).toBe(firstTop + 50);
+  }
+});
+
+it('glides to the end and follows it from there', async () => {
+  await open(makeMessages(1, 100));
+  await watch(distanceToEnd);
+  await scrollBy(-3000);
+  list.scrollToBottom(true);
+  expect((await watch(distanceToEnd)).length).toBeGreaterThan(1);
+  grow('m100', 2000);
+  await vi.waitFor(() => expect(distanceToEnd()).toBe(0), { timeout: 2000 });
+  expect(list.isAtBottom).toBe(true);
+});
+
+it('asks for earlier messages near the beginning', async () => {
+  await open(makeMessages(1, 30));
+  await watch(distanceToEnd);
+  await scrollBy(-scroller().scrollTop + 100);
+  expect(onLoadEarlier).not.toHaveBeenCalled();
+  await scrollBy(-50);
+  expect(onLoadEarlier).toHaveBeenCalled();
+});
+
+it.each([
+  ['start', 'm500', 0],
+  ['center', 'm500', 137],
+  ['end', 'm500', 275],
+  ['start', 'm998', 0],
+] as const)('scrolls a message that was never drawn to the %s: %s', async (align, id, top) => {
+  await open(makeMessages(1, 1000));
+  await watch(distanceToEnd);
+  list.scrollToKey(id, { align });
+  expect(await watch(() => topOf(id))).toEqual([top]);
+  await scrollBy(100_000);
+  expect(list.bottomSpacerHeight).toBe(0);
+});
+
+it('leaves the position to a card that opens', async () => {
+  await open(makeMessages(1, 50));
+  await watch(distanceToEnd);
+  const top = topOf('m50');
+  toggleWithScrollAnchor(rowOf('m50'), () => grow('m50', 3000));
+  expect(await watch(() => topOf('m50'), 40)).toEqual([top]);
+  expect(list.isAtBottom).toBe(false);
+});

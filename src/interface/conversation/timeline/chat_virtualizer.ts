@@ -1,0 +1,368 @@
+import { isScrollAnchorActive } from '../../tool_cards/collapsible/scroll_anchor';
+import { findRows, type RowRange, stackRows, type VirtualItem } from './row_layout';
+
+/** As near to its end as this the list counts as being there. */
+const BOTTOM_DISTANCE = 48;
+const NEAR_TOP = 80;
+const ASSUMED_VIEWPORT = 600;
+const OVERSCAN = 6;
+/** Smaller changes of a height would only make the view tremble. */
+const LEAST_CHANGE = 0.5;
+const LEAST_ROW = 20;
+const SMOOTH_SCROLL_MS = 600;
+
+export interface VirtualRowOptions<Item> {
+  /** The height of a row that hasn't been measured yet. */
+  estimateSize(item: Item): number;
+  /** The user has scrolled up to the beginning; asked again with every further step. */
+  onLoadEarlier?(): void;
+}
+
+export interface ScrollTarget {
+  align?: 'start' | 'center' | 'end';
+  /** How much further to scroll. */
+  offset?: number;
+}
+
+/** A message that has its place in the view, whatever is laid out anew around it. */
+interface HeldRow {
+  key: string;
+  /** Its distance from the top of the view. */
+  topFor(height: number): number;
+}
+
+/**
+ * Lays out the messages of a long conversation and keeps the scroll position right. Only the rows in view exist
+ * in the page; the latest message, the tail, stands below them and always does.
+ *
+ * The list either follows its end, until the user scrolls up, or the first message in view stays where it is,
+ * whatever comes, goes or grows above it. Both are done before the page is painted: a change of the layout has
+ * the list drawn anew, and after each drawing `settle` corrects the position.
+ */
+export class ChatVirtualizer<Item extends { id: string }> {
+  isAtBottom = true;
+  /** Room below the last message, so that one near the end can stand at the top. */
+  bottomSpacerHeight = 0;
+
+  private items: readonly Item[] = [];
+  private indexes: ReadonlyMap<string, number> = new Map();
+  /** Made anew when it is needed after a change. */
+  private offsets: Float64Array | undefined;
+  private drawnItems: readonly VirtualItem[] = [];
+  /** By message, also of those that are out of view. */
+  private readonly sizes = new Map<string, number>();
+
+  private container: HTMLElement | null = null;
+  private scrollTop = 0;
+  private viewportHeight = ASSUMED_VIEWPORT;
+  private isDragging = false;
+  private smoothScroll: ReturnType<typeof setTimeout> | undefined;
+  private held: HeldRow | null = null;
+
+  /** The messages that exist in the page, the tail included. */
+  private readonly elements = new Map<string, Element>();
+  private readonly unmeasured = new Set<string>();
+  private readonly observer = new ResizeObserver((entries) => this.takeSizes(entries));
+  private readonly listeners = new Set<() => void>();
+  private version = 0;
+
+  constructor(public options: VirtualRowOptions<Item>) {}
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  /** Grows with everything that the list has to draw. */
+  readonly getVersion = (): number => this.version;
+
+  /** The rows to draw; the very same list as long as nothing about them changes. */
+  get virtualItems(): readonly VirtualItem[] {
+    const { first, last } = this.findRange();
+    const offsets = this.currentOffsets();
+    const items = this.items.slice(first, last + 1).map(({ id: key }, place): VirtualItem => {
+      const [start = 0, end = 0] = offsets.subarray(first + place, first + place + 2);
+      return { index: first + place, key, start, size: end - start, end };
+    });
+    const isSame = (item: VirtualItem, place: number) => {
+      const drawn = this.drawnItems[place];
+      return drawn?.key === item.key && drawn.start === item.start && drawn.end === item.end;
+    };
+    if (items.length !== this.drawnItems.length || !items.every(isSame)) this.drawnItems = items;
+    return this.drawnItems;
+  }
+
+  /** The height of all rows together. */
+  get totalSize(): number {
+    return this.currentOffsets().at(-1) ?? 0;
+  }
+
+  /** The messages above the tail. Call it while drawing, before reading the rows. */
+  setItems(items: readonly Item[]): void {
+    const isSame =
+      items.length === this.items.length && items.every((item, index) => item === this.items[index]);
+    if (isSame) return;
+    this.layOutAnew(() => {
+      this.items = items;
+      this.indexes = new Map(items.map(({ id }, index) => [id, index]));
+    });
+  }
+
+  /** For the `ref` of each row and of the tail, which carry their message's id as `data-message-id`. */
+  readonly measureElement = (element: HTMLElement | null): (() => void) | undefined => {
+    const key = element?.dataset.messageId;
+    if (!element || key === undefined) return undefined;
+    this.elements.set(key, element);
+    this.unmeasured.add(key);
+    this.observer.observe(element);
+    return () => {
+      this.observer.unobserve(element);
+      if (this.elements.get(key) === element) this.elements.delete(key);
+    };
+  };
+
+  /** Takes over the scroll position of an element until the returned function is called. */
+  connect(container: HTMLElement): () => void {
+    this.container = container;
+    const { overflowAnchor } = container.style;
+    container.style.overflowAnchor = 'none';
+    this.observer.observe(container);
+    const listening = new AbortController();
+    const options = { passive: true, signal: listening.signal };
+    const release = () => this.setDraggingScrollbar(false);
+    container.addEventListener('scroll', () => this.handleScroll(), options);
+    container.addEventListener('scrollend', () => this.finishSmoothScroll(), options);
+    container.addEventListener('wheel', ({ deltaY }) => this.handleWheel(deltaY), options);
+    container.addEventListener(
+      'pointerdown',
+      ({ target, offsetX }) => {
+        if (target === container && offsetX >= container.clientWidth) this.setDraggingScrollbar(true);
+      },
+      options,
+    );
+    window.addEventListener('pointerup', release, options);
+    window.addEventListener('pointercancel', release, options);
+    return () => {
+      listening.abort();
+      this.observer.unobserve(container);
+      this.endSmoothScroll();
+      container.style.overflowAnchor = overflowAnchor;
+      this.container = null;
+    };
+  }
+
+  /** Call it after every drawing of the list, before the page is painted. */
+  settle(): void {
+    if (!this.container) return;
+    let hasChanged = false;
+    for (const key of this.unmeasured) {
+      const height = this.elements.get(key)?.getBoundingClientRect().height ?? 0;
+      if (this.storeSize(key, height)) hasChanged = true;
+    }
+    this.unmeasured.clear();
+    if (hasChanged) {
+      this.layOutAnew();
+      this.redraw();
+    } else this.placeView();
+  }
+
+  /** A conversation has been opened: shows its end. */
+  resetForSession(): void {
+    this.isDragging = false;
+    this.scrollToBottom();
+  }
+
+  scrollToBottom(isSmooth = false): void {
+    this.endSmoothScroll();
+    this.held = null;
+    this.isAtBottom = true;
+    this.bottomSpacerHeight = 0;
+    if (isSmooth && this.container) {
+      this.smoothScroll = setTimeout(() => this.finishSmoothScroll(), SMOOTH_SCROLL_MS);
+      this.container.scrollTo({ top: this.container.scrollHeight, behavior: 'smooth' });
+    }
+    this.redraw();
+  }
+
+  /** Scrolls a message into its place; an index behind the last row means the tail. */
+  scrollToIndex(index: number, target?: ScrollTarget): void {
+    const tailKey = [...this.elements.keys()].find((key) => !this.indexes.has(key));
+    const key = index < 0 ? undefined : (this.items[index]?.id ?? tailKey);
+    if (key !== undefined) this.scrollToKey(key, target);
+  }
+
+  scrollToKey(key: string, { align = 'start', offset = 0 }: ScrollTarget = {}): void {
+    const index = this.indexes.get(key);
+    if (this.isDragging || (index === undefined && !this.elements.has(key))) return;
+    const roomBeside = (height: number) => this.viewportHeight - Math.max(LEAST_ROW, height);
+    const share = { start: 0, center: 0.5, end: 1 }[align];
+    const topFor = (height: number) => share * roomBeside(height) - offset;
+    const [start = this.totalSize, end = start] =
+      index === undefined ? [] : this.currentOffsets().subarray(index, index + 2);
+    const height = this.sizes.get(key) ?? end - start;
+    this.endSmoothScroll();
+    this.isAtBottom = false;
+    this.bottomSpacerHeight = align === 'start' ? Math.max(0, roomBeside(height)) : 0;
+    this.held = { key, topFor };
+    this.scrollTop = Math.max(0, start - topFor(height));
+    this.redraw();
+  }
+
+  private setDraggingScrollbar(isDragging: boolean): void {
+    if (isDragging === this.isDragging || !this.container) return;
+    this.isDragging = isDragging;
+    this.held = null;
+    this.endSmoothScroll();
+    this.setAtBottom(!isDragging && this.distanceToEnd() <= BOTTOM_DISTANCE);
+    if (!isDragging && this.container.scrollTop < NEAR_TOP) this.options.onLoadEarlier?.();
+  }
+
+  private handleScroll(): void {
+    if (!this.container) return;
+    const moved = this.container.scrollTop - this.scrollTop;
+    const distance = this.distanceToEnd();
+    this.readPosition();
+    const isUserScrolling = this.smoothScroll === undefined;
+    if (isUserScrolling && moved < 0 && distance >= 1) {
+      // Even a small step upwards is a wish to stay there.
+      this.setAtBottom(false);
+    } else if (isUserScrolling && moved > 0 && distance <= BOTTOM_DISTANCE && !this.isDragging) {
+      this.bottomSpacerHeight = 0;
+      this.setAtBottom(true);
+    }
+    if (moved < 0 && this.scrollTop < NEAR_TOP && !this.isDragging) this.options.onLoadEarlier?.();
+  }
+
+  private handleWheel(deltaY: number): void {
+    if (deltaY >= 0 || !this.container) return;
+    if (this.smoothScroll !== undefined) {
+      this.endSmoothScroll();
+      this.setAtBottom(false);
+    }
+    // At its beginning, or too short to scroll, the list tells of no scrolling.
+    if (this.container.scrollTop === 0) this.options.onLoadEarlier?.();
+  }
+
+  private takeSizes(entries: readonly ResizeObserverEntry[]): void {
+    let hasChanged = false;
+    for (const { target, borderBoxSize } of entries) {
+      const key = target === this.container ? null : target.getAttribute('data-message-id');
+      if (key !== null && this.storeSize(key, borderBoxSize[0]?.blockSize ?? 0)) hasChanged = true;
+    }
+    if (hasChanged) {
+      this.layOutAnew();
+      this.redraw();
+    } else this.placeView();
+  }
+
+  /** Answers whether the rows have to move. The tail's height is kept for the time when it is a row. */
+  private storeSize(key: string, height: number): boolean {
+    if (height <= 0 || Math.abs(height - (this.sizes.get(key) ?? 0)) < LEAST_CHANGE) return false;
+    this.sizes.set(key, height);
+    return this.indexes.has(key);
+  }
+
+  private layOutAnew(change?: () => void): void {
+    this.holdView();
+    const start = this.startOfHeld();
+    change?.();
+    this.offsets = undefined;
+    // The held message has to be among the rows that are drawn next.
+    if (start !== undefined) this.scrollTop += (this.startOfHeld() ?? start) - start;
+  }
+
+  private redraw(): void {
+    this.version += 1;
+    for (const listener of this.listeners) listener();
+  }
+
+  /** Remembers where the first message in view stands, unless something else decides about the position. */
+  private holdView(): void {
+    const { container } = this;
+    const isMoving = this.isAtBottom || this.isDragging || this.smoothScroll !== undefined;
+    if (!container || this.held || isMoving || isScrollAnchorActive()) return;
+    const viewTop = container.getBoundingClientRect().top;
+    let first: HeldRow | null = null;
+    let firstTop = Number.POSITIVE_INFINITY;
+    for (const [key, element] of this.elements) {
+      const { top, bottom } = element.getBoundingClientRect();
+      if (bottom <= viewTop + 1 || top >= firstTop) continue;
+      firstTop = top;
+      first = { key, topFor: () => top - viewTop };
+    }
+    this.held = first;
+  }
+
+  /** Puts the view where it belongs in the new layout. */
+  private placeView(): void {
+    const { container, held } = this;
+    if (!container) return;
+    this.held = null;
+    if (isScrollAnchorActive()) {
+      // A card that opens or closes keeps its own place, and may have left the end by that.
+      this.setAtBottom(this.distanceToEnd() <= BOTTOM_DISTANCE);
+    } else if (!this.isDragging && this.smoothScroll === undefined) {
+      const place = held && this.elements.get(held.key)?.getBoundingClientRect();
+      if (this.isAtBottom) container.scrollTop = container.scrollHeight;
+      else if (held && place) {
+        const offset = place.top - container.getBoundingClientRect().top - held.topFor(place.height);
+        if (Math.abs(offset) >= LEAST_CHANGE) container.scrollTop += offset;
+        if (this.bottomSpacerHeight === 0 && this.distanceToEnd() < 1) this.setAtBottom(true);
+      }
+    }
+    this.readPosition();
+  }
+
+  private readPosition(): void {
+    if (!this.container) return;
+    this.scrollTop = this.container.scrollTop;
+    this.viewportHeight = this.container.clientHeight || ASSUMED_VIEWPORT;
+    const { first, last } = this.findRange();
+    const isDrawn = this.drawnItems.at(0)?.index === first && this.drawnItems.at(-1)?.index === last;
+    if (!isDrawn && last >= first) this.redraw();
+  }
+
+  private distanceToEnd(): number {
+    if (!this.container) return 0;
+    const { scrollHeight, scrollTop, clientHeight } = this.container;
+    return scrollHeight - scrollTop - clientHeight;
+  }
+
+  private setAtBottom(isAtBottom: boolean): void {
+    if (isAtBottom === this.isAtBottom) return;
+    this.isAtBottom = isAtBottom;
+    this.redraw();
+  }
+
+  /** The end may have moved on meanwhile. */
+  private finishSmoothScroll(): void {
+    if (this.smoothScroll === undefined) return;
+    this.endSmoothScroll();
+    this.placeView();
+  }
+
+  private endSmoothScroll(): void {
+    clearTimeout(this.smoothScroll);
+    this.smoothScroll = undefined;
+  }
+
+  private startOfHeld(): number | undefined {
+    if (!this.held) return undefined;
+    const index = this.indexes.get(this.held.key);
+    return index === undefined ? this.totalSize : this.currentOffsets()[index];
+  }
+
+  private currentOffsets(): Float64Array {
+    this.offsets ??= stackRows(
+      this.items.map((item) => this.sizes.get(item.id) ?? this.options.estimateSize(item)),
+    );
+    return this.offsets;
+  }
+
+  private findRange(): RowRange {
+    // While the list follows its end, the position is still to come.
+    const isFollowing = this.isAtBottom && this.smoothScroll === undefined;
+    const top = isFollowing ? this.totalSize - this.viewportHeight : this.scrollTop;
+    return findRows(this.currentOffsets(), top, top + this.viewportHeight, OVERSCAN);
+  }
+}
