@@ -1,15 +1,3 @@
-/** A piece of what stands in the composer. */
-export type DraftPart =
-  | { type: 'text'; text: string }
-  | {
-      type: 'image' | 'file';
-      attachmentId: string;
-      name: string;
-      mimeType: string;
-      sizeBytes?: number;
-      previewUrl?: string;
-    };
-
 /** Something shown in a message that the user wants to mention in the composer. */
 export interface ResourceQuote {
   kind: 'image' | 'video' | 'audio' | 'file';
@@ -28,27 +16,24 @@ export interface QuoteContext {
   sessionId?: string | null;
 }
 
-/** Makes the image an attachment of the draft; null when its bytes cannot be had. */
-export type MakeImageDraftPart = (
-  resource: ResourceQuote,
-  context: QuoteContext,
-) => Promise<DraftPart | null>;
-
 /** The path within its project; empty for an address of another kind. */
 export function relativeResourcePath(path?: string | null): string {
   const trimmed = path?.trim() ?? '';
   return /^[a-z][a-z0-9+.-]*:\/\//i.test(trimmed) ? '' : trimmed.replace(/^\.\//, '');
 }
 
-/** What a quoted resource adds to the draft. */
-export async function resourceToDraftParts(
+/**
+ * What a quoted resource adds to the draft. `makeImagePart` makes the image an attachment, or answers null when
+ * its bytes cannot be had.
+ */
+export async function resourceToDraftParts<ImagePart>(
   resource: ResourceQuote,
   context: QuoteContext,
-  makeImageDraftPart: MakeImageDraftPart,
-): Promise<DraftPart[]> {
+  makeImagePart: (resource: ResourceQuote, context: QuoteContext) => Promise<ImagePart | null>,
+): Promise<(ImagePart | { type: 'text'; text: string })[]> {
   const path = relativeResourcePath(resource.path);
-  const mention: DraftPart = { type: 'text', text: `@${path || resource.name.trim() || 'resource'} ` };
-  const image = resource.kind === 'image' ? await makeImageDraftPart(resource, context) : null;
+  const mention = { type: 'text' as const, text: `@${path || resource.name.trim() || 'resource'} ` };
+  const image = resource.kind === 'image' ? await makeImagePart(resource, context) : null;
   if (!image) return [mention];
   return path ? [image, mention] : [image];
 }

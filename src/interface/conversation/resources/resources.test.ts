@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import { imageMimeTypeFor } from './image_files';
 import { prefetchResourcePreview } from './prefetch_resource';
-import { type DraftPart, resourceToDraftParts } from './resource_quote';
+import { resourceToDraftParts } from './resource_quote';
 
-const image: DraftPart = { type: 'image', attachmentId: 'a', name: 'a.png', mimeType: 'image/png' };
+const image = { type: 'image', attachmentId: 'a' };
 const mention = (text: string) => ({ type: 'text', text });
 
 it.each([
