@@ -1,4 +1,5 @@
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { askDaemon } from '../../call/daemon_http/daemon_request';
 
 /** One JSON request to the daemon beside its RPC service, at the address that the window's link holds now. */
 export async function daemonJson(
@@ -7,15 +8,7 @@ export async function daemonJson(
   method: 'GET' | 'POST',
   body?: unknown,
 ): Promise<unknown> {
-  const response = await fetch(`${connection.daemonUrl.replace(/\/$/, '')}${path}`, {
-    method,
-    headers: {
-      Authorization: `Bearer ${connection.token}`,
-      ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
-    },
-    body: body === undefined ? undefined : JSON.stringify(body),
-  });
-  if (response.ok) return response.json();
-  const text = await response.text().catch(() => '');
-  throw new Error(`${path} failed: HTTP ${response.status}${text && ` ${text.slice(0, 200)}`}`);
+  const { isSuccess, status, text } = await askDaemon(connection, { method, path, body });
+  if (isSuccess) return JSON.parse(text);
+  throw new Error(`${path} failed: HTTP ${status}${text && ` ${text.slice(0, 200)}`}`);
 }

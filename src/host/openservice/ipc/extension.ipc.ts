@@ -73,7 +73,12 @@ function hasWorked(text: string): boolean {
 }
 
 function registerSwitches({ gate, rpc }: FeatureRequests): void {
-  const turn = async (binding: WindowBinding, input: unknown, verb: 'load' | 'unload', method: string) => {
+  const switchExtension = async (
+    binding: WindowBinding,
+    input: unknown,
+    verb: 'load' | 'unload',
+    method: string,
+  ) => {
     const hub = await rpc.requireHub(binding);
     const id = typeof input === 'string' ? input.trim() : trimmedText(input, 'id');
     if (id === '') throw new Error(`Extension ID is required for desktop:extension-${verb}`);
@@ -94,10 +99,10 @@ function registerSwitches({ gate, rpc }: FeatureRequests): void {
     }
   };
   gate.handle(extensionBridge.loadExtension, (binding, input) =>
-    turn(binding, input, 'load', 'LoadExtensionAsync'),
+    switchExtension(binding, input, 'load', 'LoadExtensionAsync'),
   );
   gate.handle(extensionBridge.unloadExtension, (binding, input) =>
-    turn(binding, input, 'unload', 'UnloadExtensionAsync'),
+    switchExtension(binding, input, 'unload', 'UnloadExtensionAsync'),
   );
 }
 

@@ -29,15 +29,18 @@ export class ScheduledTriggers {
 
   async list(binding: WindowBinding): Promise<unknown> {
     const action = 'list triggers';
-    const answer = await this.ask(binding, hostServiceCall('ListTriggers', {})).catch((error: unknown) => {
-      if (isTimeOut(error)) throw error;
-    });
+    await this.requests.rpc.requireHub(binding);
+    const answer = await this.exchange(binding, hostServiceCall('ListTriggers', {})).catch(
+      (error: unknown) => {
+        if (isTimeOut(error)) throw error;
+      },
+    );
     if (answer && answer.status !== 404) {
       this.requests.accept(answer, action);
       const json = parseAnswer(answer);
       if (json) return triggerList(json.value);
     }
-    const listed = await this.ask(binding, { path: '/api/v1/triggers' });
+    const listed = await this.exchange(binding, { path: '/api/v1/triggers' });
     return listed.status === 404 ? [] : triggerList(JSON.parse(this.requests.accept(listed, action)));
   }
 
@@ -74,7 +77,11 @@ export class ScheduledTriggers {
 
   private async ask(binding: WindowBinding, request: DaemonRequest): Promise<DaemonAnswer> {
     await this.requests.rpc.requireHub(binding);
-    return this.inTime((signal) => askDaemon(binding.connection, { ...request, signal }));
+    return this.exchange(binding, request);
+  }
+
+  private exchange({ connection }: WindowBinding, request: DaemonRequest): Promise<DaemonAnswer> {
+    return this.inTime((signal) => askDaemon(connection, { ...request, signal }));
   }
 
   /** Ends the exchange, the reading of the answer included, when it takes too long. */
