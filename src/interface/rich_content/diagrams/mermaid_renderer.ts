@@ -1,8 +1,21 @@
 import mermaid from 'mermaid';
-import { readSvgPicture, type SvgPicture } from './svg_picture';
+import { PICTURE_FONT, readSvgPicture, type SvgPicture } from './svg_picture';
 
-/** An image has the system's fonts, not the page's. */
-const FONT = '"Segoe UI", "Noto Sans", "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", sans-serif';
+/** The page's colours, by the renderer's names for what they paint. */
+function pageColours(): Record<string, string> {
+  const style = getComputedStyle(document.documentElement);
+  const role = (name: string) => style.getPropertyValue(`--${name}`).trim();
+  return {
+    background: role('code-background'),
+    mainBkg: role('accent'),
+    nodeBorder: role('accent-border'),
+    nodeTextColor: role('foreground'),
+    textColor: role('foreground'),
+    lineColor: role('muted-foreground'),
+    edgeLabelBackground: role('card'),
+    dropShadow: 'none',
+  };
+}
 
 /** Draws a diagram; rejects with the reason when its text is wrong. */
 export async function renderMermaid(source: string, isDark: boolean): Promise<SvgPicture> {
@@ -10,9 +23,11 @@ export async function renderMermaid(source: string, isDark: boolean): Promise<Sv
     startOnLoad: false,
     securityLevel: 'strict',
     theme: isDark ? 'dark' : 'default',
-    fontFamily: FONT,
+    themeVariables: pageColours(),
+    fontFamily: PICTURE_FONT,
   } as const;
-  const picture = readSvgPicture((await mermaid.render('diagram', source, { config })).svg);
+  const { svg } = await mermaid.render('diagram', source, { config });
+  const picture = readSvgPicture(svg);
   if (!picture) throw new Error('The diagram has no drawing.');
   return picture;
 }

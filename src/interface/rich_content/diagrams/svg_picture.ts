@@ -5,6 +5,10 @@ export interface SvgPicture {
   height: number;
 }
 
+/** An image has the system's fonts, not the page's. */
+export const PICTURE_FONT =
+  '"Segoe UI", "Noto Sans", "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", sans-serif';
+
 /** The drawing in a message's own SVG, or null when the text holds none. */
 export function readSvgPicture(source: string): SvgPicture | null {
   // Models often leave the namespace out, without which an image shows nothing.
@@ -24,6 +28,7 @@ export function readSvgPicture(source: string): SvgPicture | null {
   const height = read('height') || width / ratio;
   root.setAttribute('width', String(width));
   root.setAttribute('height', String(height));
+  if (!root.hasAttribute('font-family')) root.setAttribute('font-family', PICTURE_FONT);
   const drawing = encodeURIComponent(new XMLSerializer().serializeToString(root));
   return { src: `data:image/svg+xml;charset=utf-8,${drawing}`, width, height };
 }

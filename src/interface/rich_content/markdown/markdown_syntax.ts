@@ -26,7 +26,7 @@ const rules: SyntaxRule[] = [
   {
     name: 'openui',
     level: 'block',
-    start: /(?::::|```)openui/,
+    start: /(?<=\n)(?::::|```)openui/,
     read(source) {
       const closed = /^(:::|```)openui(?:[ \t][^\n]*)?\n(?:([\s\S]*?)\n)?\1[ \t]*(?:\n|$)/.exec(source);
       const [raw, , text = ''] = closed ?? /^(:::|```)openui(?:[ \t][^\n]*)?\n([\s\S]+)/.exec(source) ?? [];
@@ -36,7 +36,7 @@ const rules: SyntaxRule[] = [
   {
     name: 'alert',
     level: 'block',
-    start: />\s*\[!/,
+    start: /(?<=\n)>\s*\[!/,
     read(source, lexer) {
       const [raw, written, title = '', rest = ''] =
         /^>[ \t]*\[!([a-z]+)\][ \t]*([^\n]*)(?:\n|$)((?:>[^\n]*(?:\n|$))*)/i.exec(source) ?? [];
@@ -49,7 +49,7 @@ const rules: SyntaxRule[] = [
   {
     name: 'blockMath',
     level: 'block',
-    start: /\$\$|\\\[|\\begin\{/,
+    start: /(?<=\n)(?:\$\$|\\\[|\\begin\{)/,
     read(source) {
       const [raw, dollars, brackets] =
         /^(?:\$\$((?:(?!\$\$)[\s\S])+)\$\$|\\\[((?:(?!\\\])[\s\S])+)\\\])[ \t]*(?:\n|$)/.exec(source) ?? [];
@@ -64,12 +64,13 @@ const rules: SyntaxRule[] = [
     level: 'inline',
     start: /\$|\\\(/,
     read(source) {
-      // A closing sign before a digit is the next price.
-      const [raw, brackets, dollars, pairs] =
-        /^(?:\\\(((?:(?!\\\))[\s\S])+)\\\)|\$(?!\$)((?:\\.|[^\\\n$])+)\$(?!\d)|\$\$((?:\\.|[^\\\n$])+)\$\$)/.exec(
+      const [raw, brackets, dollars = '', pairs] =
+        /^(?:\\\(((?:(?!\\\))[\s\S])+)\\\)|\$(?!\$)((?:\\.|[^\\\n$，。；])+)\$(?!\d)|\$\$((?:\\.|[^\\\n$])+)\$\$)/.exec(
           source,
         ) ?? [];
-      return raw ? { type: 'inlineMath', raw, text: (brackets ?? dollars ?? pairs ?? '').trim() } : undefined;
+      // Two prices with words between them have a digit after the second sign, or a blank on one side only.
+      if (!raw || /^\s/.test(dollars) !== /\s$/.test(dollars)) return undefined;
+      return { type: 'inlineMath', raw, text: (brackets ?? pairs ?? dollars).trim() };
     },
   },
   {
@@ -103,7 +104,7 @@ const rules: SyntaxRule[] = [
   {
     name: 'footnoteDefinition',
     level: 'block',
-    start: /\n\[\^[^\]\n]+\]:/,
+    start: /(?<=\n)\[\^[^\]\n]+\]:/,
     read(source, lexer) {
       const [raw, label = '', text = ''] =
         /^\[\^([^\]\n]+)\]:[ \t]*([^\n]*(?:\n(?!\[\^)[ \t]*[^\s][^\n]*|\n\s*\n[ \t]+[^\s][^\n]*)*)(?:\n|$)/.exec(

@@ -1,14 +1,13 @@
 /** A line that is only a mark yet: the text above it would flash up as a heading or lose its end. */
-const BARE_MARK = /(^|\n)[ \t]*(?:[-=+*]+|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[![a-z]*\]?)?|\|)[ \t]*$/i;
+const BARE_MARK = /(^|\n)[ \t]*(?:[-=+*]+|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
 const OPEN_IMAGE = /!\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$/;
 const OPEN_LINK_TARGET = /\[([^\]\n]+)\]\([^)\n]*$/;
 const CODE_SPAN = /(`+)[^`\n]+\1/g;
 
-/** Closes a mark that the last line opened, or leaves it out when nothing follows it. */
-function closeMark(text: string, line: string, mark: string): string {
-  const isOpen = line.split(mark).length % 2 === 0;
-  if (!isOpen) return text;
-  return text.endsWith(mark) ? text.slice(0, -mark.length) : `${text.trimEnd()}${mark}`;
+/** Whether the line's last such mark has opened something, with words behind it. */
+function isOpen(line: string, mark: string): boolean {
+  const parts = line.split(mark);
+  return parts.length % 2 === 0 && /^\S/.test(parts.at(-1) ?? '');
 }
 
 /**
@@ -16,13 +15,17 @@ function closeMark(text: string, line: string, mark: string): string {
  * half address shows. Meant for the last block only, outside of code.
  */
 export function completeOpenSyntax(source: string): string {
-  const text = source.replace(BARE_MARK, '').replace(OPEN_IMAGE, '').replace(OPEN_LINK_TARGET, '$1');
-  const lastLine = text.slice(text.lastIndexOf('\n') + 1);
-  const prose = lastLine.replace(CODE_SPAN, '');
-  if (prose.includes('`')) return closeMark(text, prose, '`');
-  if (/\$|\\\(/.test(prose)) return text; // An asterisk may be a formula's.
+  const line = source.slice(source.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
+  if (/\$|\\\(/.test(line)) return source; // An asterisk may be a formula's.
 
-  const strong = closeMark(text, prose, '**');
-  if (strong !== text) return strong;
-  return closeMark(text, prose, '~~');
+  const text = source
+    .replace(BARE_MARK, '')
+    .replace(OPEN_IMAGE, '')
+    .replace(OPEN_LINK_TARGET, '$1')
+    .replace(/(?:\*+|~+|`+)$/, '');
+  const prose = text.slice(text.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
+  if (isOpen(prose, '`')) return `${text}\``;
+  const open = ['**', '~~'].find((mark) => isOpen(prose, mark));
+  if (open) return text.trimEnd() + open;
+  return isOpen(prose.replaceAll('**', ''), '*') ? `${text.trimEnd()}*` : text;
 }

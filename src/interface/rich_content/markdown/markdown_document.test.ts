@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { BlockSplitter } from './block_splitter';
+import { MarkdownDocument } from './markdown_document';
+import { plainText } from './markdown_tree';
+import { completeOpenSyntax } from './open_syntax';
+
+const answer = `Intro with **bold** text.
+
+## Plan
+
+1. First
+
+   with more
+
+2. Second
+   - nested
+
+- [ ] other list
+
+\`\`\`\`md
+\`\`\`js
+
+code
+\`\`\`
+\`\`\`\`
+
+$$
+a
+
+b
+$$
+
+<details>
+
+inner
+
+</details>
+
+| a | b |
+| - | - |
+| 1 | 2 |
+
+See [the docs][d] and this.[^1]
+
+[^1]: Note
+
+[^2]: Another
+
+[d]: http://example.com
+
+The end.`;
+
+test('cuts a growing text where a whole one is cut', () => {
+  const splitter = new BlockSplitter();
+  for (let length = 0; length < answer.length; length += 1) {
+    const { completed, active } = splitter.split(answer.slice(0, length));
+    expect(completed.join('') + active).toBe(answer.slice(0, length));
+  }
+  const { completed } = splitter.split(answer);
+  expect(new BlockSplitter().split(answer).completed).toEqual(completed);
+  expect(completed.map((block) => block.split('\n')[0])).toEqual([
+    'Intro with **bold** text.',
+    '## Plan',
+    '1. First',
+    '````md',
+    '$$',
+    '<details>',
+    '| a | b |',
+    'See [the docs][d] and this.[^1]',
+    '[^1]: Note',
+    '[d]: http://example.com',
+  ]);
+});
+
+test('reads only the last block of a streamed text again, and ends at the same tree', () => {
+  const streamed = new MarkdownDocument();
+  let previous = streamed.read('', true);
+  for (let length = 1; length <= answer.length; length += 1) {
+    const blocks = streamed.read(answer.slice(0, length), true);
+    const changed = blocks.filter((nodes, index) => index < previous.length - 1 && nodes !== previous[index]);
+    // The definition of a link reaches back to the block that uses it.
+    expect(changed.length).toBeLessThanOrEqual(1);
+    previous = blocks;
+  }
+  const finished = streamed.read(answer, false);
+  expect(finished).toEqual(new MarkdownDocument().read(answer, false));
+  expect(finished[7]).toMatchObject([
+    { children: ['See ', { type: 'link', href: 'http://example.com' }, {}, {}] },
+  ]);
+});
+
+test('never shows less of a streamed text than before', () => {
+  const text =
+    'A **bold** word, `code` and [a link](http://example.com/long/path), ![x](y.png) then\n- one\n- two\n\nend';
+  const streamed = new MarkdownDocument();
+  const shown = [...text].map((_, index) => plainText(streamed.read(text.slice(0, index + 1), true).flat()));
+  expect(shown.filter((line) => /\*|`|\]\(|http/.test(line))).toEqual([]);
+});
+
+test.each([
+  ['a **bo', 'a **bo**'],
+  ['a **bold*', 'a **bold**'],
+  ['a **', 'a '],
+  ['use `npm i', 'use `npm i`'],
+  ['`a**b` c', '`a**b` c'],
+  ['see [Plan](docs/pl', 'see Plan'],
+  ['see ![alt](im', 'see '],
+  ['Title\n-', 'Title'],
+  ['> [!NO', ''],
+  ['$a**$ b', '$a**$ b'],
+  ['a ~~old', 'a ~~old~~'],
+])('ends %j as %j', (open, complete) => {
+  expect(completeOpenSyntax(open)).toBe(complete);
+});

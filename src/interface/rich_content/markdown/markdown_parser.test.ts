@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { parseMarkdown } from './markdown_parser';
+import type { MarkdownNode, MarkdownNodes } from './markdown_tree';
+
+/** A tree in one line: `type(what it says)[what is in it]`, paragraphs without their name. */
+function show(nodes: MarkdownNodes): string {
+  const showNode = (node: MarkdownNode): string => {
+    if (typeof node === 'string') return node;
+    if (node.type === 'paragraph') return `{${show(node.children)}}`;
+    if (node.type === 'footnotes') {
+      return node.definitions.map(({ label, children }) => `note(${label})[${show(children)}]`).join('');
+    }
+    const { type, ...fields } = node;
+    const told = Object.entries(fields)
+      .filter(([name, value]) => name !== 'children' && value !== '' && value !== false)
+      .map(([, value]) => (typeof value === 'object' ? JSON.stringify(value) : value));
+    return `${type}(${told.join(', ')})${'children' in node ? `[${show(node.children)}]` : ''}`;
+  };
+  return nodes.map(showNode).join('');
+}
+
+test.each([
+  // Formulas and prices
+  ['从 $5 到 $10，$x$ 与 $$y$$', '{从 $5 到 $10，math(x) 与 math(y)}'],
+  ['$$\na\n\nb\n$$\n\\[c\\]', 'math(a\n\nb, true)math(c, true)'],
+  ['$$a$$ 是和', '{math(a) 是和}'],
+  ['\\begin{align}\na\n\\end{align}', 'math(\\begin{align}\na\n\\end{align}, true)'],
+  // Callouts
+  ['> [!TIP] 标题\n> **b**\n后文', 'alert(tip)[{标题break()strong()[b]}]{后文}'],
+  ['> [!other] x', 'quote()[{[!other] x}]'],
+  // Generative blocks
+  [':::openui\nroot = a()\n\nb', 'openui(root = a()\n\nb, true)'],
+  ['```openui\nroot\n```\n后文', 'openui(root){后文}'],
+  // Words
+  ['**结束。**后面 ***b***', '{strong()[结束。]后面 emphasis()[strong()[b]]}'],
+  [':ROCKET: :+1: :nope: 10:30:45', '{🚀 👍 :nope: 10:30:45}'],
+  ['agt_a1, xagt_a1 agt_a1. @a.b:c', '{identifier(agt_a1), xagt_a1 agt_a1. identifier(@a.b:c)}'],
+  ['[[agent:agt_1|审阅]] [[nope here]]', '{link(agent://agt_1, 审阅, 审阅)[] [[nope here]]}'],
+  ['a[^1]\n\n[^1]: 一\n    二\n[^b]: 三', '{afootnoteReference(1)}note(1)[{一break()二}]note(b)[{三}]'],
+  ['[x][r]\n\n[r]: http://a "T"', '{link(http://a, T, x)[x]}'],
+  ['a &amp; &lt;b&gt; `&amp;`', '{a & <b> codespan(&amp;)}'],
+  // Code that only names something
+  ['`![a](x.png)` `agent://a1`', '{image(x.png, a) link(agent://a1, agent://a1)[]}'],
+  ['`agent://a1 x` `[p](http://a)`', '{codespan(agent://a1 x) codespan([p](http://a))}'],
+  // Raw HTML
+  ['<b>x **y**</b> <button>ok</button> <x-y>z</x-y>', '{html(b, {})[x strong()[y]] ok z}'],
+  ['<div>\n\n**in**\n\n</div>\n\nout', 'html(div, {})[{strong()[in]}]{out}'],
+  ['<video><source src="http://a/b.mp4"></video>', '{htmlMedia(video, http://a/b.mp4)}'],
+  // Somebody writes about an element
+  ['the <form> and <script> tags', '{the <form> and <script> tags}'],
+])('reads %j', (source, tree) => {
+  expect(show(parseMarkdown(source).nodes)).toBe(tree);
+});
+
+test.each([
+  ['[x](javascript:alert(1))', '{link(x)[x]}'],
+  ['[x](JAVASCRIPT&#58;alert(1))', '{link(x)[x]}'],
+  ['![x](data:text/html,y)', '{image(x)}'],
+  ['<a href="java&#x0A;script:alert(1)">x</a>', '{html(a, {})[x]}'],
+  ['a <script>alert(1)</script>b', '{a b}'],
+  ['a<style>*{display:none}</style><iframe srcdoc="x">y</iframe>', '{a}'],
+  [
+    '<p onclick=x class="fixed" style="inset:0" id=a name=b data-x=1 autofocus tabindex=0>t</p>',
+    'html(p, {"id":"a"})[t]',
+  ],
+  ['<span class="katex" style="position:fixed">t</span>', '{html(span, {})[t]}'],
+  ['<img src=x.png onerror=alert(1) srcset=http://a>', 'image(x.png)'],
+  ['<svg><a href="javascript:x"><text>t</text></a></svg>', '{html(a, {})[t]}'],
+  [
+    '<table background=http://a><td align=CENTER>t</td></table>',
+    'html(table, {})[html(td, {"align":"center"})[t]]',
+  ],
+])('keeps %j from the page', (source, tree) => {
+  expect(show(parseMarkdown(source).nodes)).toBe(tree);
+});
