@@ -15,13 +15,12 @@ interface ScreenPlaceholderProps {
 export function ScreenPlaceholder({ routeId, onBack }: ScreenPlaceholderProps) {
   const formatMessage = useMessages();
   const texts = useShellTexts();
-  const route = findRoute(routeId);
   return (
     <EmptyState
       testid="route-placeholder"
-      icon={route?.icon ?? Blocks}
+      icon={findRoute(routeId)?.icon ?? Blocks}
       heading={formatMessage(routeTitleKey(routeId))}
-      hint={route ? texts.notThereYet : formatMessage('localProjects.emptyHint')}
+      hint={texts.noSuchPage}
     >
       {onBack && (
         <Button variant="outline" size="sm" className="mt-item-gap" onClick={onBack}>

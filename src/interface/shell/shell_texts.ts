@@ -24,7 +24,7 @@ const chinese = {
   noAssets: '还没有资产',
   noAssetsHint: '资产来自项目交付物、已安装插件包，以及会话里生成的文件。这个空间目前还没有可读资产。',
   reload: '重新加载应用',
-  notThereYet: '这个版本还没有此页面',
+  noSuchPage: '当前版本没有这个页面',
   filesNotTaken: '旧项目模型已删除，请使用项目组或智能体工作区',
   agentReference: '项目组成员',
   flowReference: '当前项目组',
@@ -56,7 +56,7 @@ const english: ShellTexts = {
   noAssetsHint:
     'Assets come from project deliverables, installed extensions and files made in conversations. This space has none yet.',
   reload: 'Reload application',
-  notThereYet: 'This version doesn’t have this page yet',
+  noSuchPage: 'This version doesn’t have this page',
   filesNotTaken: 'Files can’t be dropped here. Use a project group or an agent’s workspace.',
   agentReference: 'Project member',
   flowReference: 'Current project group',
