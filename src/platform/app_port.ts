@@ -57,7 +57,7 @@ export interface DockPort {
 
 export interface AppPort {
   readonly version: string;
-  /** The version of the runtime underneath, such as the browser's. */
+  /** The version of the runtime underneath, such as the browser's; empty until that has started. */
   readonly runtimeVersion: string;
   readonly isPackaged: boolean;
   /** The folder that holds the application's own files. */

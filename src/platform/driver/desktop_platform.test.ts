@@ -3,12 +3,16 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { findBrowser } from '../../../scripts/find_browser.mjs';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
 import { DriverWindow } from './window/driver_window';
+
+// The browser is slow when much else runs beside it.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'desktop-platform-'));
 const entryPath = join(folder, 'index.html');
@@ -65,12 +69,21 @@ beforeAll(async () => {
   foreignAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   window = createWindow();
   await window.page.loadFile(entryPath, { query: { space: 'a b' }, fragment: 'start' });
-}, 30_000);
-
-afterAll(() => {
-  server.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
+
+afterAll(async () => {
+  server.close();
+  const browser = await driveBrowser(window);
+  const closed = new Promise<void>((resolve) => window.closed.subscribe(resolve));
+  await Promise.all([browser.connection()?.send('Browser.close'), closed]);
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+});
+
+/** Gives the means to do what only the system or the user does otherwise. */
+async function driveBrowser(target: WindowPort) {
+  if (!(target instanceof DriverWindow)) throw new Error('Not a window of this driver.');
+  return target.page.attached;
+}
 
 /** Writes a value so that everything that a copy may lose shows. Runs on both sides. */
 function write(value: unknown): string {
@@ -129,7 +142,7 @@ describe('the bridge', () => {
       return { received, back: [bytes.constructor.name, bytes.length, bytes.at(0), bytes.at(-2), bytes.at(-1)] };
     })()`);
     expect(answer).toEqual({ received: [sent, 7, 9], back: ['Uint8Array', back, 0, 8, 9] });
-  }, 30_000);
+  });
 
   it('keeps the order of pushes and answers, whatever they carry', async () => {
     const large = new Uint8Array(300_000);
@@ -184,13 +197,13 @@ describe('a page', () => {
       event.preventDefault();
     });
     await other.page.runScript(`window.mark = 1; location.href = '${foreignAddress}'`);
-    await expect.poll(() => asked).toEqual([[foreignAddress, true]]);
+    await eventually(() => asked).toEqual([[foreignAddress, true]]);
     expect(await other.page.runScript('[mark, typeof bridge]')).toEqual([1, 'object']);
 
     stop();
     await other.page.runScript(`location.href = '${foreignAddress}'`);
-    await expect.poll(() => other.page.url).toBe(foreignAddress);
-    await expect.poll(() => other.page.runScript('window.names')).toEqual([]);
+    await eventually(() => other.page.url).toBe(foreignAddress);
+    await eventually(() => other.page.runScript('window.names')).toEqual([]);
     other.destroy();
   });
 
@@ -214,12 +227,6 @@ describe('a page', () => {
   });
 });
 
-/** Does what only the system or the user does otherwise. */
-async function driveBrowser(target: WindowPort) {
-  if (!(target instanceof DriverWindow)) throw new Error('Not a window of this driver.');
-  return target.page.attached;
-}
-
 describe('the desktop', () => {
   it('knows the paths of dropped files when the page gets them', async () => {
     await window.page.runScript(`{
@@ -232,7 +239,7 @@ describe('the desktop', () => {
     const data = { items: [], files: [entryPath, folder], dragOperationsMask: 1 };
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await browser.send('Input.dispatchDragEvent', { type, x: 790, y: 590, data });
-    await expect.poll(() => window.page.runScript('window.dropped')).toEqual([[entryPath, folder], 790]);
+    await eventually(() => window.page.runScript('window.dropped')).toEqual([[entryPath, folder], 790]);
   });
 
   it('asks the rules of its session about media, copying and loopback headers', async () => {
@@ -248,7 +255,7 @@ describe('the desktop', () => {
     await ruled.page.loadFile(entryPath);
     const stateOf = (name: string) =>
       ruled.page.runScript(`navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`);
-    await expect.poll(() => stateOf('microphone')).toBe('denied');
+    await eventually(() => stateOf('microphone')).toBe('denied');
     expect([await stateOf('clipboard-write'), await stateOf('geolocation')]).toEqual(['granted', 'denied']);
     await ruled.page.runScript('navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => undefined)');
     expect(await stateOf('microphone')).toBe('granted');
@@ -293,26 +300,26 @@ describe('a window', () => {
     await other.page.runScript('window.mark = 1');
     // As the window's own close button does.
     await browser.send('Page.close');
-    await expect.poll(() => other.page.runScript('[mark, document.visibilityState]')).toEqual([1, 'hidden']);
+    await eventually(() => other.page.runScript('[mark, document.visibilityState]')).toEqual([1, 'hidden']);
     other.show();
-    await expect.poll(() => other.page.runScript('document.visibilityState')).toBe('visible');
+    await eventually(() => other.page.runScript('document.visibilityState')).toBe('visible');
     other.maximize();
     other.minimize();
-    await expect.poll(() => other.isMinimized).toBe(true);
+    await eventually(() => other.isMinimized).toBe(true);
     other.restore();
-    await expect.poll(() => other.isMinimized).toBe(false);
+    await eventually(() => other.isMinimized).toBe(false);
     expect(other.isMaximized).toBe(true);
     other.unmaximize();
-    await expect.poll(() => other.isMaximized).toBe(false);
-    await expect.poll(() => other.getContentSize()).toEqual({ width: 800, height: 600 });
+    await eventually(() => other.isMaximized).toBe(false);
+    await eventually(() => other.getContentSize()).toEqual({ width: 800, height: 600 });
 
     // Leaving the page is no closing of the window.
     await other.page.runScript('setTimeout(() => location.reload())');
-    await expect.poll(() => other.page.runScript('window.mark')).toBe(undefined);
+    await eventually(() => other.page.runScript('window.mark')).toBe(undefined);
     expect(other.isDestroyed).toBe(false);
     stop();
     await browser.send('Page.close');
-    await expect.poll(() => other.isDestroyed).toBe(true);
+    await eventually(() => other.isDestroyed).toBe(true);
     expect(events).toEqual(['restored', 'maximized', 'restored', 'unmaximized', 'closed']);
   });
 
@@ -332,6 +339,6 @@ describe('a window', () => {
     const key = { key: 'K', code: 'KeyK', modifiers: 2 + 8 };
     await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
     await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
-    await expect.poll(() => used).toEqual([window]);
+    await eventually(() => used).toEqual([window]);
   });
 });

@@ -66,7 +66,7 @@ function startHost(): Host {
   });
   return {
     process: child,
-    saysLine: (line) => expect.poll(() => output.split('\n'), { timeout: 15_000 }).toContain(line),
+    saysLine: (line) => expect.poll(() => output.split('\n'), { timeout: 30_000 }).toContain(line),
     end: once(child, 'close').then(([code]) => code),
   };
 }
@@ -132,7 +132,7 @@ it.skipIf(process.platform === 'win32')(
     process.kill(browser as number, 'SIGKILL');
     await last.saysLine('all closed');
     expect(await last.end).toBe(0);
-    await expect.poll(browserProcesses, { timeout: 5_000 }).toEqual([]);
+    await expect.poll(browserProcesses, { timeout: 10_000 }).toEqual([]);
   },
   60_000,
 );

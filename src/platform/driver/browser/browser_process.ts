@@ -64,7 +64,7 @@ export class BrowserProcess {
         child.once('exit', (code) => resolve(code ?? -1));
       });
       const connection = BrowserProcess.connect(settings, child).catch((error) => {
-        errors += error;
+        errors ||= String(error);
         child.kill();
         return exit;
       });
@@ -115,7 +115,7 @@ export class BrowserProcess {
     return { session, targetId };
   }
 
-  /** The empty page with which every window begins. The window system takes its address for the kind of window. */
+  /** The empty page with which every window begins; the window system names the window's class after it. */
   get startUrl(): string {
     return `data:${this.settings.applicationName},`;
   }

@@ -98,16 +98,18 @@ export class ByteRoad {
 }
 
 /** Reads a body of announced length into one array, so that 200 MiB are held once and not twice. */
-async function receive(request: IncomingMessage): Promise<Uint8Array> {
-  const length = Number(request.headers['content-length']);
-  if (!Number.isSafeInteger(length) || length > MAXIMUM_UPLOAD_BYTES)
-    throw new Error('The page sent bytes without a sound length.');
-  const bytes = new Uint8Array(length);
-  let offset = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    bytes.set(chunk, offset);
-    offset += chunk.length;
-  }
-  if (offset !== length) throw new Error('The page sent fewer bytes than it announced.');
-  return bytes;
+function receive(request: IncomingMessage): Promise<Uint8Array> {
+  return new Promise((resolve, reject) => {
+    const length = Number(request.headers['content-length']);
+    if (!Number.isSafeInteger(length) || length > MAXIMUM_UPLOAD_BYTES)
+      throw new Error('The page sent bytes without a sound length.');
+    const bytes = new Uint8Array(length);
+    let offset = 0;
+    request.on('data', (chunk: Buffer) => {
+      bytes.set(chunk, offset);
+      offset += chunk.length;
+    });
+    request.on('end', () => resolve(bytes));
+    request.on('error', reject);
+  });
 }

@@ -164,9 +164,13 @@ export class DriverWindow implements WindowPort {
     const { isWindowless, position, width, height } = this.options;
     const root = await this.options.getRoot();
     if (position) await this.setBounds(root, { left: position.x, top: position.y });
-    if (!isWindowless) return this.setBounds(root, { width, height });
-    const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
-    await root.send('Browser.setContentsSize', { windowId, width, height });
+    if (isWindowless) {
+      const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: this.page.targetId });
+      await root.send('Browser.setContentsSize', { windowId, width, height });
+      return;
+    }
+    const screen = (await this.page.runScript('[screen.availWidth, screen.availHeight]')) as [number, number];
+    await this.setBounds(root, { width: Math.min(width, screen[0]), height: Math.min(height, screen[1]) });
   }
 
   private async setBounds(root: CDPSession, bounds: Protocol.Browser.Bounds): Promise<void> {
@@ -203,7 +207,7 @@ export class DriverWindow implements WindowPort {
     if (state === 'fullscreen') this.fullScreenChanged.emit(true);
   }
 
-  /** Takes in what the page sees of its window, and asks the browser for the rest. */
+  /** Takes in what the page sees of its window. The browser knows the rest when the window system has settled. */
   private notice({ width, height, isFocused }: WindowView): void {
     const zoom = this.page.getZoom();
     const size = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
@@ -213,7 +217,6 @@ export class DriverWindow implements WindowPort {
     this.isFocused = isFocused;
     if (isResized) this.resized.emit();
     if (gainsFocus) this.focused.emit();
-    this.readBounds();
     clearTimeout(this.settling);
     this.settling = setTimeout(() => {
       this.readBounds();
