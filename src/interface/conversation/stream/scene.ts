@@ -101,15 +101,13 @@ export function changeHolderOfCall(
   change: (message: ChatMessage) => ChatMessage,
 ): readonly ChatMessage[] {
   const { messages, assistantId, event } = scene;
-  const holdsCall = ({ parts }: ChatMessage) => parts.some((part) => part.callId === callId);
-  const target = messages[indexOfMessage(messages, assistantId)];
-  if (!event.memberId && target && !holdsCall(target) && assistantId.includes('_steer_')) {
-    const index = messages.findLastIndex(
-      (message) => isEarlierSegment(message, assistantId) && holdsCall(message),
-    );
-    if (index >= 0) return changeAt(messages, index, change);
-  }
-  return changeTarget(scene, change);
+  if (event.memberId || !assistantId.includes('_steer_')) return changeTarget(scene, change);
+  const index = messages.findLastIndex(
+    (message) =>
+      (message.id === assistantId || isEarlierSegment(message, assistantId)) &&
+      message.parts.some((part) => part.callId === callId),
+  );
+  return index < 0 ? changeTarget(scene, change) : changeAt(messages, index, change);
 }
 
 /** Changes the principal's answer at its end, and settles what is still open in its earlier segments. */
