@@ -223,22 +223,23 @@ export class PageLink {
     return answer?.result.objectId;
   }
 
-  /** Only the browser knows the paths of files that a page got. */
   private async namePaths(document: LinkedDocument, id: number): Promise<void> {
+    const paths = await this.findPaths(document, id).catch(() => []);
+    this.post(document, ['paths', id, paths]);
+  }
+
+  /** Only the browser knows the paths of files that a page got. */
+  private async findPaths(document: LinkedDocument, id: number): Promise<string[]> {
     const { session } = this;
     const objectId = await this.deliver(document, `${JSON.stringify(['files', id])}\n`);
-    if (!session || !objectId) return;
+    if (!session || !objectId) return [];
     const { result } = await session.send('Runtime.getProperties', { objectId, ownProperties: true });
     const files = result.filter(({ name }) => /^\d+$/.test(name));
-    const paths = await Promise.all(
+    return Promise.all(
       files.map(async ({ value }) => {
-        const info = await session
-          .send('DOM.getFileInfo', { objectId: value?.objectId ?? '' })
-          .catch(() => undefined);
-        return info?.path ?? '';
+        const { path } = await session.send('DOM.getFileInfo', { objectId: value?.objectId ?? '' });
+        return path;
       }),
     );
-    this.post(document, ['paths', id, paths]);
-    await session.send('Runtime.releaseObject', { objectId });
   }
 }

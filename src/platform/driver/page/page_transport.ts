@@ -1,5 +1,6 @@
 import type { PageTransport } from '../../../shared/api/page_transport';
-import { type Base64, createValueCodec, type ValueCodec } from './value_codec';
+import { type FileGlobals, type PageFile, watchFiles } from './page_files';
+import { createValueCodec } from './value_codec';
 
 /** Byte arrays up to this size travel inside the text; larger ones take the byte road. */
 export const INLINE_BYTES_LIMIT = 64 * 1024;
@@ -31,35 +32,8 @@ export type HostMessage =
   | [kind: 'files', id: number]
   | [kind: 'paths', id: number, paths: string[]];
 
-interface PageFile {
-  name: string;
-}
-
-interface PageDataTransfer {
-  files: ArrayLike<PageFile>;
-  types: readonly string[];
-  items: { add(file: PageFile): void };
-  getData(type: string): string;
-  setData(type: string, value: string): void;
-}
-
-interface PageElement {
-  localName?: string;
-  type?: string;
-  files?: ArrayLike<PageFile>;
-  dispatchEvent(event: object): void;
-}
-
-interface PageEvent {
-  isTrusted: boolean;
-  dataTransfer?: PageDataTransfer;
-  composedPath(): PageElement[];
-  preventDefault(): void;
-  stopImmediatePropagation(): void;
-}
-
 /** What the script uses of a page's global object; host code compiles without the browser's types. */
-interface PageGlobals {
+interface PageGlobals extends FileGlobals {
   window: unknown;
   top: unknown;
   location: { href: string };
@@ -73,10 +47,6 @@ interface PageGlobals {
     options?: { method: string; body: object },
   ): Promise<{ ok: boolean; arrayBuffer(): Promise<ArrayBuffer> }>;
   Blob: new (parts: Uint8Array[]) => object;
-  Event: new (name: string, options: object) => object;
-  DragEvent: new (name: string, options: object) => object;
-  DataTransfer: new () => PageDataTransfer;
-  addEventListener(name: string, listener: (event: PageEvent) => void, options: { capture: true }): void;
 }
 
 interface TransportSetup {
@@ -98,7 +68,7 @@ interface TransportSetup {
 function openPageTransport(
   page: PageGlobals & Record<string, unknown>,
   setup: TransportSetup,
-  createCodec: (base64: Base64, inlineLimit: number) => ValueCodec,
+  tools: { createValueCodec: typeof createValueCodec; watchFiles: typeof watchFiles },
   runBridgeScript: (platformTransport: PageTransport) => void,
 ): void {
   const binding = page[setup.bindingName] as ((text: string) => void) | undefined;
@@ -115,7 +85,7 @@ function openPageTransport(
   const fetch = page.fetch.bind(page);
   const textEncoder = new TextEncoder();
   const textDecoder = new TextDecoder();
-  const codec = createCodec(
+  const codec = tools.createValueCodec(
     {
       encode(bytes) {
         let binary = '';
@@ -135,8 +105,7 @@ function openPageTransport(
 
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const waitingParts = new Map<number, object[]>();
-  const waitingFiles = new Map<number, { files: PageFile[]; goOn(): void }>();
-  const paths = new WeakMap<object, string>();
+  const waitingFiles = new Map<number, { files: PageFile[]; resolve(paths: string[]): void }>();
   const listeners = new Map<string, Set<{ listener: (value: unknown) => void }>>();
   let lastId = 0;
   /** Set while a push waits for its bytes: whatever comes after it waits too. */
@@ -232,10 +201,6 @@ function openPageTransport(
     });
   }
 
-  function fail(error: unknown): never {
-    throw error;
-  }
-
   function receive(message: HostMessage, text: string): unknown {
     switch (message[0]) {
       case 'push':
@@ -247,73 +212,40 @@ function openPageTransport(
         else
           download(addresses).then(
             (parts) => settle(id, () => unpack(text, parts)),
-            (error) => settle(id, () => fail(error)),
+            (error) =>
+              settle(id, () => {
+                throw error;
+              }),
           );
         break;
       }
       case 'refusal':
         waitingParts.delete(message[1]);
-        settle(message[1], () => fail(new Error(text)));
+        settle(message[1], () => {
+          throw new Error(text);
+        });
         break;
       case 'upload':
         void upload(message[1], message[2]);
         break;
       case 'files':
         return waitingFiles.get(message[1])?.files;
-      case 'paths': {
-        const waiting = waitingFiles.get(message[1]);
+      case 'paths':
+        waitingFiles.get(message[1])?.resolve(message[2]);
         waitingFiles.delete(message[1]);
-        waiting?.files.forEach((file, index) => {
-          paths.set(file, message[2][index] ?? '');
-        });
-        waiting?.goOn();
-      }
     }
     return undefined;
   }
 
-  /** Holds an event back until the host has named the paths of its files, because the page asks for them at once. */
-  function awaitPaths(event: PageEvent, files: PageFile[], goOn: () => void): void {
-    event.stopImmediatePropagation();
-    event.preventDefault();
-    lastId += 1;
-    waitingFiles.set(lastId, { files, goOn });
-    post(['filesReceived', lastId]);
-  }
-
-  page.addEventListener(
-    'drop',
-    (event) => {
-      const { dataTransfer } = event;
-      const files = Array.from(dataTransfer?.files ?? []);
-      if (!event.isTrusted || !dataTransfer || files.length === 0) return;
-      const copy = new page.DataTransfer();
-      for (const type of dataTransfer.types)
-        if (type !== 'Files') copy.setData(type, dataTransfer.getData(type));
-      for (const file of files) copy.items.add(file);
-      const [target] = event.composedPath();
-      const members: Record<string, unknown> = {};
-      for (const name in event) members[name] = event[name as keyof PageEvent];
-      awaitPaths(event, files, () =>
-        target?.dispatchEvent(new page.DragEvent('drop', { ...members, dataTransfer: copy })),
-      );
-    },
-    { capture: true },
+  const getPathForFile = tools.watchFiles(
+    page,
+    (files) =>
+      new Promise((resolve) => {
+        lastId += 1;
+        waitingFiles.set(lastId, { files, resolve });
+        post(['filesReceived', lastId]);
+      }),
   );
-  for (const name of ['input', 'change']) {
-    page.addEventListener(
-      name,
-      (event) => {
-        const [target] = event.composedPath();
-        const files = Array.from(target?.files ?? []);
-        if (!event.isTrusted || target?.type !== 'file' || files.length === 0) return;
-        awaitPaths(event, files, () =>
-          target.dispatchEvent(new page.Event(name, { bubbles: true, composed: name === 'input' })),
-        );
-      },
-      { capture: true },
-    );
-  }
 
   page.open = (url = '') => {
     post(['newWindow', new URL(url, page.document.baseURI).href]);
@@ -359,11 +291,7 @@ function openPageTransport(
         registrations.delete(registration);
       };
     },
-    getPathForFile(file) {
-      const path = paths.get(file);
-      if (!path) throw new Error('This file has no path.');
-      return path;
-    },
+    getPathForFile,
   });
 }
 
@@ -377,5 +305,10 @@ export function buildPageScript(
     inlineBytesLimit: INLINE_BYTES_LIMIT,
     inlineTextLimit: INLINE_TEXT_LIMIT,
   };
-  return `(${openPageTransport})(globalThis, ${JSON.stringify(settings)}, ${createValueCodec}, (platformTransport) => {\n${bridgeScript}\n});`;
+  return `(${openPageTransport})(
+    globalThis,
+    ${JSON.stringify(settings)},
+    { createValueCodec: ${createValueCodec}, watchFiles: ${watchFiles} },
+    (platformTransport) => {\n${bridgeScript}\n},
+  );`;
 }
