@@ -25,8 +25,8 @@ export interface DesktopOptions {
 }
 
 /**
- * The desktop on Node and an installed browser. It becomes ready after the current turn, in which its name, its
- * paths and the instance lock are to be settled.
+ * The desktop on Node and an installed browser. It becomes ready after the current turn, in which its name,
+ * its paths and the instance lock are to be settled.
  */
 export function createDesktopPlatform(options: DesktopOptions): Platform {
   const { isWindowless } = options;

@@ -15,11 +15,11 @@ export interface DriverSessionOptions {
 }
 
 /**
- * The rules of one partition. Its storage is that of the browser's one profile, which all partitions share: one that
- * needs its own needs a browser context of its own first.
+ * The rules of one partition. Its storage is that of the browser's one profile, which all partitions share:
+ * one that needs its own needs a browser context of its own first.
  *
- * The browser takes permissions as settings of an origin and asks nobody later. So the rules are asked when a page
- * has appeared and when it wants the microphone or a camera; every other permission is refused.
+ * The browser takes permissions as settings of an origin and asks nobody later. So the rules are asked when a
+ * page has appeared and when it wants the microphone or a camera; every other permission is refused.
  */
 export class DriverSession implements SessionPort {
   private requestRule: PermissionRule = () => false;

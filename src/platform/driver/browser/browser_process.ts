@@ -140,7 +140,8 @@ export class BrowserProcess {
         this.root.send('Target.createTarget', { url, newWindow: true }).catch(reject);
         return;
       }
-      // The browser opens a window without controls only for another start of itself, which hands over and ends.
+      // The browser opens a window without controls only for another start of itself, which hands over and
+      // ends.
       spawn(this.settings.browserPath, [...sharedArguments(this.settings), `--app=${url}`], {
         stdio: 'ignore',
       }).once('error', reject);

@@ -7,8 +7,8 @@ import type { BrowserPage } from './browser_process';
 const ORIGIN = 'http://workshop.localhost';
 
 /**
- * A page that no window shows, for what the browser can do better than any program that may be installed: decode
- * images and use the clipboard.
+ * A page that no window shows, for what the browser can do better than any program that may be installed:
+ * decode images and use the clipboard.
  */
 export class Workshop {
   private page: Promise<CDPSession> | undefined;

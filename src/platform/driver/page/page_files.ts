@@ -33,8 +33,9 @@ export interface FileGlobals {
 }
 
 /**
- * Learns the paths of all files that the page gets, and answers the function that names them. A page asks for paths
- * at once, but only the host can find them out: so the events that bring files wait for it and then happen again.
+ * Learns the paths of all files that the page gets, and answers the function that names them. A page asks for
+ * paths at once, but only the host can find them out: so the events that bring files wait for it and then
+ * happen again.
  *
  * The page runs this function from its source text, so it may use nothing from outside itself.
  */

@@ -7,7 +7,9 @@ export const INLINE_BYTES_LIMIT = 64 * 1024;
 /** Longer texts take the byte road too, which is many times faster than the debugging pipe. */
 export const INLINE_TEXT_LIMIT = 128 * 1024;
 
-/** Goes before a value, as `ValueCodec` writes it. An empty text stands for a long one: the last of the parts. */
+/**
+ * Goes before a value, as `ValueCodec` writes it. An empty text stands for a long one: the last of the parts.
+ */
 export type ValueMessage = [kind: 'invoke' | 'send', id: number, channel: string, partCount: number];
 
 /** What the page sends: one of these as a line of JSON, then a text. */
@@ -62,8 +64,8 @@ interface TransportSetup {
 }
 
 /**
- * The page's end of the bridge. It runs in every frame before any script of the page, from its source text: it may
- * use nothing from outside itself.
+ * The page's end of the bridge. It runs in every frame before any script of the page, from its source text:
+ * it may use nothing from outside itself.
  */
 function openPageTransport(
   page: PageGlobals & Record<string, unknown>,

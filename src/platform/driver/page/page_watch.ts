@@ -52,8 +52,8 @@ interface PageGlobals {
 }
 
 /**
- * Watches a page for what the browser doesn't tell the host about its window. It runs in every frame, beside the
- * page's scripts and out of their reach, from its source text: it may use nothing from outside itself.
+ * Watches a page for what the browser doesn't tell the host about its window. It runs in every frame, beside
+ * the page's scripts and out of their reach, from its source text: it may use nothing from outside itself.
  */
 function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetup): void {
   const post = page[setup.bindingName] as ((text: string) => void) | undefined;
@@ -79,8 +79,8 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     report({ kind: 'keys', keys });
   });
 
-  // A link that would open another window of the browser. The host refuses those in any case; caught here, the
-  // window never shows up.
+  // A link that would open another window of the browser. The host refuses those in any case; caught here,
+  // the window never shows up.
   const followLink = (event: PageEvent) => {
     if (event.defaultPrevented) return;
     const link = event.composedPath().find((element) => element.localName === 'a' && element.href);
@@ -98,7 +98,8 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   page.addEventListener('click', followLink);
   page.addEventListener('auxclick', followLink);
 
-  // The browser's own menu offers what an application window doesn't have. Only its editing commands are of use.
+  // The browser's own menu offers what an application window doesn't have. Only its editing commands are of
+  // use.
   page.addEventListener('contextmenu', (event) => {
     const isEditable = event
       .composedPath()

@@ -16,8 +16,8 @@ export interface ValueCodec {
 }
 
 /**
- * Carries plain data by copy: records, lists, texts, numbers, booleans, null, and what JSON alone would lose (byte
- * arrays, dates, errors, big integers, numbers that are no number, undefined in lists).
+ * Carries plain data by copy: records, lists, texts, numbers, booleans, null, and what JSON alone would lose
+ * (byte arrays, dates, errors, big integers, numbers that are no number, undefined in lists).
  *
  * The page runs this function from its source text, so it may use nothing from outside itself.
  */
@@ -53,7 +53,10 @@ export function createValueCodec(base64: Base64, inlineLimit: number): ValueCode
     const specials: Special[] = [];
     const parts: Uint8Array[] = [];
 
-    /** Answers the value itself where JSON carries it, else a copy in which null holds the place of each special. */
+    /**
+     * Answers the value itself where JSON carries it, else a copy in which null holds the place of each
+     * special.
+     */
     function plain(item: unknown, path: Path): unknown {
       switch (typeof item) {
         case 'string':

@@ -16,7 +16,10 @@ function socketPathOf(userDataPath: string): string {
   return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(tmpdir(), `instance-${digest}.sock`);
 }
 
-/** Knocks at the first instance. A process of its own does so, because the answer is needed before the next turn. */
+/**
+ * Knocks at the first instance. A process of its own does so, because the answer is needed before the next
+ * turn.
+ */
 function knock(path: string): boolean {
   const script = `require('node:net').connect(process.argv[1], () => process.exit(0)).on('error', () => process.exit(1))`;
   return (
@@ -29,8 +32,8 @@ function fileNumberOf(path: string): bigint | undefined {
 }
 
 /**
- * Makes this process the one instance for the folder, until it ends. Answers false when another one is; that one is
- * told, and calls `onSecondInstance`.
+ * Makes this process the one instance for the folder, until it ends. Answers false when another one is; that
+ * one is told, and calls `onSecondInstance`.
  */
 export function lockInstance(userDataPath: string, onSecondInstance: () => void): boolean {
   mkdirSync(userDataPath, { recursive: true });

@@ -1,7 +1,10 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { StringSealer } from '../../app_port';
 
-/** Where the system keeps one secret text for the application. Both fail when it can't be reached or stays locked. */
+/**
+ * Where the system keeps one secret text for the application. Both fail when it can't be reached or stays
+ * locked.
+ */
 export interface KeyStore {
   /** Nothing when none was kept so far. */
   read(): string | undefined;

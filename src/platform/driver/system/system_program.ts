@@ -56,7 +56,9 @@ export function runProgramNow(name: string, parameters: string[], input = ''): P
   return { code: status ?? -1, output: stdout ?? '', errors: stderr ?? '' };
 }
 
-/** A script for Windows takes its values from the environment or its input, so they can't become part of it. */
+/**
+ * A script for Windows takes its values from the environment or its input, so they can't become part of it.
+ */
 export function powerShellArguments(script: string): string[] {
   return ['-NoProfile', '-NonInteractive', '-STA', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`];
 }

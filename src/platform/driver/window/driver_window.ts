@@ -15,7 +15,9 @@ export interface DriverWindowOptions extends WindowOptions {
 
 type WindowState = Protocol.Browser.WindowState;
 
-/** After this time without a change the window system has done what it wanted, and nobody drags the window. */
+/**
+ * After this time without a change the window system has done what it wanted, and nobody drags the window.
+ */
 const SETTLING_MS = 400;
 
 /** The icon as an address that any page may show; empty without an icon that the browser knows. */
@@ -207,7 +209,9 @@ export class DriverWindow implements WindowPort {
     if (state === 'fullscreen') this.fullScreenChanged.emit(true);
   }
 
-  /** Takes in what the page sees of its window. The browser knows the rest when the window system has settled. */
+  /**
+   * Takes in what the page sees of its window. The browser knows the rest when the window system has settled.
+   */
   private notice({ width, height, isFocused }: WindowView): void {
     const zoom = this.page.getZoom();
     const size = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
