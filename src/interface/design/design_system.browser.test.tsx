@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Gallery } from '../gallery/gallery';
+import { activeLocale } from '../texts/message_formatter';
 import { AppToaster } from './app_toaster';
 import { Badge } from './badge';
 import { Button } from './button';
@@ -21,6 +22,7 @@ const rootElement = document.documentElement;
 let root: Root;
 
 beforeEach(() => {
+  activeLocale.set('zh-CN');
   rootElement.dataset.platform = 'desktop';
   const place = document.createElement('div');
   document.body.append(place);

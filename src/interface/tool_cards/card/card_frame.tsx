@@ -9,6 +9,7 @@ import { useMessages } from '../../texts/message_formatter';
 import { Collapsible, CollapsibleContent } from '../collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../collapsible/scroll_anchor';
 import { describeInternalIdentifier } from '../names/internal_identifiers';
+import { ScrollBox } from '../text/scroll_box';
 import { BrowserViewport } from './browser_viewport';
 import { isBusyCall } from './call_execution';
 import type { ProviderDisplayNames } from './row_badges';
@@ -75,12 +76,12 @@ export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, 
         </div>
       )}
       {showsPreview && isInteractive && preview && (
-        <pre
-          className="max-h-compact-list overflow-auto whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight font-mono text-2xs [overflow-wrap:anywhere]"
+        <ScrollBox
+          className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]"
           data-testid="tool-execution-terminal-preview"
         >
           {limitText(preview, MAX_PREVIEW)}
-        </pre>
+        </ScrollBox>
       )}
       {artifacts.length > 0 && (
         <div className="flex flex-col gap-stack" data-testid="tool-execution-artifacts">

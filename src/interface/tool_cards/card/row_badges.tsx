@@ -43,7 +43,7 @@ export function RowBadges({
           data-testid="tool-execution-task-chip"
           data-execution-id={taskId}
         >
-          {describeInternalIdentifier(taskId)}
+          <span aria-hidden>{describeInternalIdentifier(taskId)}</span>
         </JumpChip>
       )}
       {status && <StatusBadge status={status} errorText={part.errorText} translate={translate} />}

@@ -2,7 +2,6 @@ import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import type { FormatMessage } from '../../texts/message_formatter';
 import type { ToolCallDescription } from '../description/tool_call_description';
-import { inLocale } from '../names/bilingual_text';
 import type { ToolCategory } from '../names/tool_categories';
 import { toolBilingualName, toolDisplayName } from '../names/tool_names';
 import { truncateValue } from '../text/tool_text';
@@ -13,22 +12,15 @@ export type RowLabel =
   | { kind: 'summary'; verb: string; target: string }
   | { kind: 'agent' | 'task'; verb: string; id: string; title: string; comment: string };
 
-const assignment = { zh: '指派任务', en: 'Assign task' };
-const taskVerbs = [
-  { form: /^create_task$/, verb: { zh: '创建任务', en: 'Create task' } },
-  { form: /read_task$/, verb: { zh: '读取项目任务', en: 'Read project task' } },
-  { form: /write_task$/, verb: { zh: '更新项目任务与评论', en: 'Update project task' } },
-];
-
 export function readRowLabel(
   part: ToolUiPart,
   category: ToolCategory,
-  { summary, target = '', isCanceled }: ToolCallDescription,
+  { verb, target = '', summary, isCanceled }: ToolCallDescription,
   translate: FormatMessage,
 ): RowLabel {
   const input = recordOf(part.input);
   const entity = readAssignment(part.type, input) ?? readProjectTask(part.type, input);
-  if (entity) return entity;
+  if (entity) return { ...entity, verb };
   const isUnknown = !toolBilingualName(part.type) && (category === 'generic' || isCanceled);
   const named = isUnknown && splitAroundName(summary, toolDisplayName(part.type, translate));
   if (named) return { kind: 'text', ...named };
@@ -38,21 +30,27 @@ export function readRowLabel(
 
 const read = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 
-function readAssignment(type: string, input: JsonRecord): RowLabel | undefined {
+type NamedEntity = Omit<Extract<RowLabel, { kind: 'agent' | 'task' }>, 'verb'>;
+
+function readAssignment(type: string, input: JsonRecord): NamedEntity | undefined {
   const id = read(input.nodeId || input.expertId);
   const position = read(input.position);
   const title = [read(input.expertName), position && `(${position})`].filter(Boolean).join(' ');
   if (type !== 'assign_task' || !id || !title) return undefined;
-  return { kind: 'agent', verb: inLocale(assignment), id, title, comment: '' };
+  return { kind: 'agent', id, title, comment: '' };
 }
 
-function readProjectTask(type: string, input: JsonRecord): RowLabel | undefined {
-  const tool = taskVerbs.find(({ form }) => form.test(type));
+function readProjectTask(type: string, input: JsonRecord): NamedEntity | undefined {
   const id = read(input.taskId);
   const title = read(input.taskTitle || input.title);
-  if (!tool || !id || !title || title.startsWith('run_')) return undefined;
-  const comment = typeof input.comment === 'string' ? truncateValue(input.comment, 44) : '';
-  return { kind: 'task', verb: inLocale(tool.verb), id, title, comment };
+  if (!/^create_task$|(?:read|write)_task$/.test(type) || !id || !title || title.startsWith('run_'))
+    return undefined;
+  return {
+    kind: 'task',
+    id,
+    title,
+    comment: typeof input.comment === 'string' ? truncateValue(input.comment, 44) : '',
+  };
 }
 
 /** Cuts a sentence around the name that it holds, with or without brackets. */

@@ -37,7 +37,7 @@ test('a card opens by mouse and keyboard, and shows foreign text as text', async
   root.render(<ToolCallCard toolPart={readCall} />);
   const summary = page.getByRole('button', { name: '读取文件 · a.ts' });
   await expect.element(summary).toHaveAttribute('aria-expanded', 'false');
-  expect(document.querySelector('pre')).toBeNull();
+  expect(page.getByText('<b>text</b>').query()).toBeNull();
 
   await byId('tool-row-file.read').click();
   await expect.element(page.getByText('<b>text</b>')).toBeVisible();

@@ -7,6 +7,7 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../collapsi
 import { ToolDiffView } from '../diff/tool_diff_view';
 import { inLocale } from '../names/bilingual_text';
 import { SearchSourceList } from '../search/search_source_list';
+import { ScrollBox } from '../text/scroll_box';
 import { readToolDetails } from './tool_details';
 
 interface ToolCardDetailsProps {
@@ -35,12 +36,12 @@ export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCa
         </div>
       )}
       {errorText && (
-        <div
-          className="max-h-tool-output overflow-auto whitespace-pre-wrap rounded-md bg-destructive/tint px-card-pad-sm py-control-tight text-destructive-text text-xs [overflow-wrap:anywhere]"
+        <ScrollBox
+          className="whitespace-pre-wrap rounded-md bg-destructive/tint px-card-pad-sm py-control-tight font-sans text-destructive-text text-xs [overflow-wrap:anywhere]"
           data-testid="tool-error-alert"
         >
           {errorText}
-        </div>
+        </ScrollBox>
       )}
       {input?.isFolded && (
         <Collapsible open={isInputOpen} onOpenChange={onInputOpenChange}>
@@ -95,7 +96,7 @@ function Text({ text, truncated, testId }: TextProps) {
   const translate = useMessages();
   return (
     <>
-      <pre className="max-h-tool-output overflow-auto font-mono text-2xs leading-relaxed">{text}</pre>
+      <ScrollBox>{text}</ScrollBox>
       {truncated && (
         <span className="text-2xs text-muted-foreground" data-testid={testId}>
           … ({translate('chat.toolOutputTruncated')})

@@ -104,7 +104,11 @@ function LabelText({ label, isFailed, isBusy }: LabelTextProps) {
         </span>
       );
     default:
-      return <span className={mergeClasses('shrink-0', colour)}>{label.verb} ·</span>;
+      return (
+        <span className={mergeClasses('shrink-0', colour)}>
+          {label.verb} <span aria-hidden>·</span>
+        </span>
+      );
   }
 }
 

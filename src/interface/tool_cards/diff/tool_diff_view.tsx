@@ -4,6 +4,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
 import { useMessages } from '../../texts/message_formatter';
 import { type BilingualText, inLocale } from '../names/bilingual_text';
+import { ScrollBox } from '../text/scroll_box';
 import { useCopy } from '../text/use_copy';
 import type { DiffRow } from './diff_rows';
 import '../../rich_content/code/code_card.css';
@@ -88,11 +89,11 @@ export function ToolDiffView({ model, className, copyLabel, copiedLabel }: ToolD
       {model.rows.length > 0 ? (
         <DiffRows model={model} />
       ) : (
-        <pre className="max-h-tool-output overflow-auto p-card-pad-sm font-mono text-2xs text-destructive-text">
+        <ScrollBox className="p-card-pad-sm text-destructive-text">
           {unifiedDiff ||
             model.errorText ||
             inLocale({ zh: '无法解析变更内容', en: 'The change can’t be read' })}
-        </pre>
+        </ScrollBox>
       )}
     </div>
   );
@@ -135,7 +136,7 @@ function DiffRows({ model: { rows, language } }: { model: ToolDiffModel }) {
   const shown = rows.length > MAX_ROWS && !isExpanded ? rows.slice(0, FIRST_ROWS) : rows;
   const hidden = rows.length - shown.length;
   return (
-    <div className="max-h-tool-output overflow-auto" data-testid="tool-diff-rows">
+    <ScrollBox data-testid="tool-diff-rows">
       <div className="tool-diff-rows">
         {shown.map((row, index) => (
           <DiffLine key={index} row={row} html={markup.get(row)} />
@@ -151,7 +152,7 @@ function DiffRows({ model: { rows, language } }: { model: ToolDiffModel }) {
           {inLocale({ zh: `展开剩余 ${hidden} 行 Diff`, en: `Show the other ${hidden} lines` })}
         </button>
       )}
-    </div>
+    </ScrollBox>
   );
 }
 

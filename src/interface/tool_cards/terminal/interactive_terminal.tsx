@@ -1,9 +1,10 @@
 import { Check, Copy, LoaderCircle } from 'lucide-react';
-import { useMemo } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Button } from '../../design/button';
 import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../names/bilingual_text';
+import { ScrollBox } from '../text/scroll_box';
 import { useCopy } from '../text/use_copy';
 import { readScreen, type TerminalView } from './terminal_view';
 import type { Terminal } from './use_terminal';
@@ -14,6 +15,15 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
   const { copied, copy } = useCopy<'screen'>();
   const { view, live } = terminal;
   const screen = useMemo(() => readScreen(part, live), [part, live]);
+  const box = useRef<HTMLDivElement>(null);
+  const isRunning = view.state !== 'idle';
+
+  // A running command is read at its end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows every new text.
+  useLayoutEffect(() => {
+    if (isRunning) box.current?.scrollTo({ top: box.current.scrollHeight });
+  }, [screen.text, isRunning]);
+
   const commandLine = `$ ${view.command}`;
   const copyScreen = () =>
     copy('screen', [commandLine, screen.text].filter((text) => text.trim()).join('\n'));
@@ -44,11 +54,12 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
           {copied ? inLocale({ zh: '已复制', en: 'Copied' }) : inLocale({ zh: '复制', en: 'Copy' })}
         </button>
       </div>
-      <div
-        className="max-h-image-preview overflow-y-auto px-card-compact py-card-pad-sm leading-relaxed"
+      <ScrollBox
+        ref={box}
+        className="max-h-image-preview whitespace-pre-wrap px-card-compact py-card-pad-sm [overflow-wrap:anywhere]"
         data-testid="terminal-screen"
       >
-        <div className="whitespace-pre-wrap [overflow-wrap:anywhere]">
+        <div>
           <span aria-hidden className="text-success">
             ➜{' '}
           </span>
@@ -57,9 +68,9 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
           </span>
           {commandLine}
         </div>
-        <pre className="whitespace-pre-wrap text-muted-foreground [overflow-wrap:anywhere]">
+        <div className="text-muted-foreground">
           {screen.text}
-          {view.state !== 'idle' && (
+          {isRunning && (
             <span
               aria-hidden
               data-terminal-cursor
@@ -68,13 +79,13 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
               ▋
             </span>
           )}
-        </pre>
+        </div>
         {screen.truncated && (
           <div className="text-muted-foreground" data-testid="tool-output-truncated">
             … ({translate('chat.toolOutputTruncated')})
           </div>
         )}
-      </div>
+      </ScrollBox>
       {view.takesInput && <TerminalInput terminal={terminal} />}
     </div>
   );
