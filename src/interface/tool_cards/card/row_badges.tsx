@@ -26,6 +26,7 @@ export function RowBadges({
   const translate = useMessages();
   const { attribution, verdict, execution } = getToolCallFacts(part);
   const { taskId, status, isInteractive, validation, progress } = execution;
+  const taskLabel = describeInternalIdentifier(taskId);
   return (
     <>
       {attribution?.providerKey && (
@@ -39,11 +40,14 @@ export function RowBadges({
           kind="execution-task"
           entityId={taskId}
           className="shrink-0"
-          aria-label={inLocale({ zh: `查看执行 ${taskId}`, en: `Show execution ${taskId}` })}
+          aria-label={inLocale({
+            zh: `查看执行 ${taskId} ${taskLabel}`,
+            en: `Show execution ${taskId} ${taskLabel}`,
+          })}
           data-testid="tool-execution-task-chip"
           data-execution-id={taskId}
         >
-          <span aria-hidden>{describeInternalIdentifier(taskId)}</span>
+          {taskLabel}
         </JumpChip>
       )}
       {status && <StatusBadge status={status} errorText={part.errorText} translate={translate} />}
