@@ -48,7 +48,7 @@ export function getToolCallFacts(part: ToolUiPart): ToolCallFacts {
     producedUri: producedUri(part, category),
     attribution: readAttribution(part.servingCapability),
     verdict: verdicts.get(part.verdict?.toLowerCase() ?? '') ?? null,
-    drivesBuiltInBrowser: category === 'browser' && isBuiltInBrowserActionCall(part),
+    drivesBuiltInBrowser: isBuiltInBrowserActionCall(part),
     goal: readGoal(part.type, output),
   };
   knownFacts.set(part, facts);

@@ -1,5 +1,4 @@
 import { Bot, ChevronDown, ClipboardCheck } from 'lucide-react';
-import { useMemo } from 'react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';
@@ -21,7 +20,7 @@ interface ToolCardRowProps {
 /** The one line of a tool call. */
 export function ToolCardRow({ part, memberPrefix, providerNames }: ToolCardRowProps) {
   const translate = useMessages();
-  const description = useMemo(() => describeToolCall(part, translate), [part, translate]);
+  const description = describeToolCall(part, translate);
   const { category, status } = getToolCallFacts(part);
   const label = readRowLabel(part, category, description, translate);
   const { summary, displayIcon, isFailed, isBusy, statusClass } = description;
