@@ -1,0 +1,79 @@
+import { daemonStatus } from '../../stores/daemon_status_store';
+import {
+  acquireAttachment,
+  acquireProjectResource,
+  acquireTaskArtifact,
+  type CachedResource,
+  peekAttachment,
+  peekProjectResource,
+  peekTaskArtifact,
+} from '../../stores/resource_blob_cache';
+import type { ResourceDetails } from './resource_details';
+
+/** Who asks for a file outside of any session. */
+const NO_SESSION = 'principal';
+
+const errorCodeOf = (error: unknown) =>
+  error instanceof Error && 'errorCode' in error ? String(error.errorCode) : '';
+
+export function describeFailure(error: unknown): {
+  message: string;
+  errorCode: string;
+  isForbidden: boolean;
+} {
+  const message = error instanceof Error ? error.message : String(error);
+  const errorCode = errorCodeOf(error);
+  const isForbidden = errorCode === 'FORBIDDEN_RESOURCE' || /^\s*\[FORBIDDEN/.test(message);
+  return { message, errorCode: isForbidden ? errorCode || 'FORBIDDEN_RESOURCE' : errorCode, isForbidden };
+}
+
+function isMissing(error: unknown): boolean {
+  const { message, errorCode } = describeFailure(error);
+  const isMissingCode = ['NOT_FOUND', 'ENOENT', '404', 'FILE_NOT_FOUND'].includes(errorCode.toUpperCase());
+  return isMissingCode || /not found|no such file|404|不存在|找不到/i.test(message);
+}
+
+const ownerOf = ({ owner: { sessionId, turnId, spaceId } }: ResourceDetails) => ({
+  sessionId: sessionId || NO_SESSION,
+  turnId,
+  spaceId,
+});
+
+/** What is loaded already, without a reference to give back. */
+export function peekResource(details: ResourceDetails): CachedResource | null {
+  const { locator, paths, owner } = details;
+  if (locator.kind === 'attachment') return peekAttachment(locator.attachmentId, owner.sessionId);
+  if (locator.kind === 'task') return peekTaskArtifact(locator.taskId, locator.index);
+  const peek = (path: string) => peekProjectResource(owner.projectId ?? '', path, ownerOf(details));
+  return peek(paths.primary) ?? (paths.fallback ? peek(paths.fallback) : null);
+}
+
+/** Whoever acquires a resource gives it back with `releaseResource`. */
+export async function acquireResource(details: ResourceDetails): Promise<CachedResource> {
+  const { locator, paths, owner, mimeType } = details;
+  if (locator.kind === 'attachment') return acquireAttachment(locator.attachmentId, owner.sessionId);
+  if (locator.kind === 'task') {
+    const { taskId: execId, index, filename } = locator;
+    return acquireTaskArtifact({
+      execId,
+      index,
+      filename,
+      mimeType,
+      endpoint: daemonStatus.get()?.daemonUrl,
+    });
+  }
+  const acquire = (path: string) => acquireProjectResource(owner.projectId ?? '', path, ownerOf(details));
+  try {
+    return await acquire(paths.primary);
+  } catch (error) {
+    if (!paths.fallback || !isMissing(error)) throw error;
+    return acquire(paths.fallback);
+  }
+}
+
+export async function readBlob({ blob, blobUrl }: CachedResource): Promise<Blob> {
+  if (blob) return blob;
+  const response = await fetch(blobUrl);
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return response.blob();
+}

@@ -1,0 +1,170 @@
+import { File, Image } from 'lucide-react';
+import { useEffect } from 'react';
+import { useImagePreviewContext } from '../../conversation/resources/view_contexts';
+import type { CachedResource } from '../../stores/resource_blob_cache';
+import { useMessages } from '../../texts/message_formatter';
+import { basenameOfPath } from '../media_types';
+import { DownloadLink, QuoteButton, RevealButton } from './resource_actions';
+import { mediaKindOf, type ResourceDetails } from './resource_details';
+import { openResourcePreview } from './resource_preview';
+
+interface LoadedProps {
+  details: ResourceDetails;
+  resource: CachedResource;
+  compact: boolean;
+}
+
+const MEDIA_REVEAL = 'resource-media-reveal';
+
+/** Takes part in the gallery of the conversation while it shows. */
+function useGalleryImage({ locator, owner, rawCaption }: ResourceDetails, { blobUrl, path }: CachedResource) {
+  const gallery = useImagePreviewContext();
+  const { projectId, spaceId, sessionId, turnId } = owner;
+  const attachmentId = locator.kind === 'attachment' ? locator.attachmentId : undefined;
+  const place = attachmentId ? `attachment://${attachmentId}` : path;
+  const id = JSON.stringify([projectId, spaceId, sessionId, turnId, place]);
+  useEffect(() => {
+    gallery?.register({
+      id,
+      src: blobUrl,
+      alt: rawCaption,
+      caption: rawCaption,
+      fileName: basenameOfPath(attachmentId ?? path),
+      projectId,
+      sessionId,
+      turnId,
+      spaceId,
+      ...(attachmentId ? { attachmentId } : { path }),
+    });
+    return () => gallery?.unregister(id);
+  }, [gallery, id, blobUrl, rawCaption, attachmentId, path, projectId, sessionId, turnId, spaceId]);
+  return (trigger: HTMLElement) => gallery?.open(id, trigger);
+}
+
+function ImageFigure({ details, resource, compact }: LoadedProps) {
+  const formatMessage = useMessages();
+  const open = useGalleryImage(details, resource);
+  const { displayName, rawCaption, locator } = details;
+  const hasCaption = !compact && (displayName !== locator.path || locator.kind === 'attachment');
+  const download = (
+    <DownloadLink
+      resource={resource}
+      name={displayName}
+      labelKey="chat.resourceDownload"
+      testId="resource-image-download"
+    />
+  );
+  return (
+    <figure className="resource-figure" data-testid="resource-image" data-compact={compact || undefined}>
+      <button
+        type="button"
+        data-testid="resource-image-trigger"
+        aria-label={formatMessage('chat.resourceEnlarge')}
+        onClick={(event) => open(event.currentTarget)}
+      >
+        <img
+          src={resource.blobUrl}
+          alt={rawCaption || formatMessage('chat.modelOutputImage')}
+          loading="lazy"
+        />
+      </button>
+      {hasCaption ? (
+        <figcaption className="resource-bar">
+          <Image aria-hidden />
+          <span>{displayName}</span>
+          <QuoteButton details={details} resource={resource} look="text" />
+          <RevealButton details={details} testId={MEDIA_REVEAL} />
+          {download}
+        </figcaption>
+      ) : (
+        <div className="resource-overlay">
+          <QuoteButton details={details} resource={resource} />
+          <RevealButton details={details} testId={MEDIA_REVEAL} />
+          {compact && download}
+        </div>
+      )}
+    </figure>
+  );
+}
+
+function PlayerFigure({ details, resource, compact, kind }: LoadedProps & { kind: 'audio' | 'video' }) {
+  const { rawCaption, displayName, downloadName, locator } = details;
+  const isCompact = compact && kind === 'audio';
+  const Player = kind;
+  return (
+    <figure
+      className="resource-figure"
+      data-testid={`resource-${kind}`}
+      data-compact={isCompact || undefined}
+    >
+      <Player
+        src={resource.blobUrl}
+        controls
+        preload="metadata"
+        {...(kind === 'video' && { playsInline: true })}
+      />
+      {isCompact ? (
+        <figcaption className="resource-bar">
+          <span>{displayName}</span>
+          <QuoteButton details={details} resource={resource} look="text" />
+          <RevealButton details={details} testId={MEDIA_REVEAL} />
+          <DownloadLink
+            resource={resource}
+            name={downloadName}
+            labelKey="chat.resourceFileDownload"
+            testId="resource-audio-download"
+          />
+        </figcaption>
+      ) : (
+        <>
+          <div className="resource-overlay">
+            <QuoteButton details={details} resource={resource} />
+            <RevealButton details={details} testId={MEDIA_REVEAL} />
+          </div>
+          {rawCaption && rawCaption !== locator.path && <figcaption>{rawCaption}</figcaption>}
+        </>
+      )}
+    </figure>
+  );
+}
+
+function FileCard({ details, resource }: LoadedProps) {
+  const { locator, displayName, downloadName } = details;
+  const marks = { 'data-scheme': locator.scheme, 'data-path': locator.path };
+  return (
+    <div className="resource-file" data-testid="resource-file-container" {...marks}>
+      <button
+        type="button"
+        data-testid="resource-file-card"
+        {...marks}
+        onClick={() => openResourcePreview(details, resource, 'drawer-tab')}
+      >
+        <File aria-hidden />
+        <span>
+          <b>{displayName}</b>
+          <small title={locator.path}>{[locator.path, resource.mime].filter(Boolean).join(' · ')}</small>
+        </span>
+      </button>
+      <QuoteButton details={details} resource={resource} look="text" />
+      <RevealButton details={details} testId="resource-file-reveal" />
+      {resource.blobUrl && (
+        <DownloadLink
+          resource={resource}
+          name={downloadName}
+          labelKey="chat.resourceFileDownload"
+          testId="resource-file-download"
+        />
+      )}
+    </div>
+  );
+}
+
+interface LoadedResourceProps extends LoadedProps {
+  intent: 'inline' | 'link';
+}
+
+export function LoadedResourceView({ intent, ...props }: LoadedResourceProps) {
+  const kind = intent === 'inline' ? mediaKindOf(props.details, props.resource) : 'file';
+  if (kind === 'image') return <ImageFigure {...props} />;
+  return kind === 'file' ? <FileCard {...props} /> : <PlayerFigure kind={kind} {...props} />;
+}

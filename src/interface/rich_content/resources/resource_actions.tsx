@@ -1,0 +1,119 @@
+import { Download, FolderOpen, Quote } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { useMessageQuoteScope } from '../../conversation/resources/view_contexts';
+import { openFileInManager, readResourceBlob } from '../../data/desktop_api';
+import { notify, toastError } from '../../design/notify';
+import type { CachedResource } from '../../stores/resource_blob_cache';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { readBlob } from './acquire_resource';
+import { mediaKindOf, type ResourceDetails } from './resource_details';
+
+export const revealLabel = () => inLocale({ zh: '在文件管理器中打开', en: 'Show in the file manager' });
+
+export async function revealFile(location: Parameters<typeof openFileInManager>[0]): Promise<void> {
+  if (await openFileInManager(location)) return;
+  notify.error(
+    inLocale({ zh: '无法在文件管理器中打开该文件', en: 'The file could not be shown in the file manager' }),
+  );
+}
+
+/** Only the icon, or also what it does. */
+type ActionLook = 'icon' | 'text';
+
+interface ActionProps {
+  details: ResourceDetails;
+  resource?: CachedResource | null;
+  look?: ActionLook;
+}
+
+async function loadBlob({ locator, owner }: ResourceDetails, resource?: CachedResource | null) {
+  const { sessionId, turnId, spaceId, projectId } = owner;
+  const read = async () => {
+    if (resource) return readBlob(resource);
+    if (locator.kind === 'project') {
+      return readResourceBlob({ projectId, path: locator.path, sessionId, turnId, spaceId });
+    }
+    return locator.kind === 'attachment'
+      ? readResourceBlob({ attachmentId: locator.attachmentId, sessionId })
+      : null;
+  };
+  const blob = await read();
+  return blob && { blob, mimeType: blob.type };
+}
+
+/** Mentions the resource in the composer, where there is one. */
+export function QuoteButton({ details, resource, look = 'icon' }: ActionProps) {
+  const quoteScope = useMessageQuoteScope();
+  if (!quoteScope) return null;
+  const { locator, fileName, mimeType } = details;
+  const label = inLocale({ zh: '引用到输入框', en: 'Mention in the composer' });
+
+  const quote = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const attachmentId = locator.kind === 'attachment' ? locator.attachmentId : resource?.attachmentId;
+    quoteScope.quoteResource({
+      kind: mediaKindOf(details, resource),
+      name: fileName,
+      mimeType: resource?.mime || mimeType,
+      attachmentId,
+      blob: resource?.blob,
+      blobUrl: resource?.blobUrl,
+      ...(locator.kind !== 'attachment' && { path: locator.path }),
+      loadBlob: () => loadBlob(details, resource),
+    });
+  };
+  return (
+    <button
+      type="button"
+      data-testid="resource-quote-to-composer"
+      title={label}
+      aria-label={label}
+      onClick={quote}
+    >
+      <Quote aria-hidden />
+      {look === 'text' && <span>{inLocale({ zh: '引用', en: 'Mention' })}</span>}
+    </button>
+  );
+}
+
+/** Only a project's files lie where the user can find them. */
+export function RevealButton({ details, testId }: { details: ResourceDetails; testId: string }) {
+  const { locator, paths, owner } = details;
+  if (locator.kind !== 'project' || !owner.projectId) return null;
+  const label = revealLabel();
+  const reveal = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    revealFile({ ...owner, path: paths.primary }).catch(toastError);
+  };
+  return (
+    <button type="button" data-testid={testId} title={label} aria-label={label} onClick={reveal}>
+      <FolderOpen aria-hidden />
+    </button>
+  );
+}
+
+interface DownloadLinkProps {
+  resource: CachedResource;
+  name: string;
+  labelKey: 'chat.resourceDownload' | 'chat.resourceFileDownload';
+  testId: string;
+}
+
+export function DownloadLink({ resource, name, labelKey, testId }: DownloadLinkProps) {
+  const label = useMessages()(labelKey);
+  return (
+    <a
+      href={resource.blobUrl}
+      download={name}
+      data-testid={testId}
+      title={label}
+      aria-label={label}
+      onClick={(event) => event.stopPropagation()}
+    >
+      <Download aria-hidden />
+    </a>
+  );
+}

@@ -1,0 +1,206 @@
+import { FileText } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { openInAppBrowserTab } from '../../data/desktop_api';
+import { toastError } from '../../design/notify';
+import { releaseResource } from '../../stores/resource_blob_cache';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { ResourceRendererProps } from '../elements/resource_renderer';
+import { openInPreviewHost } from '../entities/preview_host';
+import { openInWindowHint } from '../links/markdown_link';
+import { basenameOfPath } from '../media_types';
+import { type ProjectResourceScope, useProjectResourceScope } from '../project_resource_scope';
+import { parseResourceLocator } from '../resource_address';
+import { acquireResource } from './acquire_resource';
+import { LoadedResourceView } from './loaded_resource';
+import { QuoteButton, RevealButton, revealFile, revealLabel } from './resource_actions';
+import { describeResource, type ResourceDetails } from './resource_details';
+import { notifyResourceFailure, openResourcePreview } from './resource_preview';
+import { useResource } from './use_resource';
+import './resources.css';
+
+export interface ResourceBlockProps
+  extends Partial<ResourceRendererProps>,
+    Omit<ProjectResourceScope, 'baseDir'> {
+  /** What the message says the resource is. */
+  mimeType?: string;
+}
+
+const unavailableText = (reason: string) =>
+  inLocale({ zh: `[资源不可用: ${reason}]`, en: `[Unavailable: ${reason}]` });
+
+/** A path of this computer: the page doesn't read it, the file manager can show it. */
+function AbsoluteFile({ href }: { href: string }) {
+  const label = revealLabel();
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    revealFile({ path: href }).catch(toastError);
+  };
+  return (
+    <button
+      type="button"
+      className="markdown-chip"
+      data-testid="resource-absolute-file"
+      data-reason="absolute-file"
+      aria-label={label}
+      title={inLocale({
+        zh: `点击在文件管理器中打开: ${href}`,
+        en: `Click to show in the file manager: ${href}`,
+      })}
+      onClick={open}
+    >
+      <FileText aria-hidden />
+      <span className="markdown-chip-label">{basenameOfPath(href)}</span>
+    </button>
+  );
+}
+
+/** A file mentioned in a line; it is read only when somebody opens it. */
+function FileChip({ details }: { details: ResourceDetails }) {
+  const { locator, displayName } = details;
+  const open = async ({ metaKey, ctrlKey }: MouseEvent) => {
+    try {
+      const resource = await acquireResource(details);
+      await openResourcePreview(details, resource, metaKey || ctrlKey ? 'window' : 'drawer-tab');
+      releaseResource(resource);
+    } catch (error) {
+      notifyResourceFailure(error);
+    }
+  };
+  return (
+    <span className="resource-chip">
+      <button
+        type="button"
+        className="markdown-chip"
+        data-testid="citation-file-chip"
+        data-path={locator.path}
+        title={`${displayName}${openInWindowHint()}`}
+        onClick={open}
+      >
+        <FileText aria-hidden />
+        <span className="markdown-chip-label">{displayName}</span>
+      </button>
+      <QuoteButton details={details} />
+      <RevealButton details={details} testId="resource-reveal-in-finder" />
+    </span>
+  );
+}
+
+interface StoredResourceProps {
+  details: ResourceDetails;
+  intent: 'inline' | 'link';
+  compact: boolean;
+}
+
+function StoredResource({ details, intent, compact }: StoredResourceProps) {
+  const formatMessage = useMessages();
+  const [loaded, watch] = useResource(details);
+  const { locator, displayName, rawCaption } = details;
+  const marks = { 'data-scheme': locator.scheme, 'data-path': locator.path };
+  if (loaded.status === 'ready') {
+    return (
+      <LoadedResourceView details={details} resource={loaded.resource} intent={intent} compact={compact} />
+    );
+  }
+  if (loaded.status === 'loading') {
+    return (
+      <span
+        ref={watch}
+        className="resource-notice"
+        data-testid="resource-loading"
+        role="status"
+        data-intent={intent}
+        {...marks}
+      >
+        <i>{locator.scheme}</i> {rawCaption}
+        <span className="sr-only">{formatMessage('chat.resourceLoading')}</span>
+      </span>
+    );
+  }
+  const { message, errorCode, isForbidden } = loaded;
+  return isForbidden ? (
+    <span
+      className="resource-notice"
+      data-testid="resource-unavailable"
+      role="status"
+      data-reason={message}
+      data-error-code={errorCode}
+      title={formatMessage('chat.resourceUnavailable')}
+      {...marks}
+    >
+      {displayName}
+    </span>
+  ) : (
+    <span
+      className="resource-notice"
+      data-testid="resource-error"
+      role="status"
+      data-reason={message}
+      {...marks}
+    >
+      {unavailableText(message)}
+    </span>
+  );
+}
+
+function WebResource({ address, title, spaceId }: { address: string; title: string; spaceId?: string }) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    const space = spaceId ? { spaceId } : {};
+    if (openInPreviewHost({ uri: address, title, ...space }, space)) return;
+    openInAppBrowserTab(address).catch(toastError);
+  };
+  return (
+    <a href={address} target="_blank" rel="noopener noreferrer" title={title} onClick={open}>
+      {title}
+    </a>
+  );
+}
+
+/** Shows what an address in a message names: a picture, a player, a file, a link, or why there is nothing. */
+export function ResourceBlock({
+  href = '',
+  caption,
+  alt,
+  intent = 'inline',
+  compact = false,
+  mimeType,
+  ...own
+}: ResourceBlockProps) {
+  useMessages(); // Some texts follow the language without being in its catalog.
+  const around = useProjectResourceScope();
+  const scope: ProjectResourceScope = { ...around };
+  for (const name of ['projectId', 'sessionId', 'turnId', 'spaceId'] as const)
+    scope[name] = own[name] || scope[name];
+
+  const details = describeResource({ href, caption, alt, mimeType }, scope);
+  if (details) {
+    return details.locator.kind === 'project' && intent === 'link' ? (
+      <FileChip details={details} />
+    ) : (
+      <StoredResource details={details} intent={intent} compact={compact} />
+    );
+  }
+
+  const locator = parseResourceLocator(href);
+  if (locator.kind === 'http') {
+    return (
+      <WebResource address={locator.href} title={caption || alt || locator.href} spaceId={scope.spaceId} />
+    );
+  }
+  if (locator.kind === 'unsupported') {
+    return (
+      <span className="resource-notice" data-testid="resource-unsupported" data-scheme={locator.scheme}>
+        {inLocale({ zh: `[系统协议: ${locator.scheme}]`, en: `[System address: ${locator.scheme}]` })}
+      </span>
+    );
+  }
+  const reason = locator.kind === 'rejected' ? locator.reason : '';
+  if (reason === 'absolute-file') return <AbsoluteFile href={href} />;
+  return (
+    <span className="resource-notice" data-testid="resource-error" role="status" data-reason={reason}>
+      {unavailableText(reason)}
+    </span>
+  );
+}

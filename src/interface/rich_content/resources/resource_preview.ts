@@ -1,0 +1,108 @@
+import type { RendererTarget } from '../../../shared/api/window_records';
+import { openPluginRendererWindow } from '../../data/desktop_api';
+import { formatErrorMessage, notify } from '../../design/notify';
+import type { CachedResource } from '../../stores/resource_blob_cache';
+import { formatMessage } from '../../texts/message_formatter';
+import type { MessageKey } from '../../texts/message_keys';
+import { openInPreviewHost } from '../entities/preview_host';
+import { compact } from '../entities/preview_target';
+import { languageFromPath } from '../media_types';
+import { describeFailure, readBlob } from './acquire_resource';
+import { mediaKindOf, type ResourceDetails } from './resource_details';
+
+const MAX_PDF_BYTES = 10 * 1024 * 1024;
+const MAX_TEXT_BYTES = 512 * 1024;
+/** A zero byte in here tells that a file is no text. */
+const PROBED_BYTES = 1024;
+
+const OFFICE_FILE = /\.(?:docx?|xlsx?|pptx?)$/;
+const OFFICE_TYPE = /officedocument|msword|ms-excel|ms-powerpoint/;
+
+/** What renderers show by themselves, each with its type where the resource has none. */
+const SHOWN_BY_RENDERERS: readonly { path: RegExp; type: RegExp; fallback: string }[] = [
+  { path: /\.x?html?$/, type: /^text\/html/, fallback: 'text/html' },
+  { path: /\.(?:mp3|wav|m4a|ogg|oga|flac|aac|opus)$/, type: /^audio\//, fallback: 'audio/mpeg' },
+  { path: /\.(?:mp4|webm|mov|m4v)$/, type: /^video\//, fallback: 'video/mp4' },
+  { path: /\.(?:png|jpe?g|webp|gif|svg)$/, type: /^image\//, fallback: 'image/png' },
+];
+
+export type PreviewContent =
+  | { mime: string; content?: string }
+  /** Why it isn't shown. */
+  | { title: MessageKey; reason: MessageKey };
+
+export interface PreviewedFile {
+  path: string;
+  mime: string;
+  blob: Blob;
+}
+
+export async function readPreview({
+  path: writtenPath,
+  mime: type,
+  blob,
+}: PreviewedFile): Promise<PreviewContent> {
+  const path = writtenPath.toLowerCase();
+  const mime = type.toLowerCase();
+  if (path.endsWith('.pdf') || mime === 'application/pdf') {
+    if (blob.size <= MAX_PDF_BYTES) return { mime: 'application/pdf' };
+    return { title: 'chat.filePreviewTooLarge', reason: 'chat.filePreviewPdfTooLargeDesc' };
+  }
+  const known = SHOWN_BY_RENDERERS.find((kind) => kind.path.test(path) || kind.type.test(mime));
+  if (known) return { mime: type || known.fallback };
+  if (blob.size > MAX_TEXT_BYTES) {
+    return { title: 'chat.filePreviewTooLarge', reason: 'chat.filePreviewTooLargeDesc' };
+  }
+
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  if (bytes.subarray(0, PROBED_BYTES).includes(0)) {
+    return OFFICE_FILE.test(path) || OFFICE_TYPE.test(mime)
+      ? { title: 'chat.filePreviewOfficeFallback', reason: 'chat.filePreviewOfficeFallbackDesc' }
+      : { title: 'chat.filePreviewBinary', reason: 'chat.filePreviewBinaryDesc' };
+  }
+  const textType = languageFromPath(writtenPath) === 'markdown' ? 'text/markdown' : 'text/plain';
+  return { mime: type || textType, content: new TextDecoder().decode(bytes) };
+}
+
+function toTarget(details: ResourceDetails): RendererTarget {
+  const { locator, href, displayName, owner } = details;
+  const { projectId, sessionId, spaceId } = owner;
+  return {
+    ...(locator.kind === 'project' ? { path: locator.path } : { uri: href }),
+    title: displayName,
+    ...compact({ projectId, sessionId, spaceId }),
+  };
+}
+
+export function notifyResourceFailure(error: unknown): void {
+  const { isForbidden } = describeFailure(error);
+  notify.error(isForbidden ? formatMessage('chat.resourceUnavailable') : formatErrorMessage(error));
+}
+
+/** Shows a loaded resource in the side panel, or in a window of its own. */
+export async function openResourcePreview(
+  details: ResourceDetails,
+  resource: CachedResource,
+  placement: 'drawer-tab' | 'window',
+): Promise<void> {
+  try {
+    const isAudio = mediaKindOf(details, resource) === 'audio';
+    const { locator, displayName, owner } = details;
+    const preview = await readPreview({
+      path: locator.kind === 'attachment' ? displayName : locator.path,
+      mime: resource.mime || (isAudio ? 'audio/mpeg' : ''),
+      blob: await readBlob(resource),
+    });
+    if ('reason' in preview) {
+      notify.warning(formatMessage(preview.title), formatMessage(preview.reason));
+      return;
+    }
+    const target = { ...toTarget(details), ...preview };
+    const options = { ...(placement === 'window' && { placement }), ...compact({ spaceId: owner.spaceId }) };
+    if (openInPreviewHost(target, options)) return;
+    if (await openPluginRendererWindow({ title: displayName, target })) return;
+    notify.error(formatMessage('chat.filePreviewOpenFailed'));
+  } catch (error) {
+    notifyResourceFailure(error);
+  }
+}

@@ -1,0 +1,67 @@
+import { type RefCallback, useCallback, useEffect, useState } from 'react';
+import { type CachedResource, releaseResource } from '../../stores/resource_blob_cache';
+import { acquireResource, describeFailure, peekResource } from './acquire_resource';
+import type { ResourceDetails } from './resource_details';
+
+/** How far outside the visible part a resource starts to load. */
+const MARGIN = '480px 0px';
+
+export type LoadedResource =
+  | { status: 'loading' }
+  | ({ status: 'error' } & ReturnType<typeof describeFailure>)
+  | { status: 'ready'; resource: CachedResource };
+
+const LOADING: LoadedResource = { status: 'loading' };
+
+/** Answers true once the element has come near the visible part; another key starts anew. */
+function useNearView(key: string): [isNear: boolean, watch: RefCallback<Element>] {
+  const [nearKey, setNearKey] = useState('');
+  const watch = useCallback(
+    (element: Element | null) => {
+      if (!element) return;
+      const options = { rootMargin: MARGIN, scrollMargin: MARGIN };
+      const observer = new IntersectionObserver((entries) => {
+        if (entries.some(({ isIntersecting }) => isIntersecting)) setNearKey(key);
+      }, options);
+      observer.observe(element);
+      return () => observer.disconnect();
+    },
+    [key],
+  );
+  return [nearKey === key, watch];
+}
+
+/** Loads a resource when the element that waits for it comes near, and gives it back when that goes. */
+export function useResource(details: ResourceDetails): [LoadedResource, RefCallback<Element>] {
+  const { locator, paths, owner, mimeType } = details;
+  const key = JSON.stringify([locator, paths, owner, mimeType]);
+  const [isNear, watch] = useNearView(key);
+  const [loaded, setLoaded] = useState<{ key: string; value: LoadedResource }>({ key: '', value: LOADING });
+  const peeked = loaded.key === key ? null : peekResource(details);
+  const isWanted = isNear || peeked !== null || loaded.key === key;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that matters of the details.
+  useEffect(() => {
+    if (!isWanted) return;
+    let held: CachedResource | null = null;
+    let isGone = false;
+    acquireResource(details).then(
+      (resource) => {
+        if (isGone) {
+          releaseResource(resource);
+          return;
+        }
+        held = resource;
+        setLoaded({ key, value: { status: 'ready', resource } });
+      },
+      (error) => isGone || setLoaded({ key, value: { status: 'error', ...describeFailure(error) } }),
+    );
+    return () => {
+      isGone = true;
+      releaseResource(held);
+    };
+  }, [key, isWanted]);
+
+  if (loaded.key === key) return [loaded.value, watch];
+  return [peeked ? { status: 'ready', resource: peeked } : LOADING, watch];
+}
