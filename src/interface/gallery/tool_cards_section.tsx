@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { ToolUiPart } from '../conversation/tools/tool_ui_part';
 import { ToolCallCard } from '../tool_cards/card/tool_call_card';
+import { ToolGroup } from '../tool_cards/groups/tool_group';
 
 let count = 0;
 function makeCall(fields: Pick<ToolUiPart, 'type'> & Partial<ToolUiPart>): ToolUiPart {
@@ -83,6 +84,10 @@ const closed: readonly ToolUiPart[] = [
 ];
 
 const ofMember = makeCall({ type: 'grep', input: { pattern: 'TODO' }, output: '3 matches', durationMs: 90 });
+const finishedRun = ['README.md', 'package.json', 'src/cart/total.ts'].map((path) =>
+  makeCall({ type: 'file.read', input: { path }, output: 'ok', durationMs: 20 }),
+);
+const runningSearch = makeCall({ type: 'glob', state: 'input-streaming', input: { pattern: '**/*.ts' } });
 const shell = { type: 'shell.run', input: { command: 'npm test -- --run cart' } };
 
 const open: readonly ToolUiPart[] = [
@@ -148,6 +153,10 @@ export function ToolCardsSection() {
             <ToolCallCard key={part.id} toolPart={part} />
           ))}
           <ToolCallCard toolPart={ofMember} memberPrefix="Ana" />
+        </Column>
+        <Column>
+          <ToolGroup toolParts={finishedRun} />
+          <ToolGroup toolParts={[...finishedRun, ofMember, runningSearch]} defaultOpen />
         </Column>
         <Column>
           {open.map((part) => (
