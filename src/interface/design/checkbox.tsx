@@ -23,25 +23,37 @@ export function Checkbox({
   testid,
   'data-testid': testId = testid,
 }: CheckboxProps) {
+  const look = mergeClasses(
+    `grid size-icon-sm shrink-0 place-content-center rounded-xs border border-input bg-background outline-none
+     transition-colors hover:border-accent-border focus-visible:border-ring focus-visible:ring-2
+     focus-visible:ring-ring disabled:opacity-half data-[state=checked]:border-primary
+     data-[state=checked]:bg-primary data-[state=checked]:text-primary-foreground`,
+    className,
+  );
+  const mark = <CheckIcon className="size-icon-2xs" strokeWidth={3} />;
+  // A plain mark, so that it can stand in a button.
+  if (inert) {
+    return (
+      <span
+        aria-hidden
+        data-state={checked ? 'checked' : 'unchecked'}
+        data-testid={testId || undefined}
+        className={mergeClasses(look, disabled && 'opacity-half')}
+      >
+        {checked && mark}
+      </span>
+    );
+  }
   return (
     <Kit.Root
       checked={checked}
       onCheckedChange={(next) => onCheckedChange?.(next === true)}
       disabled={disabled}
-      inert={inert}
       aria-label={label}
       data-testid={testId || undefined}
-      className={mergeClasses(
-        `grid size-icon-sm shrink-0 place-content-center rounded-xs border border-input bg-background outline-none
-         transition-colors hover:border-accent-border focus-visible:border-ring focus-visible:ring-2
-         focus-visible:ring-ring disabled:opacity-half data-[state=checked]:border-primary
-         data-[state=checked]:bg-primary data-[state=checked]:text-primary-foreground`,
-        className,
-      )}
+      className={look}
     >
-      <Kit.Indicator>
-        <CheckIcon className="size-icon-2xs" strokeWidth={3} />
-      </Kit.Indicator>
+      <Kit.Indicator>{mark}</Kit.Indicator>
     </Kit.Root>
   );
 }

@@ -37,6 +37,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { Textarea } from '../design/textarea';
 import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
 import { PanelResizer } from '../shell/panels/panel_resizer';
+import { ComposerSection } from './composer_section';
 import './gallery.css';
 import { MessageText } from './message_text';
 import { ToolCardsSection } from './tool_cards_section';
@@ -408,6 +409,7 @@ export function Gallery() {
       <MessageText />
       <Layers />
       <ToolCardsSection />
+      <ComposerSection />
       <Section title="Colours">
         <Row>
           {roles.map((role) => (

@@ -1,0 +1,105 @@
+import type { ModelGroup } from '../../shared/api/category_settings';
+import type { ContextStats, ModelIdentity } from '../../shared/api/model_records';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import type { ModelChoiceCommand } from '../stores/model_choice_store';
+import type { DraftKeeper } from './draft/draft_editor';
+import type { DraftAttachment, DraftPart } from './draft/draft_parts';
+import type { QueueResumeContext, QueueScope } from './queue/queue_tray';
+
+export interface MemberInstance {
+  instanceId: string;
+  ordinal: number;
+}
+
+/** An agent of a team conversation. */
+export interface ComposerMember {
+  memberId: string;
+  memberName: string;
+  isLeader: boolean;
+  instances: readonly MemberInstance[];
+  /** `running`, `approval_pending`, `completed`, `failed`, `canceled` or another word. */
+  status: string;
+  statusLabel: string;
+}
+
+/** What an upload brings into the draft: at once, later, or nothing. */
+export type AddedParts = readonly DraftPart[] | null | undefined | void;
+type AddedPartsOrLater = AddedParts | Promise<AddedParts>;
+
+export interface ChatComposerProps extends DraftKeeper {
+  /** The draft's plain text. */
+  value?: string;
+  draftParts?: readonly DraftPart[];
+  /** Attachments that the screen keeps apart from the parts. */
+  draftAttachments?: readonly DraftAttachment[];
+  /** Also the accessible name of the composer. */
+  placeholder?: string;
+  canType?: boolean;
+  /** The screen has something to send. */
+  canSend?: boolean;
+  canQueue?: boolean;
+  /** A turn of this conversation is running. */
+  isStreaming?: boolean;
+  /** Submitting into a running turn is fine, even when it can be neither steered nor queued behind. */
+  allowInFlightSubmit?: boolean;
+  isConnected?: boolean;
+  textareaTestId?: string;
+  sendTestId?: string;
+  stopTestId?: string;
+  mode?: 'solo' | 'team';
+  showModeToggle?: boolean;
+  showModelIcon?: boolean;
+  modelChoice?: ModelChoiceCommand;
+  /** None as long as they are not loaded. */
+  primaries?: readonly ModelGroup[] | null;
+  defaultPrimary?: Partial<ModelIdentity> | null;
+  primariesError?: string | null;
+  providerDisplayNames?: Readonly<Record<string, string>>;
+  availableProviders?: readonly ProviderRecord[];
+  /** The model that answers when nothing is chosen. */
+  effectiveProvider?: string | null;
+  effectiveModelId?: string | null;
+  attachDisabled?: boolean;
+  /** Files to mention, in place of a search in the project. */
+  projectFiles?: readonly string[];
+  projectId?: string;
+  sessionId?: string | null;
+  contextStats?: ContextStats | null;
+  /** Raise it to have the context usage read again. */
+  contextRevision?: number;
+  yoloModeEnabled?: boolean;
+  statusText?: string;
+  todoPanelOpen?: boolean;
+  projectGoalOpen?: boolean;
+  members?: readonly ComposerMember[];
+  activeMemberId?: string;
+  activeInstanceId?: string;
+  /** Without it the queue shows when `onQueue` is given. */
+  queueEnabled?: boolean;
+  queueScope?: QueueScope;
+  queueResumeContext?: QueueResumeContext;
+  className?: string;
+
+  onSubmit(): void;
+  onSteer?(): void;
+  onQueue?(): void;
+  onStop?(): void;
+  /** The index is that of the part before which the files will stand. */
+  onAttachFiles?(partIndex: number): AddedPartsOrLater;
+  onPasteImages?(files: File[], partIndex: number): AddedPartsOrLater;
+  onFilesDrop?(files: File[], partIndex: number): AddedPartsOrLater;
+  /** The screen keeps the reference; the mention leaves the text. */
+  onAddFileReference?(path: string): void;
+  onSelectModel?(choice: ModelChoiceCommand): void;
+  onModeChange?(mode: 'solo' | 'team'): void;
+  onYoloChange?(isEnabled: boolean): void;
+  /** Does the clearing in place of the composer. */
+  onClearContext?(): unknown;
+  onContextCleared?(): void;
+  onOpenModelSettings?(): void;
+  onToggleTodo?(): void;
+  onToggleProjectGoal?(): void;
+  onSelectMember?(memberId: string): void;
+  onSelectInstance?(memberId: string, instance: MemberInstance): void;
+  onQueueCountChange?(count: number): void;
+}

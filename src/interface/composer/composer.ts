@@ -1,0 +1,202 @@
+import { atom } from 'nanostores';
+import { getSpaceCapabilities, listProjectFiles } from '../data/desktop_api';
+import { getCachedCapabilities } from '../stores/space_catalog_cache';
+import { workspaceStore } from '../stores/workspace_store';
+import type { AddedParts, ChatComposerProps } from './chat_composer_props';
+import { getComposerTexts } from './composer_texts';
+import { createContextActions } from './context/context_actions';
+import { createContextPreview } from './context/context_preview';
+import { createDraftEditor, type InsertionPoint } from './draft/draft_editor';
+import { composerDraftText, effectiveComposerDraft } from './draft/draft_parts';
+import { createComposerMenus } from './menus/composer_menus';
+import { listCommands, type SlashCommand } from './menus/slash_commands';
+import { appendWord, textBeforeCommand } from './menus/triggers';
+import { findModelProblem } from './sending/model_availability';
+import { findSendAction, type InFlightMode, type SendConditions } from './sending/send_rule';
+import { createVoiceInput } from './voice/voice_input';
+import { startVoiceRecording } from './voice/voice_recorder';
+
+const DEFAULT_PROJECT_ID = 'default_project';
+const DEFAULT_SPACE_ID = 'space_default';
+
+export interface PressedKey {
+  key: string;
+  shiftKey: boolean;
+  altKey: boolean;
+}
+
+const currentSpaceId = () => workspaceStore.getState().activeSpaceId || DEFAULT_SPACE_ID;
+
+export const modelChoiceOf = ({ modelChoice }: ChatComposerProps) =>
+  modelChoice ?? { kind: 'inherit' as const };
+
+export function sendConditionsOf(host: ChatComposerProps, inFlightMode: InFlightMode): SendConditions {
+  const { canSend = true, canQueue = false, isConnected = true } = host;
+  return {
+    isStreaming: host.isStreaming ?? false,
+    canSend,
+    canQueue,
+    isConnected,
+    allowInFlightSubmit: host.allowInFlightSubmit ?? false,
+    hasSteer: !!host.onSteer,
+    hasQueue: !!host.onQueue,
+    hasStop: !!host.onStop,
+    isModelMissing: modelProblemOf(host) !== null,
+    inFlightMode,
+  };
+}
+
+export const modelProblemOf = (host: ChatComposerProps) =>
+  findModelProblem({
+    modelChoice: modelChoiceOf(host),
+    primaries: host.primaries ?? null,
+    defaultPrimary: host.defaultPrimary ?? null,
+    availableProviders: host.availableProviders ?? [],
+    isConnected: host.isConnected ?? true,
+  });
+
+/**
+ * One composer, for as long as it is on the page. It sends nothing itself: it asks its screen to submit, steer, queue
+ * or stop.
+ */
+export function createComposer(firstHost: ChatComposerProps) {
+  let host = firstHost;
+  const inFlightMode = atom<InFlightMode>('steer');
+
+  const getText = () => composerDraftText(draft.draft.get());
+  const draft = createDraftEditor(
+    () => host,
+    () => menus.followText(getText(), true),
+  );
+
+  const preview = createContextPreview(() => ({
+    text: getText(),
+    projectId: host.projectId ?? null,
+    sessionId: host.sessionId ?? null,
+    mode: host.mode ?? 'solo',
+    modelChoice: modelChoiceOf(host),
+    contextStats: host.contextStats ?? null,
+  }));
+  const context = createContextActions(
+    () => host,
+    () => preview.refresh(),
+  );
+
+  const menus = createComposerMenus({
+    getText,
+    setText: (text) => draft.setText(text, true),
+    getCommands: () =>
+      listCommands(
+        {
+          hasSession: !!host.sessionId,
+          canSetYolo: !!host.onYoloChange,
+          isYoloOn: host.yoloModeEnabled ?? false,
+          canQueue: !!host.onQueue,
+        },
+        getComposerTexts(),
+      ),
+    runCommand,
+    getProjectFiles: () => host.projectFiles ?? [],
+    searchFiles: (query) => listProjectFiles({ projectId: host.projectId || DEFAULT_PROJECT_ID, query }),
+    addFileReference(path) {
+      host.onAddFileReference?.(path);
+      return !!host.onAddFileReference;
+    },
+    getKnownSkills: () => getCachedCapabilities(currentSpaceId())?.skills,
+    loadSkills: async () =>
+      (await getSpaceCapabilities({ spaceId: currentSpaceId() })).snapshot?.skills ?? [],
+  });
+
+  const voice = createVoiceInput(startVoiceRecording, (text) => {
+    draft.setText(appendWord(getText().trimEnd(), text), false);
+  });
+
+  function runCommand({ id }: SlashCommand): void {
+    const before = textBeforeCommand(getText());
+    if (id === 'file' || id === 'skill') {
+      draft.setText(appendWord(before, id === 'file' ? '@' : '#'), true);
+      return;
+    }
+    draft.setText(before.trimEnd(), true);
+    if (id === 'clear') context.clear();
+    else if (id === 'compact') context.change({ isCompactOpen: true });
+    else if (id === 'yolo') host.onYoloChange?.(!host.yoloModeEnabled);
+    else inFlightMode.set(id);
+  }
+
+  function submit(): void {
+    const action = findSendAction(sendConditionsOf(host, inFlightMode.get()));
+    if (action === 'queue') host.onQueue?.();
+    else if (action === 'steer') host.onSteer?.();
+    else if (action === 'submit') host.onSubmit();
+  }
+
+  /** Puts in what the screen makes of files, at the place that the caret has now. */
+  function addFiles(upload: (point: InsertionPoint) => AddedParts | Promise<AddedParts>): void {
+    const point = draft.insertionPoint();
+    const added = upload(point);
+    if (added instanceof Promise) added.then(point.insert, () => point.insert(null));
+    else point.insert(added);
+  }
+
+  return {
+    draft,
+    inFlightMode,
+    menus,
+    preview,
+    context,
+    voice,
+    submit,
+
+    /** What the screen says now; its callbacks are always the latest ones. */
+    host: () => host,
+    setHost(next: ChatComposerProps): void {
+      host = next;
+    },
+
+    /** Takes over the draft as the screen keeps it. */
+    adoptDraft(): void {
+      const { draftParts = [], value = '', draftAttachments = [], projectId, sessionId } = host;
+      draft.adopt(effectiveComposerDraft(draftParts, value, draftAttachments), { projectId, sessionId });
+    },
+
+    connect(): () => void {
+      const stopFollowing = draft.draft.subscribe(() => {
+        menus.followText(getText(), false);
+        preview.schedule();
+      });
+      const disconnectVoice = voice.connect();
+      return () => {
+        stopFollowing();
+        disconnectVoice();
+        menus.stop();
+        preview.stop();
+      };
+    },
+
+    /** Answers whether the key is used up. The fields have taken those that edit attachments. */
+    pressKey({ key, shiftKey, altKey }: PressedKey): boolean {
+      const answer = menus.pressKey(key);
+      if (answer !== 'passed') return answer === 'taken';
+      if (key === 'Escape' && host.isStreaming && host.onStop) {
+        host.onStop();
+        return true;
+      }
+      if (key !== 'Enter' || shiftKey) return false;
+      if (!altKey) submit();
+      else if (host.canQueue) host.onQueue?.();
+      return true;
+    },
+
+    attachFiles(): void {
+      if (host.projectFiles?.length) {
+        menus.openCommands();
+        draft.focus();
+      } else addFiles(({ partIndex }) => host.onAttachFiles?.(partIndex));
+    },
+    pasteFiles: (files: File[]) => addFiles(({ partIndex }) => host.onPasteImages?.(files, partIndex)),
+    dropFiles: (files: File[]) => addFiles(({ partIndex }) => host.onFilesDrop?.(files, partIndex)),
+  };
+}
+
+export type Composer = ReturnType<typeof createComposer>;

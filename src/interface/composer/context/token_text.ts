@@ -1,0 +1,6 @@
+import { appLocale } from '../../stores/locale_store';
+
+/** A count of tokens as the user's language writes it. */
+export function formatTokens(count: number | null | undefined): string {
+  return Number.isFinite(count) ? Number(count).toLocaleString(appLocale.get()) : '—';
+}

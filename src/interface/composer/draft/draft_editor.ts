@@ -1,0 +1,242 @@
+import { atom } from 'nanostores';
+import { createDraftHistory, type EditKind } from './draft_history';
+import {
+  applyPlainTextEdit,
+  composerDraftText,
+  type Draft,
+  type DraftCursor,
+  type DraftPart,
+  insertDraftPartsAt,
+  isAttachmentDraftPart,
+  normalizeComposerDraftParts,
+  removeDraftPartAt,
+  textParts,
+} from './draft_parts';
+import {
+  applyChange,
+  changeBetween,
+  cursorAtPlace,
+  draftLength,
+  movePlace,
+  replaceDraftRange,
+} from './draft_places';
+
+/** The screen that keeps the draft. */
+export interface DraftKeeper {
+  onDraftPartsChange?(parts: DraftPart[]): void;
+  onValueChange?(text: string): void;
+  onRemoveDraftAttachment?(attachmentId: string): void;
+}
+
+export interface ConversationKey {
+  projectId?: string | null;
+  /** None until the first message, or the first attachment, makes one. */
+  sessionId?: string | null;
+}
+
+/** The text field that the page shows. */
+export interface DraftField {
+  /** Where the caret is, or was when the field had the focus. */
+  caret(): number;
+  focus(): void;
+}
+
+export interface WantedCaret {
+  place: number;
+  /** Unless the user writes somewhere else by now. */
+  takesFocus: boolean;
+}
+
+/** Where something goes once it is there. The point keeps its place while the draft changes. */
+export interface InsertionPoint extends DraftCursor {
+  insert(parts: unknown): void;
+}
+
+interface Mark {
+  place: number;
+  conversation: ConversationKey;
+}
+
+const attachmentIdsOf = (parts: Draft) =>
+  new Set(parts.filter(isAttachmentDraftPart).map(({ attachmentId }) => attachmentId));
+
+/** A conversation without a session stays the same one when it gets its first. */
+function isSameConversation(before: ConversationKey, now: ConversationKey): boolean {
+  const isSame = (left?: string | null, right?: string | null) => (left || '') === (right || '');
+  return (
+    isSame(before.projectId, now.projectId) && (!before.sessionId || isSame(before.sessionId, now.sessionId))
+  );
+}
+
+/**
+ * The draft while it is edited. The page's field reports what the user did to the draft that it shows; everything
+ * else, such as an upload that ends or a quote, changes the draft here, and the field follows. While an input
+ * method composes, the field stays untouched and follows afterwards.
+ */
+export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => void) {
+  const draft = atom<Draft>([]);
+  /** Whether the page shows the field that can hold attachments. */
+  const isRich = atom(false);
+  const history = createDraftHistory();
+  const marks = new Set<Mark>();
+  let waiting: { mark: Mark; parts: DraftPart[] }[] = [];
+  let conversation: ConversationKey = {};
+  let field: DraftField | null = null;
+  let wantedCaret: WantedCaret | null = null;
+  let composedFrom: Draft | null = null;
+
+  const updateKind = (parts: Draft) => {
+    if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart));
+  };
+
+  function show(parts: Draft, caret?: WantedCaret): void {
+    const change = changeBetween(draft.get(), parts);
+    if (change) {
+      for (const mark of marks) {
+        if (isSameConversation(mark.conversation, conversation)) {
+          mark.place = movePlace(mark.place, change, true);
+        }
+      }
+      if (wantedCaret) wantedCaret.place = movePlace(wantedCaret.place, change);
+    }
+    if (caret) wantedCaret = caret;
+    updateKind(parts); // First, so that a field that cannot show the draft leaves it alone.
+    draft.set(parts);
+  }
+
+  function commit(parts: DraftPart[], kind: EditKind | 'history', caret?: WantedCaret): void {
+    const before = draft.get();
+    if (kind !== 'history' && !composedFrom) history.record(before, parts, kind);
+    show(parts, caret);
+
+    const keeper = getKeeper();
+    keeper.onDraftPartsChange?.(parts);
+    keeper.onValueChange?.(composerDraftText(parts));
+    const kept = attachmentIdsOf(parts);
+    for (const id of attachmentIdsOf(before)) if (!kept.has(id)) keeper.onRemoveDraftAttachment?.(id);
+  }
+
+  function insertAt(mark: Mark, parts: DraftPart[]): void {
+    if (parts.length === 0) return;
+    if (!isSameConversation(mark.conversation, conversation)) {
+      waiting.push({ mark, parts });
+      return;
+    }
+    const before = draft.get();
+    const place = Math.min(mark.place, draftLength(before));
+    const caret = movePlace(field?.caret() ?? place, { start: place, removed: [], added: parts });
+    commit(insertDraftPartsAt(before, cursorAtPlace(before, place), parts), 'other', {
+      place: caret,
+      takesFocus: true,
+    });
+  }
+
+  function travel(change: ReturnType<typeof history.undo>): void {
+    if (!change) return;
+    const place = change.start + draftLength(change.added);
+    commit(applyChange(draft.get(), change), 'history', { place, takesFocus: true });
+  }
+
+  return {
+    draft,
+    isRich,
+
+    /** Takes over what the screen keeps now. */
+    adopt(parts: DraftPart[], nowShown: ConversationKey): void {
+      const before = draft.get();
+      const isOther = !isSameConversation(conversation, nowShown);
+      conversation = nowShown;
+      if (changeBetween(before, parts)) {
+        // What was sent, or belongs to another conversation, doesn't come back.
+        if (isOther || parts.length === 0) history.clear();
+        else history.record(before, parts, 'other');
+        show(parts);
+      }
+      const due = waiting.filter(({ mark }) => isSameConversation(mark.conversation, conversation));
+      waiting = waiting.filter((insertion) => !due.includes(insertion));
+      for (const { mark, parts: late } of due) insertAt(mark, late);
+    },
+
+    /** What the user made of the draft that the field showed. */
+    input(shown: Draft, now: DraftPart[], kind: EditKind): void {
+      const typed = changeBetween(shown, now);
+      if (!typed) return;
+      const current = draft.get();
+      const missed = changeBetween(shown, current);
+      const start = missed ? movePlace(typed.start, missed, true) : typed.start;
+      commit(missed ? applyChange(current, { ...typed, start }) : now, kind);
+      onTyped();
+    },
+
+    /** Puts a text in the place of a range, attachments in it included. */
+    replaceRange(start: number, end: number, text: string, kind: EditKind): void {
+      const parts = replaceDraftRange(draft.get(), start, end, textParts(text));
+      commit(parts, kind, { place: start + text.length, takesFocus: true });
+      onTyped();
+    },
+
+    /** Attachments keep their places. The caret goes to the end. */
+    setText(text: string, takesFocus: boolean): void {
+      const parts = applyPlainTextEdit(draft.get(), text);
+      commit(parts, 'other', { place: draftLength(parts), takesFocus });
+    },
+
+    removeAttachment(part: DraftPart): void {
+      const before = draft.get();
+      const index = before.indexOf(part);
+      if (index < 0) return;
+      const place = draftLength(before.slice(0, index));
+      commit(removeDraftPartAt(before, index), 'other', { place, takesFocus: true });
+    },
+
+    /** The point at the caret. */
+    insertionPoint(): InsertionPoint {
+      const parts = draft.get();
+      const mark = { place: field?.caret() ?? draftLength(parts), conversation };
+      marks.add(mark);
+      return {
+        ...cursorAtPlace(parts, mark.place),
+        insert(value) {
+          if (marks.delete(mark)) insertAt(mark, normalizeComposerDraftParts(value));
+        },
+      };
+    },
+
+    undo: () => travel(history.undo()),
+    redo: () => travel(history.redo()),
+
+    startComposition(): void {
+      composedFrom ??= draft.get();
+    },
+
+    endComposition(): void {
+      if (!composedFrom) return;
+      history.record(composedFrom, draft.get(), 'typing');
+      composedFrom = null;
+      updateKind(draft.get());
+    },
+
+    attachField(shownField: DraftField): () => void {
+      field = shownField;
+      return () => {
+        if (field === shownField) field = null;
+      };
+    },
+
+    /** Where the field that is just drawn shall put the caret. */
+    takeWantedCaret(): WantedCaret | null {
+      const caret = wantedCaret;
+      wantedCaret = null;
+      return caret;
+    },
+
+    /** For a field that had the focus and makes way for the other kind. */
+    passCaretOn(place: number): void {
+      wantedCaret ??= { place, takesFocus: true };
+    },
+
+    focus: () => field?.focus(),
+  };
+}
+
+export type DraftEditor = ReturnType<typeof createDraftEditor>;

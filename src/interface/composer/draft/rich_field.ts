@@ -1,0 +1,219 @@
+import type { DraftEditor } from './draft_editor';
+import { composerDraftText, type Draft, isAttachmentDraftPart } from './draft_parts';
+import { changeBetween, draftLength, movePlace, sliceDraft } from './draft_places';
+import { createRichDraftView, type RichDraftView, withoutFiller } from './rich_draft_view';
+import {
+  editKindOf,
+  type FieldKeeper,
+  isComposingKey,
+  mayTakeFocus,
+  pasteFilesOf,
+  undoByInput,
+  undoByKey,
+} from './text_fields';
+
+export interface RichField {
+  view: RichDraftView;
+  disconnect(): void;
+}
+
+/** Edits that the browser does well by itself, as long as they stay inside one text. */
+const BROWSER_EDITS: ReadonlySet<string> = new Set([
+  'insertText',
+  'deleteContentBackward',
+  'deleteContentForward',
+  'deleteWordBackward',
+  'deleteWordForward',
+]);
+
+function insertedText({ inputType, data, dataTransfer }: InputEvent): string {
+  if (inputType === 'insertLineBreak' || inputType === 'insertParagraph') return '\n';
+  return withoutFiller(data ?? dataTransfer?.getData('text/plain') ?? '').replaceAll('\r\n', '\n');
+}
+
+/** Keeps an editable element, which can hold attachments, and the draft in step. */
+export function connectRichField(
+  element: HTMLElement,
+  root: HTMLElement,
+  editor: DraftEditor,
+  keeper: FieldKeeper,
+): RichField {
+  const view = createRichDraftView(root);
+  let shown: Draft = [];
+  let isComposing = false;
+  /** Where the caret was when the field lost the focus. */
+  let lastCaret = 0;
+  const listening = new AbortController();
+
+  function selection(): { start: number; end: number } {
+    const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
+    if (!anchorNode || !focusNode || !element.contains(anchorNode) || !element.contains(focusNode)) {
+      return { start: lastCaret, end: lastCaret };
+    }
+    const anchor = view.placeOf(anchorNode, anchorOffset);
+    const focus = view.placeOf(focusNode, focusOffset);
+    return { start: Math.min(anchor, focus), end: Math.max(anchor, focus) };
+  }
+
+  function caret(): number {
+    const missed = changeBetween(shown, editor.draft.get());
+    const { end } = selection();
+    return missed ? movePlace(end, missed) : end;
+  }
+
+  /** The browser shows the caret only when the user moves it. */
+  function revealCaret(): void {
+    const range = document.getSelection()?.getRangeAt(0);
+    const line = range?.getClientRects()[0] ?? range?.startContainer.parentElement?.getBoundingClientRect();
+    if (!line) return;
+    const box = element.getBoundingClientRect();
+    if (line.bottom > box.bottom) element.scrollTop += line.bottom - box.bottom;
+    else if (line.top < box.top) element.scrollTop -= box.top - line.top;
+  }
+
+  function setCaret(place: number): void {
+    lastCaret = place;
+    const point = view.pointAt(place);
+    // Setting it would also take the focus.
+    if (!point || document.activeElement !== element) return;
+    document.getSelection()?.collapse(point.node, point.offset);
+    revealCaret();
+  }
+
+  function draw(): void {
+    const parts = editor.draft.get();
+    if (parts === shown || isComposing || !editor.isRich.get()) return;
+    const change = changeBetween(shown, parts);
+    const place = selection().end;
+    const wanted = editor.takeWantedCaret();
+    shown = parts;
+    view.draw(parts);
+    if (wanted?.takesFocus && mayTakeFocus(element)) element.focus();
+    setCaret(wanted?.place ?? (change ? movePlace(place, change) : place));
+  }
+
+  /** Takes over what the browser has done to the page. */
+  function read(event: Event): void {
+    const before = shown;
+    const now = view.read();
+    const place = selection().end;
+    shown = now;
+    if (view.draw(now)) setCaret(place);
+    editor.input(before, now, editKindOf(event));
+  }
+
+  function isBrowserEdit(event: InputEvent, range: StaticRange): boolean {
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    const text = view.textAround(startContainer);
+    if (!BROWSER_EDITS.has(event.inputType) || startContainer !== endContainer || !text) return false;
+    if (startContainer.nodeType !== Node.TEXT_NODE || endOffset > text.length) return false;
+    // Left empty or with a line feed at its end, the text would need its filler.
+    const rest = text.slice(0, startOffset) + (event.data ?? '') + text.slice(endOffset);
+    return text.at(-1) !== '\n' && rest !== '' && rest.at(-1) !== '\n';
+  }
+
+  function edit(event: InputEvent): void {
+    if (undoByInput(event, editor) || isComposing || event.isComposing) return;
+    const [range] = event.getTargetRanges();
+    if (range && isBrowserEdit(event, range)) return;
+    event.preventDefault();
+    const { inputType } = event;
+    if (inputType.startsWith('format')) return;
+    let { start, end } = selection();
+    if (range) {
+      start = view.placeOf(range.startContainer, range.startOffset);
+      end = view.placeOf(range.endContainer, range.endOffset);
+    }
+    if (inputType.startsWith('delete')) {
+      // The range held nothing but a filler.
+      if (start === end && inputType.endsWith('Backward')) start = Math.max(0, start - 1);
+      else if (start === end && inputType.endsWith('Forward')) end += 1;
+      editor.replaceRange(start, end, '', 'deleting');
+    } else editor.replaceRange(start, end, insertedText(event), editKindOf(event));
+  }
+
+  function startComposition(): void {
+    // An input method replaces only text: what is selected beyond one text goes first.
+    const { start, end } = selection();
+    if (sliceDraft(shown, start, end).some(isAttachmentDraftPart))
+      editor.replaceRange(start, end, '', 'deleting');
+    isComposing = true;
+    editor.startComposition();
+  }
+
+  function endComposition(event: Event): void {
+    isComposing = false;
+    read(event);
+    editor.endComposition();
+    draw();
+  }
+
+  function copy(event: ClipboardEvent): void {
+    const { start, end } = selection();
+    if (start === end) return;
+    event.preventDefault();
+    event.clipboardData?.setData('text/plain', composerDraftText(sliceDraft(shown, start, end)));
+    if (event.type === 'cut') editor.replaceRange(start, end, '', 'other');
+  }
+
+  function pressChipKey(target: EventTarget | null, key: string): 'taken' | 'left' | null {
+    const chip = view.chips
+      .get()
+      .find(({ element: place }) => target instanceof Node && place.contains(target));
+    if (!chip) return null;
+    if (key !== 'Backspace' && key !== 'Delete') return 'left';
+    editor.removeAttachment(chip.part);
+    return 'taken';
+  }
+
+  /** Steps over the attachment beside the caret, or removes it. */
+  function pressKeyBesideChip(event: KeyboardEvent): boolean {
+    const { key } = event;
+    const isArrow = !event.shiftKey && !event.altKey && !event.ctrlKey && !event.metaKey;
+    const goesBack = key === 'Backspace' || (key === 'ArrowLeft' && isArrow);
+    const goesOn = key === 'Delete' || (key === 'ArrowRight' && isArrow);
+    const { start, end } = selection();
+    if (start !== end || !(goesBack || goesOn)) return false;
+    const next = goesBack ? start - 1 : start + 1;
+    const [part] = sliceDraft(shown, Math.min(start, next), Math.max(start, next));
+    if (!part || !isAttachmentDraftPart(part)) return false;
+    if (key.startsWith('Arrow')) setCaret(next);
+    else editor.removeAttachment(part);
+    return true;
+  }
+
+  function pressKey(event: KeyboardEvent): void {
+    if (isComposingKey(event)) return;
+    const chipAnswer = pressChipKey(event.target, event.key);
+    const isTaken = chipAnswer
+      ? chipAnswer === 'taken'
+      : undoByKey(event, editor) || pressKeyBesideChip(event) || keeper.pressKey(event);
+    if (isTaken) event.preventDefault();
+  }
+
+  const options = { signal: listening.signal };
+  element.addEventListener('beforeinput', edit, options);
+  element.addEventListener('input', (event) => !isComposing && read(event), options);
+  element.addEventListener('compositionstart', startComposition, options);
+  element.addEventListener('compositionend', endComposition, options);
+  element.addEventListener('copy', copy, options);
+  element.addEventListener('cut', copy, options);
+  element.addEventListener('focusout', () => (lastCaret = selection().end), options);
+  element.addEventListener('paste', (event) => pasteFilesOf(event, keeper), options);
+  element.addEventListener('keydown', pressKey, options);
+  const stopDrawing = editor.draft.listen(draw);
+  const detach = editor.attachField({ caret, focus: () => element.focus() });
+  lastCaret = draftLength(editor.draft.get());
+  draw();
+
+  return {
+    view,
+    disconnect() {
+      listening.abort();
+      stopDrawing();
+      detach();
+      if (isComposing) editor.endComposition();
+      if (document.activeElement === element) editor.passCaretOn(caret());
+    },
+  };
+}

@@ -1,0 +1,61 @@
+import { isEditableTarget } from '../../shell/editable_target';
+import type { DraftEditor } from './draft_editor';
+import type { EditKind } from './draft_history';
+
+/** What the composer around a field does with what the field leaves to it. */
+export interface FieldKeeper {
+  /** Answers whether the key is used up. */
+  pressKey(event: KeyboardEvent): boolean;
+  pasteFiles(files: File[]): void;
+}
+
+/** An input method has the key, also the Enter that ends a composition. */
+export const isComposingKey = (event: Pick<KeyboardEvent, 'isComposing' | 'keyCode'>): boolean =>
+  event.isComposing || event.keyCode === 229;
+
+/** A field takes the focus only from something that nobody writes in. */
+export function mayTakeFocus(field: HTMLElement): boolean {
+  const focused = document.activeElement;
+  return (
+    focused === field || !isEditableTarget(focused) || !!focused?.closest('[data-composer]')?.contains(field)
+  );
+}
+
+export function editKindOf(event: Event): EditKind {
+  const inputType = event instanceof InputEvent ? event.inputType : '';
+  if (inputType.startsWith('delete')) return 'deleting';
+  return inputType === 'insertText' ? 'typing' : 'other';
+}
+
+/** The fields are changed from outside too, of which the browser's own undo knows nothing. */
+export function undoByKey(event: KeyboardEvent, editor: DraftEditor): boolean {
+  if (event.altKey || !(event.ctrlKey || event.metaKey)) return false;
+  const key = event.key.toLowerCase();
+  if (key === 'z') {
+    if (event.shiftKey) editor.redo();
+    else editor.undo();
+  } else if (key === 'y' && !event.shiftKey) editor.redo();
+  else return false;
+  return true;
+}
+
+/** Undo from a menu of the browser. */
+export function undoByInput(event: InputEvent, editor: DraftEditor): boolean {
+  if (event.inputType === 'historyUndo') editor.undo();
+  else if (event.inputType === 'historyRedo') editor.redo();
+  else return false;
+  event.preventDefault();
+  return true;
+}
+
+export function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
+  const { files, items } = event.clipboardData ?? {};
+  const pasted = files?.length
+    ? [...files]
+    : [...(items ?? [])].flatMap((item) => {
+        return item.kind === 'file' || item.type.startsWith('image/') ? (item.getAsFile() ?? []) : [];
+      });
+  if (pasted.length === 0) return;
+  event.preventDefault();
+  keeper.pasteFiles(pasted);
+}

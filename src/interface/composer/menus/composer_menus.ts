@@ -1,0 +1,267 @@
+import { atom } from 'nanostores';
+import type { CapabilitySkill } from '../../../shared/api/capability_records';
+import type { ProjectFileList } from '../../data/resource_operations';
+import { clampHighlight, filterCommands, type SlashCommand, stepHighlight } from './slash_commands';
+import { appendWord, completeTrigger, findTrigger, type Trigger, type TriggerCharacter } from './triggers';
+
+const MAX_FILES = 50;
+const MAX_SKILLS = 30;
+const SEARCH_PAUSE_MS = 150;
+
+export interface SkillEntry {
+  /** Without the scope of its package. */
+  id: string;
+  name: string;
+  description: string;
+}
+
+/** The list that stands above the text field. */
+export type OpenMenu =
+  | { kind: 'slash'; items: readonly SlashCommand[]; highlight: number }
+  | {
+      kind: 'file';
+      items: readonly string[];
+      highlight: number;
+      query: string;
+      isIndexing: boolean;
+    }
+  | { kind: 'skill'; items: readonly SkillEntry[]; highlight: number };
+
+export interface MenuSurroundings {
+  getText(): string;
+  setText(text: string): void;
+  getCommands(): readonly SlashCommand[];
+  runCommand(command: SlashCommand): void;
+  /** The files that the screen offers; without any, the project is searched. */
+  getProjectFiles(): readonly string[];
+  searchFiles(query: string): Promise<ProjectFileList>;
+  /** The screen keeps the reference itself; answers whether it did. */
+  addFileReference(path: string): boolean;
+  getKnownSkills(): readonly CapabilitySkill[] | undefined;
+  loadSkills(): Promise<readonly CapabilitySkill[]>;
+}
+
+function toSkillEntries(skills: readonly CapabilitySkill[], query: string): SkillEntry[] {
+  const wanted = query.toLocaleLowerCase();
+  return skills
+    .filter(({ id, name, description }) =>
+      id ? [id, name, description].filter(Boolean).join(' ').toLocaleLowerCase().includes(wanted) : false,
+    )
+    .slice(0, MAX_SKILLS)
+    .map(({ id = '', name = '', description = '' }) => ({
+      id: id.replace(/^@[^:]*:/, ''),
+      name: name.trim(),
+      description,
+    }));
+}
+
+/** The lists that the last word of the draft opens: commands behind "/", files behind "@", skills behind "#". */
+export function createComposerMenus(surroundings: MenuSurroundings) {
+  const open = atom<OpenMenu | null>(null);
+  let slashQuery: string | null = null;
+  let highlight = 0;
+  /** The text at which the user closed a list of files or skills. */
+  let dismissedText: string | null = null;
+  let mention: Trigger | null = null;
+  let skillTrigger: Trigger | null = null;
+  let found: ProjectFileList = { files: [], indexing: false };
+  let skills: readonly CapabilitySkill[] = [];
+  /** Grows with every search, so that late answers can be told. */
+  let searches = 0;
+  let skillLoads = 0;
+  let searchTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function findFiles(): readonly string[] {
+    const files = surroundings.getProjectFiles();
+    if (files.length === 0) return found.files;
+    const wanted = mention?.query.toLocaleLowerCase() ?? '';
+    return wanted ? files.filter((path) => path.toLocaleLowerCase().includes(wanted)) : files;
+  }
+
+  function describeMenu(): OpenMenu | null {
+    if (slashQuery !== null) {
+      const items = filterCommands(surroundings.getCommands(), slashQuery);
+      return { kind: 'slash', items, highlight: clampHighlight(highlight, items.length) };
+    }
+    if (mention) {
+      const items = findFiles().slice(0, MAX_FILES);
+      const { query } = mention;
+      return {
+        kind: 'file',
+        items,
+        highlight: clampHighlight(highlight, items.length),
+        query,
+        isIndexing: found.indexing,
+      };
+    }
+    if (skillTrigger) {
+      const items = toSkillEntries(skills, skillTrigger.query);
+      return { kind: 'skill', items, highlight: clampHighlight(highlight, items.length) };
+    }
+    return null;
+  }
+
+  const show = () => {
+    const menu = describeMenu();
+    if (menu || open.get()) open.set(menu);
+  };
+
+  function searchFiles(): void {
+    searches += 1;
+    clearTimeout(searchTimer);
+    if (!mention) found = { files: [], indexing: false };
+    if (!mention || surroundings.getProjectFiles().length > 0) return;
+    const search = searches;
+    const query = mention.query.trim();
+    searchTimer = setTimeout(
+      async () => {
+        const answer = await surroundings.searchFiles(query).catch(() => ({ files: [], indexing: false }));
+        if (search !== searches) return;
+        found = answer;
+        show();
+      },
+      query === '' ? 0 : SEARCH_PAUSE_MS,
+    );
+  }
+
+  async function loadSkills(): Promise<void> {
+    skillLoads += 1;
+    const load = skillLoads;
+    const known = surroundings.getKnownSkills();
+    if (known && known.length > 0) {
+      skills = known;
+      return;
+    }
+    const loaded = await surroundings.loadSkills().catch(() => []);
+    if (load !== skillLoads) return;
+    skills = loaded;
+    show();
+  }
+
+  /** Looks at the last word again. */
+  function follow(text: string): void {
+    if (text !== dismissedText) dismissedText = null;
+    const isActive = dismissedText === null;
+    const newMention = isActive ? findTrigger(text, '@') : null;
+    const newSkill = isActive ? findTrigger(text, '#') : null;
+    const isOtherMention = newMention?.query !== mention?.query;
+    const isOtherSkill = newSkill?.query !== skillTrigger?.query;
+    mention = newMention;
+    skillTrigger = newSkill;
+    if (isOtherMention) searchFiles();
+    if (newSkill && isOtherSkill) loadSkills();
+    if (isOtherMention || isOtherSkill) highlight = 0;
+    show();
+  }
+
+  function openSlash(query: string | null): void {
+    slashQuery = query;
+    highlight = 0;
+    show();
+  }
+
+  function close(): void {
+    if (slashQuery !== null) {
+      openSlash(null);
+      return;
+    }
+    dismissedText = surroundings.getText();
+    follow(dismissedText);
+  }
+
+  function pick(index: number): void {
+    const menu = open.get();
+    const text = surroundings.getText();
+    if (menu?.kind === 'slash') {
+      const command = menu.items[index];
+      if (!command) return;
+      openSlash(null);
+      surroundings.runCommand(command);
+    } else if (menu?.kind === 'file' && mention) {
+      const path = menu.items[index];
+      if (path === undefined) return;
+      const isKept = surroundings.addFileReference(path);
+      surroundings.setText(
+        isKept ? text.slice(0, mention.start) : completeTrigger(text, mention, `@${path}`),
+      );
+    } else if (menu?.kind === 'skill' && skillTrigger) {
+      const skill = menu.items[index];
+      if (skill) surroundings.setText(completeTrigger(text, skillTrigger, `#${skill.id}`));
+    }
+  }
+
+  return {
+    open,
+
+    /** The user typed, or the draft came from elsewhere. */
+    followText(text: string, isTyped: boolean): void {
+      if (isTyped) {
+        const query = findTrigger(text, '/')?.query ?? null;
+        if (query !== slashQuery) openSlash(query);
+      }
+      follow(text);
+    },
+
+    /** The menus read what the screen offers; call this when that has changed. */
+    refresh: show,
+
+    startWord(character: TriggerCharacter): void {
+      dismissedText = null;
+      surroundings.setText(appendWord(surroundings.getText(), character));
+      openSlash(character === '/' ? '' : null);
+    },
+
+    openCommands: () => openSlash(''),
+
+    /** For tests and tools that watch the page. */
+    describeMention: () =>
+      JSON.stringify({
+        at: mention !== null,
+        files: findFiles().length,
+        dismissed: dismissedText !== null,
+      }),
+
+    setHighlight(index: number): void {
+      highlight = index;
+      show();
+    },
+
+    pick,
+    close,
+
+    /** Moves, picks or closes by keyboard. Answers whether the menu took the key; `left` leaves it to the field. */
+    pressKey(key: string): 'taken' | 'left' | 'passed' {
+      const menu = open.get();
+      if (!menu) return 'passed';
+      const { kind, items } = menu;
+      const hasItems = items.length > 0;
+      switch (key) {
+        case 'ArrowDown':
+        case 'ArrowUp':
+          if (kind === 'skill' && !hasItems) return 'passed';
+          highlight = stepHighlight(menu.highlight, key === 'ArrowDown' ? 1 : -1, items.length);
+          show();
+          return 'taken';
+        case 'Escape':
+          close();
+          return 'taken';
+        case 'Enter':
+        case 'Tab':
+          if (kind === 'file' && key === 'Tab') return 'passed';
+          pick(menu.highlight);
+          if (hasItems || kind === 'file') return 'taken';
+          return kind === 'slash' ? 'left' : 'passed';
+        default:
+          return 'passed';
+      }
+    },
+
+    stop(): void {
+      clearTimeout(searchTimer);
+      searches += 1;
+      skillLoads += 1;
+    },
+  };
+}
+
+export type ComposerMenus = ReturnType<typeof createComposerMenus>;

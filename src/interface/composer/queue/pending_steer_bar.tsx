@@ -1,0 +1,43 @@
+import { useStore } from '@nanostores/react';
+import { CornerDownRight } from 'lucide-react';
+import { Badge } from '../../design/badge';
+import { pendingSteerStore } from '../../stores/pending_steer_store';
+import { useMessages } from '../../texts/message_formatter';
+import { waitingPanelClass } from './waiting_panel';
+
+/** What the user said into the running turn and the agent hasn't taken in yet. */
+export function PendingSteerBar({ sessionId }: { sessionId: string }) {
+  const t = useMessages();
+  const steers = useStore(pendingSteerStore.steers, { keys: [sessionId] })[sessionId] ?? [];
+  if (steers.length === 0) return null;
+  return (
+    <fieldset
+      data-testid="pending-steer-bar"
+      aria-label={t('chat.pendingSteerBarAria')}
+      className={waitingPanelClass}
+    >
+      <p className="flex items-center gap-item-gap text-muted-foreground text-xs">
+        <CornerDownRight aria-hidden className="size-icon-xs shrink-0 text-primary" />
+        {t('chat.pendingSteerLabel')}
+        {steers.length > 1 && (
+          <Badge size="2xs" variant="secondary">
+            {t('chat.pendingSteerCount', { count: steers.length })}
+          </Badge>
+        )}
+      </p>
+      <ul className="grid gap-micro">
+        {steers.map(({ steerId, content }) => (
+          <li
+            key={steerId}
+            data-testid={`pending-steer-item-${steerId}`}
+            data-steer-id={steerId}
+            title={content}
+            className="truncate pl-section text-sm"
+          >
+            {content}
+          </li>
+        ))}
+      </ul>
+    </fieldset>
+  );
+}

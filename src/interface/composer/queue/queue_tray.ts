@@ -1,0 +1,205 @@
+import { atom } from 'nanostores';
+import {
+  ASSISTANT_PROJECT_ID,
+  type QueueConsumptionMode,
+  type QueueItem,
+  type QueueResumeInput,
+  type QueueState,
+  type QueueStateInput,
+} from '../../../shared/api/sessions/types';
+import {
+  assistantQueueCancel,
+  assistantQueueEdit,
+  assistantQueueReorder,
+  assistantQueueResume,
+  assistantQueueSetConsumptionMode,
+  assistantQueueState,
+  onQueueUpdated,
+  queueCancel,
+  queueEdit,
+  queueReorder,
+  queueResume,
+  queueSetConsumptionMode,
+  queueState,
+} from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { pageEvents } from '../../stores/page_events';
+import { listWaitingItems, swapNeighbours } from './queue_view';
+
+/** A screen fires it after it has queued a message, with the state when it has one. */
+export const QUEUE_REFRESH_EVENT = 'tessarin:queue-refresh';
+
+export interface QueueRefreshDetail {
+  sessionId?: string;
+  projectId?: string;
+  state?: QueueState;
+}
+
+export type QueueScope = 'team' | 'assistant';
+
+export type QueueResumeContext = Pick<
+  QueueResumeInput,
+  'spaceId' | 'modelId' | 'providerName' | 'workspaceRoot' | 'sharedAssetRoot' | 'teamId'
+>;
+
+export interface QueueTrayState {
+  queue: QueueState | null;
+  /** The message that is being rewritten, and its new text. */
+  edit: { queueItemId: string; text: string } | null;
+  isBusy: boolean;
+  error: string;
+}
+
+const teamQueue = {
+  read: queueState,
+  edit: queueEdit,
+  cancel: queueCancel,
+  reorder: queueReorder,
+  setMode: queueSetConsumptionMode,
+  resume: queueResume,
+};
+const assistantQueue: typeof teamQueue = {
+  read: assistantQueueState,
+  edit: assistantQueueEdit,
+  cancel: assistantQueueCancel,
+  reorder: assistantQueueReorder,
+  setMode: assistantQueueSetConsumptionMode,
+  resume: assistantQueueResume,
+};
+
+export interface QueueOwner {
+  sessionId: string;
+  projectId: string;
+  scope?: QueueScope;
+}
+
+/** The queue of one session as the user sees and changes it; the daemon keeps it. */
+export function createQueueTray({ sessionId, projectId: givenProject, scope }: QueueOwner) {
+  const isAssistant =
+    (scope ?? (givenProject === ASSISTANT_PROJECT_ID ? 'assistant' : 'team')) === 'assistant';
+  const projectId = isAssistant ? ASSISTANT_PROJECT_ID : givenProject;
+  const operations = isAssistant ? assistantQueue : teamQueue;
+  // The host refuses a request without a project in its own words.
+  const owner: QueueStateInput = { sessionId, projectId };
+  const state = atom<QueueTrayState>({ queue: null, edit: null, isBusy: false, error: '' });
+  /** Grows with everything that makes the answer of a running load old. */
+  let version = 0;
+
+  const change = (members: Partial<QueueTrayState>) => state.set({ ...state.get(), ...members });
+
+  function apply(queue: QueueState, members: Partial<QueueTrayState> = {}): void {
+    version += 1;
+    const { edit } = state.get();
+    const isStillPending = queue.items?.some(
+      ({ queueItemId, status }) => queueItemId === edit?.queueItemId && status === 'pending',
+    );
+    change({ queue, edit: isStillPending ? edit : null, ...members });
+  }
+
+  function applyItem(item: QueueItem): void {
+    const { queue } = state.get();
+    if (!queue || !item.queueItemId) return;
+    const items = queue.items ?? [];
+    const isKnown = items.some(({ queueItemId }) => queueItemId === item.queueItemId);
+    apply({
+      ...queue,
+      items: isKnown
+        ? items.map((other) => (other.queueItemId === item.queueItemId ? item : other))
+        : [...items, item],
+    });
+  }
+
+  async function load(): Promise<void> {
+    version += 1;
+    const own = version;
+    // Without an answer the last state stays; the next push brings the new one.
+    const queue = await operations.read(owner).catch(() => null);
+    if (queue && own === version) apply(queue);
+  }
+
+  /** One change at a time; what it answers is the new state, or else the queue is read again. */
+  async function run(request: () => Promise<QueueState | null>): Promise<void> {
+    if (state.get().isBusy) return;
+    change({ isBusy: true, error: '' });
+    try {
+      const queue = await request();
+      if (queue) apply(queue);
+      else await load();
+    } catch (error) {
+      change({ error: formatErrorMessage(error) });
+    } finally {
+      change({ isBusy: false });
+    }
+  }
+
+  function receive(queue: QueueState): void {
+    if (queue.sessionId !== sessionId) return;
+    if (queue.projectId && projectId && queue.projectId !== projectId) return;
+    apply(queue, { error: '' });
+  }
+
+  function refresh(event: Event): void {
+    if (!(event instanceof CustomEvent) || !event.detail) return;
+    const detail: QueueRefreshDetail = event.detail;
+    if (detail.sessionId && detail.sessionId !== sessionId) return;
+    if (detail.state) apply(detail.state, { error: '' });
+    else load();
+  }
+
+  return {
+    state,
+
+    start(): () => void {
+      const stopUpdates = onQueueUpdated(receive);
+      pageEvents.addEventListener(QUEUE_REFRESH_EVENT, refresh);
+      load();
+      return () => {
+        version += 1;
+        stopUpdates();
+        pageEvents.removeEventListener(QUEUE_REFRESH_EVENT, refresh);
+      };
+    },
+
+    startEdit: ({ queueItemId = '', content = '' }: QueueItem) =>
+      change({ edit: { queueItemId, text: content }, error: '' }),
+    changeEdit(text: string): void {
+      const { edit } = state.get();
+      if (edit) change({ edit: { ...edit, text } });
+    },
+    cancelEdit: () => change({ edit: null }),
+
+    async saveEdit(): Promise<void> {
+      const { edit } = state.get();
+      const content = edit?.text.trim();
+      if (!edit || !content) return;
+      await run(async () => {
+        applyItem(await operations.edit({ ...owner, queueItemId: edit.queueItemId, content }));
+        change({ edit: null });
+        return null;
+      });
+    },
+
+    remove: ({ queueItemId = '' }: QueueItem) =>
+      run(async () => {
+        applyItem(await operations.cancel({ ...owner, queueItemId }));
+        return null;
+      }),
+
+    async move(index: number, step: 1 | -1): Promise<void> {
+      const orderedIds = swapNeighbours(listWaitingItems(state.get().queue), index, step);
+      if (orderedIds) await run(() => operations.reorder({ ...owner, orderedIds }));
+    },
+
+    async setMode(mode: QueueConsumptionMode): Promise<void> {
+      const current = state.get().queue?.consumptionMode ?? 'one_by_one';
+      if (mode !== current) await run(() => operations.setMode({ ...owner, mode }));
+    },
+
+    resume(context: QueueResumeContext = {}): Promise<void> {
+      const given = Object.fromEntries(Object.entries(context).filter(([, value]) => value));
+      return run(() => operations.resume({ ...owner, ...given }));
+    },
+  };
+}
+
+export type QueueTray = ReturnType<typeof createQueueTray>;

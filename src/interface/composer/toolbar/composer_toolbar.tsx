@@ -1,0 +1,191 @@
+import { ListTodo, Paperclip, Zap } from 'lucide-react';
+import { memo } from 'react';
+import { mergeClasses } from '../../design/merge_classes';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
+import { ComposerModelSelect } from '../../model_choice/composer_model_select';
+import type { ModelChoiceCommand } from '../../stores/model_choice_store';
+import { useMessages } from '../../texts/message_formatter';
+import type { ChatComposerProps, ComposerMember } from '../chat_composer_props';
+import { type Composer, modelProblemOf } from '../composer';
+import { useComposerTexts } from '../composer_texts';
+import { CompactionPopover } from '../context/compaction_popover';
+import { ContextUsageRing } from '../context/context_usage_ring';
+import { VoiceButton } from '../voice/voice_controls';
+import { MemberMenu } from './member_menu';
+import { ModeSelect } from './mode_select';
+import { ModelNotice } from './model_notice';
+import { SendButton } from './send_button';
+import { ToolbarButton } from './toolbar_button';
+
+interface ComposerToolbarProps {
+  host: ChatComposerProps;
+  composer: Composer;
+}
+
+const INHERIT: ModelChoiceCommand = { kind: 'inherit' };
+const NO_PROVIDERS: NonNullable<ChatComposerProps['availableProviders']> = [];
+const NO_NAMES: Readonly<Record<string, string>> = {};
+
+function YoloToggle({ host, composer }: ComposerToolbarProps) {
+  const t = useMessages();
+  const isOn = host.yoloModeEnabled ?? false;
+  const label = t(isOn ? 'chat.yoloAutoRunning' : 'chat.yoloOff');
+  return (
+    <span data-testid="yolo-mode-banner" className="contents">
+      <span data-testid="yolo-mode-toggle" className="contents">
+        <Tooltip>
+          <TooltipTrigger
+            aria-label={label}
+            aria-pressed={isOn}
+            onClick={() => composer.host().onYoloChange?.(!isOn)}
+            child={({ props }) => (
+              <ToolbarButton
+                testid="yolo-mode-indicator"
+                label={label}
+                {...props}
+                title={undefined}
+                className="aria-pressed:bg-warning-muted aria-pressed:text-warning-foreground-aa"
+              >
+                <Zap aria-hidden data-testid="yolo-mode-icon" />
+              </ToolbarButton>
+            )}
+          />
+          <TooltipContent side="top" sideOffset={8}>
+            {label}
+          </TooltipContent>
+        </Tooltip>
+      </span>
+    </span>
+  );
+}
+
+function TriggerButtons({ composer }: { composer: Composer }) {
+  const texts = useComposerTexts();
+  const triggers = [
+    ['/', texts.typeSlash, 'slash'],
+    ['@', texts.typeAt, 'mention'],
+    ['#', texts.typeHash, 'skill'],
+  ] as const;
+  return triggers.map(([character, label, name]) => (
+    <ToolbarButton
+      key={character}
+      label={label}
+      testid={`composer-${name}-button`}
+      onClick={() => composer.menus.startWord(character)}
+      className="font-mono"
+    >
+      {character}
+    </ToolbarButton>
+  ));
+}
+
+function modelLabelOf(host: ChatComposerProps): string {
+  const { modelChoice, effectiveProvider, effectiveModelId, providerDisplayNames = NO_NAMES } = host;
+  const isPair = modelChoice?.kind === 'pair';
+  const provider = isPair ? modelChoice.providerName : effectiveProvider;
+  const modelId = isPair ? modelChoice.modelId : effectiveModelId;
+  if (!modelId) return '';
+  return provider ? `${providerDisplayNames[provider] || provider}/${modelId}` : modelId;
+}
+
+function pickMember({ memberId, instances }: ComposerMember, composer: Composer): void {
+  const { onSelectMember, onSelectInstance } = composer.host();
+  const [first] = instances;
+  if (onSelectMember) onSelectMember(memberId);
+  else if (first) onSelectInstance?.(memberId, first);
+}
+
+/** The draft changes with every key, and a screen may make its callbacks anew each time: neither shows here. */
+function isSameToolbar(before: ComposerToolbarProps, now: ComposerToolbarProps): boolean {
+  const { value: _text, draftParts: _parts, draftAttachments: _attachments, ...old } = before.host;
+  const { value: _newText, draftParts: _newParts, draftAttachments: _newAttachments, ...next } = now.host;
+  const [oldMembers, newMembers] = [new Map(Object.entries(old)), new Map(Object.entries(next))];
+  return [...new Set([...oldMembers.keys(), ...newMembers.keys()])].every((name) => {
+    const [left, right] = [oldMembers.get(name), newMembers.get(name)];
+    return Object.is(left, right) || (typeof left === 'function' && typeof right === 'function');
+  });
+}
+
+export const ComposerToolbar = memo(function ComposerToolbar({ host, composer }: ComposerToolbarProps) {
+  const t = useMessages();
+  const { mode = 'solo', members = [], providerDisplayNames = NO_NAMES, isStreaming = false } = host;
+  const isTeam = mode === 'team';
+  const problem = modelProblemOf(host);
+  return (
+    <>
+      {problem && (problem === 'noModels' || !isTeam) && (
+        <ModelNotice problem={problem} composer={composer} />
+      )}
+      <div className="flex items-center gap-item-gap border-border-subtle border-t p-control-tight">
+        <div className="flex min-w-none flex-1 flex-wrap items-center gap-micro">
+          {host.showModeToggle && (
+            <ModeSelect mode={mode} onModeChange={(next) => composer.host().onModeChange?.(next)} />
+          )}
+          {!isTeam && host.onSelectModel && (
+            <ComposerModelSelect
+              modelChoice={host.modelChoice ?? INHERIT}
+              primaries={host.primaries ?? null}
+              primariesError={host.primariesError}
+              availableProviders={host.availableProviders ?? NO_PROVIDERS}
+              providerDisplayNames={providerDisplayNames}
+              defaultProvider={host.effectiveProvider}
+              defaultModelId={host.effectiveModelId}
+              showModelIcon={host.showModelIcon}
+              onSelectModel={(choice) => composer.host().onSelectModel?.(choice)}
+            />
+          )}
+          {isTeam && members.length > 0 && (
+            <MemberMenu
+              members={members}
+              activeMemberId={host.activeMemberId}
+              activeInstanceId={host.activeInstanceId}
+              projectGoalOpen={host.projectGoalOpen}
+              onToggleProjectGoal={
+                host.onToggleProjectGoal && (() => composer.host().onToggleProjectGoal?.())
+              }
+              onPick={(member) => pickMember(member, composer)}
+            />
+          )}
+          <YoloToggle host={host} composer={composer} />
+          {host.onAttachFiles && (
+            <ToolbarButton
+              label={t('chat.attachFile')}
+              testid="attach-file-button"
+              disabled={host.attachDisabled}
+              onClick={composer.attachFiles}
+            >
+              <Paperclip aria-hidden />
+            </ToolbarButton>
+          )}
+          <TriggerButtons composer={composer} />
+          {host.onToggleTodo && (
+            <ToolbarButton
+              label={t('todo.toggle')}
+              testid="todo-toggle"
+              aria-pressed={host.todoPanelOpen ?? false}
+              onClick={() => composer.host().onToggleTodo?.()}
+            >
+              <ListTodo aria-hidden />
+            </ToolbarButton>
+          )}
+          <ContextUsageRing
+            preview={composer.preview}
+            actions={composer.context}
+            isStreaming={isStreaming}
+            modelLabel={modelLabelOf(host)}
+            providerDisplayNames={providerDisplayNames}
+          />
+          <CompactionPopover
+            actions={composer.context}
+            preview={composer.preview}
+            hasSession={!!host.sessionId}
+          />
+        </div>
+        <div className={mergeClasses('flex shrink-0 items-center gap-control-tight self-end')}>
+          <VoiceButton voice={composer.voice} />
+          <SendButton host={host} composer={composer} />
+        </div>
+      </div>
+    </>
+  );
+}, isSameToolbar);

@@ -1,0 +1,70 @@
+import { useStore } from '@nanostores/react';
+import { Check, Mic, MicOff } from 'lucide-react';
+import { Button } from '../../design/button';
+import { useMessages } from '../../texts/message_formatter';
+import { useComposerTexts } from '../composer_texts';
+import { ToolbarButton } from '../toolbar/toolbar_button';
+import type { VoiceInput } from './voice_input';
+
+export function VoiceButton({ voice }: { voice: VoiceInput }) {
+  const t = useMessages();
+  const state = useStore(voice.state);
+  const isRecording = state !== 'idle';
+  return (
+    <ToolbarButton
+      label={t('chat.voiceInput')}
+      testid="voice-input-button"
+      aria-pressed={isRecording}
+      disabled={state === 'starting' || state === 'processing'}
+      onClick={voice.toggle}
+      className="aria-pressed:bg-destructive/wash aria-pressed:text-destructive-text"
+    >
+      {isRecording ? <MicOff aria-hidden /> : <Mic aria-hidden />}
+    </ToolbarButton>
+  );
+}
+
+/** The dot follows the voice by itself, so that nothing else is drawn with every frame. */
+function LevelDot({ voice }: { voice: VoiceInput }) {
+  const level = useStore(voice.level);
+  return (
+    <span
+      style={{ opacity: Math.max(0.35, level / 100) }}
+      className="size-card-pad-sm shrink-0 rounded-full bg-destructive"
+    />
+  );
+}
+
+export function VoiceRecordingPanel({ voice }: { voice: VoiceInput }) {
+  const t = useMessages();
+  const texts = useComposerTexts();
+  const state = useStore(voice.state);
+  if (state === 'idle') return null;
+  return (
+    <div
+      data-testid="voice-recording-panel"
+      data-voice-state={state}
+      className="flex items-center gap-item-gap border-border-subtle border-t px-card-compact py-control-tight text-sm"
+    >
+      <LevelDot voice={voice} />
+      <span role="status" className="flex-1">
+        {state === 'processing' ? texts.transcribing : t('chat.voiceListening')}
+      </span>
+      <Button size="xs" variant="ghost" type="button" testid="voice-cancel-button" onClick={voice.cancel}>
+        {t('chat.voiceCancel')}
+      </Button>
+      <Button
+        size="icon-xs"
+        radius="full"
+        type="button"
+        testid="voice-done-button"
+        title={t('chat.voiceDone')}
+        aria-label={t('chat.voiceDone')}
+        disabled={state !== 'listening'}
+        onClick={voice.stop}
+      >
+        <Check aria-hidden />
+      </Button>
+    </div>
+  );
+}

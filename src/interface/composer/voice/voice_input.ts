@@ -1,0 +1,143 @@
+import { atom } from 'nanostores';
+import type { VoiceChunk, VoiceTranscriptionEvent } from '../../../shared/api/voice_records';
+import {
+  cancelVoiceTranscription,
+  checkMicrophonePermission,
+  getSpeechEngineStatus,
+  onVoiceTranscriptionEvent,
+  requestMicrophonePermission,
+  sendVoiceChunk,
+} from '../../data/desktop_api';
+import { formatErrorMessage, notify } from '../../design/notify';
+import { formatMessage } from '../../texts/message_formatter';
+import { getComposerTexts } from '../composer_texts';
+import type { startVoiceRecording, VoiceRecording } from './voice_recorder';
+
+export type VoiceState = 'idle' | 'starting' | 'listening' | 'processing';
+
+/** What asks for the microphone and the speech engine; a refusal means that this host has no dictation. */
+class DictationMissing extends Error {}
+
+async function checkMicrophone(): Promise<void> {
+  const refuse = () => {
+    throw new DictationMissing();
+  };
+  let permission = await checkMicrophonePermission().catch(refuse);
+  if (
+    !permission.canRecord &&
+    permission.status === 'not-determined' &&
+    (await requestMicrophonePermission())
+  ) {
+    permission = await checkMicrophonePermission();
+  }
+  if (!permission.canRecord) throw new Error(`Microphone permission is ${permission.status}.`);
+  const engine = await getSpeechEngineStatus();
+  if (!engine.ready) throw new Error(engine.error || 'Local speech engine is not ready.');
+}
+
+/** Dictation: records, has the host transcribe, and hands over the text. */
+export function createVoiceInput(record: typeof startVoiceRecording, onText: (text: string) => void) {
+  const state = atom<VoiceState>('idle');
+  /** From 0 to 100; apart from the state, since it changes with every frame. */
+  const level = atom(0);
+  let recording: VoiceRecording | null = null;
+  /** Grows with every start and end, so that a start that takes long can see that it is no longer wanted. */
+  let attempt = 0;
+
+  function end(): void {
+    attempt += 1;
+    recording?.cancel();
+    recording = null;
+    state.set('idle');
+    level.set(0);
+  }
+
+  /** Ends it also at the host, which may still hold the sound. */
+  function cancel(): void {
+    const recordingId = recording?.recordingId;
+    end();
+    if (recordingId) cancelVoiceTranscription(recordingId).catch(() => {});
+  }
+
+  function fail(error: unknown): void {
+    cancel();
+    const title = formatMessage('chat.voiceInput');
+    if (error instanceof DictationMissing) notify.info(title, getComposerTexts().dictationMissing);
+    else notify.error(title, formatErrorMessage(error, 'Voice transcription failed.'));
+  }
+
+  function stop(): void {
+    if (state.get() !== 'listening' || !recording) return;
+    state.set('processing');
+    recording.stop();
+  }
+
+  async function start(): Promise<void> {
+    attempt += 1;
+    const own = attempt;
+    state.set('starting');
+    const send = (chunk: VoiceChunk) => {
+      sendVoiceChunk(chunk).catch((error) => {
+        if (own === attempt) fail(error);
+      });
+    };
+    try {
+      await checkMicrophone();
+      if (own !== attempt) return;
+      const started = await record({
+        onChunk: send,
+        onVolumeChange: (volume) => level.set(volume),
+        onMaxDurationReached: () => state.set('processing'),
+      });
+      if (own !== attempt) {
+        started.cancel();
+        return;
+      }
+      recording = started;
+      state.set('listening');
+    } catch (error) {
+      if (own === attempt) fail(error);
+    }
+  }
+
+  function receive(event: VoiceTranscriptionEvent): void {
+    if (!recording || event.recordingId !== recording.recordingId) return;
+    switch (event.state) {
+      case 'processing':
+        state.set('processing');
+        break;
+      case 'completed': {
+        end();
+        const text = event.draftText?.trim();
+        if (text) onText(text);
+        break;
+      }
+      case 'cancelled':
+        end();
+        break;
+      case 'error':
+        fail(new Error(event.errorMessage || event.errorCode));
+    }
+  }
+
+  return {
+    state,
+    level,
+    stop,
+    cancel,
+    /** The microphone's button. */
+    toggle(): void {
+      if (state.get() === 'listening') stop();
+      else if (state.get() === 'idle') start();
+    },
+    connect(): () => void {
+      const stopEvents = onVoiceTranscriptionEvent(receive);
+      return () => {
+        stopEvents();
+        cancel();
+      };
+    },
+  };
+}
+
+export type VoiceInput = ReturnType<typeof createVoiceInput>;

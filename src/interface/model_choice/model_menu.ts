@@ -1,0 +1,173 @@
+import type { ModelGroup } from '../../shared/api/category_settings';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import type { ModelChoiceCommand } from '../stores/model_choice_store';
+import type { FormatMessage } from '../texts/message_formatter';
+import type { ModelTexts } from './model_texts';
+import { flattenProviderModels, modelGroupMatches, pairMatchKey } from './provider_models';
+
+export interface ModelMenuInputs {
+  modelChoice: ModelChoiceCommand;
+  /** None as long as they are not loaded. */
+  primaries: readonly ModelGroup[] | null;
+  primariesError?: string | null;
+  availableProviders: readonly ProviderRecord[];
+  providerDisplayNames: Readonly<Record<string, string>>;
+  /** The model that answers when nothing is chosen. */
+  defaultProvider?: string | null;
+  defaultModelId?: string | null;
+}
+
+interface ModelSource {
+  provider?: string;
+  modelId?: string;
+}
+
+export interface ModelMenuEntry extends ModelSource {
+  testId: string;
+  label: string;
+  isCurrent: boolean;
+  /** Nothing for what can't be chosen. */
+  choice: ModelChoiceCommand | null;
+  searchText: string;
+}
+
+export interface GroupEntry extends ModelMenuEntry {
+  /** The group's model, where the label doesn't tell it. */
+  modelLabel: string;
+  fallbackCount: number;
+  /** All its models in the order in which they are tried. */
+  chain: string;
+}
+
+export interface ModelMenu {
+  button: ModelSource & { label: string; isDefault: boolean; isLoading: boolean };
+  followDefault: ModelMenuEntry;
+  groups: GroupEntry[];
+  /** The chosen group, when it is gone. */
+  brokenGroup: { groupId: string; name: string; searchText: string } | null;
+  direct: ModelMenuEntry[];
+}
+
+const normalize = (text: string) => text.trim().toLowerCase();
+const joinWords = (...words: (string | null | undefined)[]) => words.map((word) => word ?? '').join(' ');
+
+/** Everything that the composer's model menu shows. */
+export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, texts: ModelTexts): ModelMenu {
+  const { modelChoice, primaries, primariesError, availableProviders, providerDisplayNames } = inputs;
+  const nameOf = (provider: string) => providerDisplayNames[provider] || provider;
+  const labelOf = ({ provider, modelId = '' }: ModelSource) =>
+    provider ? `${nameOf(provider)}/${modelId}` : modelId;
+
+  const isDefault = modelChoice.kind === 'inherit' || modelChoice.kind === 'reset';
+  const firstGroup = primaries?.find((group) => group.providerInstanceId && group.modelId);
+  const defaultModel: ModelSource = inputs.defaultModelId
+    ? { provider: inputs.defaultProvider ?? undefined, modelId: inputs.defaultModelId }
+    : { provider: firstGroup?.providerInstanceId, modelId: firstGroup?.modelId };
+  const defaultLabel = labelOf(defaultModel);
+  const chosenGroup =
+    modelChoice.kind === 'group'
+      ? primaries?.find((group) => modelGroupMatches(group, modelChoice.groupId))
+      : undefined;
+
+  function describeGroup(group: ModelGroup): GroupEntry {
+    const { id = '', providerInstanceId: provider, modelId, fallbacks = [] } = group;
+    const name = group.name ?? '';
+    const isDraft = !provider || !modelId;
+    const modelLabel = isDraft ? '' : labelOf({ provider, modelId });
+    const label = name || modelLabel || id;
+    const saysModel = [modelLabel, `${provider}/${modelId}`].some(
+      (text) => normalize(text) === normalize(label),
+    );
+    const models = [
+      `1. ${modelLabel} (${texts.primary})`,
+      ...fallbacks.map(
+        (fallback, index) =>
+          `${index + 2}. ${labelOf({ provider: fallback.providerInstanceId, modelId: fallback.modelId })}`,
+      ),
+    ];
+    const chain = isDraft ? '' : models.join(' → ');
+    return {
+      testId: name || id,
+      label,
+      provider,
+      modelId,
+      modelLabel: saysModel ? '' : modelLabel,
+      fallbackCount: fallbacks.length,
+      chain,
+      isCurrent: modelChoice.kind === 'group' && modelGroupMatches(group, modelChoice.groupId),
+      choice: isDraft ? null : { kind: 'group', groupId: id || name, ...(name && { groupName: name }) },
+      searchText: joinWords(label, name, provider && nameOf(provider), provider, modelId, chain),
+    };
+  }
+
+  function describeDirect(provider: string, modelId: string, displayName: string): ModelMenuEntry {
+    const label = `${providerDisplayNames[provider] || displayName}/${modelId}`;
+    return {
+      testId: `${provider}-${modelId}`,
+      label,
+      provider,
+      modelId,
+      isCurrent:
+        modelChoice.kind === 'pair' &&
+        pairMatchKey(modelChoice.providerName, modelChoice.modelId) === pairMatchKey(provider, modelId),
+      choice: { kind: 'pair', providerName: provider, modelId },
+      searchText: joinWords(label, provider, modelId, 'direct', '指定'),
+    };
+  }
+
+  const direct = flattenProviderModels(availableProviders).map(
+    ({ providerInstanceId, modelId, displayName }) =>
+      describeDirect(providerInstanceId, modelId, displayName),
+  );
+  // The chosen model stays in the list when no provider offers it any more.
+  if (modelChoice.kind === 'pair' && !direct.some(({ isCurrent }) => isCurrent)) {
+    const provider = modelChoice.providerName.trim();
+    direct.push(describeDirect(provider, modelChoice.modelId, nameOf(provider)));
+  }
+
+  function describeButton(): ModelMenu['button'] {
+    const button = { isDefault: false, isLoading: false };
+    if (modelChoice.kind === 'pair') {
+      const source = { provider: modelChoice.providerName, modelId: modelChoice.modelId };
+      return { ...button, ...source, label: labelOf(source) };
+    }
+    if (modelChoice.kind === 'group') {
+      const { providerInstanceId: provider, modelId } = chosenGroup ?? {};
+      const label = chosenGroup
+        ? describeGroup(chosenGroup).label
+        : modelChoice.groupName || modelChoice.groupId;
+      return { ...button, provider, modelId, label };
+    }
+    return {
+      ...defaultModel,
+      label: defaultLabel || t('chat.selectModel'),
+      isDefault: defaultLabel !== '',
+      isLoading: !primaries && !primariesError && defaultLabel === '',
+    };
+  }
+
+  const isGroupGone = modelChoice.kind === 'group' && primaries && !chosenGroup;
+  const goneName = isGroupGone ? modelChoice.groupName || modelChoice.groupId : '';
+  return {
+    button: describeButton(),
+    followDefault: {
+      ...defaultModel,
+      testId: 'model-follow-default',
+      label: defaultLabel || t('chat.selectModel'),
+      isCurrent: isDefault,
+      choice: { kind: 'reset' },
+      searchText: joinWords(defaultLabel, t('chat.modelDefaultBadge'), 'default', '跟随默认'),
+    },
+    groups: (primaries ?? [])
+      .filter(({ name, fallbacks }) => name?.trim() || fallbacks?.length)
+      .map(describeGroup),
+    brokenGroup: isGroupGone
+      ? {
+          groupId: modelChoice.groupId,
+          name: goneName,
+          searchText: joinWords(goneName, 'invalid broken 已失效'),
+        }
+      : null,
+    direct,
+  };
+}

@@ -1,0 +1,82 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../shared/api/locale';
+import { appLocale } from '../stores/locale_store';
+import type { ModelFamily } from './provider_brands';
+
+/** The words of the model lists for which the catalogs have no key. */
+const chinese = {
+  primary: '主力',
+  manageModels: '管理空间供应商与模型',
+  allModels: '全部模型',
+  modelGroups: '模型组',
+  otherModels: '其他',
+  search: '搜索模型…',
+  noMatch: '没有匹配的模型',
+  noneSelected: '暂无已选模型',
+  providers: '供应商选择',
+  modelList: '模型列表',
+  selectShown: '全选当前',
+  deselectShown: '取消当前',
+  selectAll: '全选',
+  selectNone: '全不选',
+  clearAll: '清空全部',
+  onlySelected: '仅看已选',
+  defaultPrimary: '默认主力',
+  vision: '视觉',
+  tools: '工具',
+  thinking: '思考',
+  thinkingLevels: '思考档位: ',
+  attachments: '附件',
+  selectedOf: (selected: number, total: number) => `已选 ${selected} / 共 ${total}`,
+  matches: (shown: number, selected: number) => `匹配 ${shown} 个（已选 ${selected}）`,
+  modelCount: (count: number) => `${count} 个模型`,
+};
+
+export type ModelTexts = Readonly<typeof chinese>;
+
+const english: ModelTexts = {
+  primary: 'primary',
+  manageModels: 'Manage providers and models',
+  allModels: 'All models',
+  modelGroups: 'Model groups',
+  otherModels: 'Other',
+  search: 'Search models…',
+  noMatch: 'No matching models',
+  noneSelected: 'No models selected',
+  providers: 'Providers',
+  modelList: 'Models',
+  selectShown: 'Select shown',
+  deselectShown: 'Deselect shown',
+  selectAll: 'Select all',
+  selectNone: 'Select none',
+  clearAll: 'Clear all',
+  onlySelected: 'Selected only',
+  defaultPrimary: 'Default',
+  vision: 'Vision',
+  tools: 'Tools',
+  thinking: 'Thinking',
+  thinkingLevels: 'Thinking levels: ',
+  attachments: 'Attachments',
+  selectedOf: (selected, total) => `${selected} of ${total} selected`,
+  matches: (shown, selected) => `${shown} shown (${selected} selected)`,
+  modelCount: (count) => `${count} ${count === 1 ? 'model' : 'models'}`,
+};
+
+const texts: Readonly<Record<AppLocale, ModelTexts>> = { 'zh-CN': chinese, 'en-US': english };
+
+/** For components: drawn anew when the locale changes. */
+export const useModelTexts = (): ModelTexts => texts[useStore(appLocale)];
+
+const familyNames: Readonly<Record<Exclude<ModelFamily, 'group' | 'other'>, string>> = {
+  openai: 'OpenAI',
+  anthropic: 'Anthropic',
+  google: 'Google',
+  xai: 'xAI',
+  deepseek: 'DeepSeek',
+  minimax: 'MiniMax',
+};
+
+export function nameModelFamily(family: ModelFamily, { modelGroups, otherModels }: ModelTexts): string {
+  if (family === 'group') return modelGroups;
+  return family === 'other' ? otherModels : familyNames[family];
+}
