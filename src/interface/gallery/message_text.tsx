@@ -5,11 +5,14 @@ import { scriptBridge } from '../data/testing/scripted_bridge';
 import { Button } from '../design/button';
 import { notify } from '../design/notify';
 import { setMarkdownResourceRenderer } from '../rich_content/elements/resource_renderer';
+import { listOpenUIComponents } from '../rich_content/generative_ui/openui_library';
 import { Markdown } from '../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { ResourceBlock } from '../rich_content/resources/resource_block';
-import sample from './message_sample.md?raw';
+import messageSample from './message_sample.md?raw';
 
+const cards = listOpenUIComponents().map(({ example }) => `:::openui\n${example}\n:::\n`);
+const sample = [messageSample, ...cards].join('\n');
 const CHUNK = 24;
 const CHUNK_MS = 60;
 

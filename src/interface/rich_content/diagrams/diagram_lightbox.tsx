@@ -85,6 +85,7 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
             onPointerCancel={endDrag}
           >
             <img
+              className="diagram-lightbox-image"
               data-testid="diagram-lightbox-svg"
               src={picture.src}
               width={picture.width}
@@ -105,6 +106,7 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
             </Control>
             <button
               type="button"
+              className="diagram-lightbox-percent"
               data-testid="diagram-zoom-percent"
               aria-label="重置缩放 · Reset zoom"
               title="重置缩放 · Reset zoom"

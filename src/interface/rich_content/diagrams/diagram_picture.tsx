@@ -24,7 +24,13 @@ export function DiagramPicture({ picture, texts, testId }: DiagramPictureProps) 
   const open = () => setIsOpen(true);
   return (
     <div className="diagram">
-      <button type="button" data-testid={testId} aria-label={zoomHint} onClick={open}>
+      <button
+        type="button"
+        className="diagram-open"
+        data-testid={testId}
+        aria-label={zoomHint}
+        onClick={open}
+      >
         <img src={src} width={width} height={height} alt={title} />
       </button>
       <button

@@ -1,4 +1,4 @@
-import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
+import { createContext, createElement, lazy, memo, type ReactNode, Suspense, useContext } from 'react';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
@@ -108,6 +108,18 @@ function CodeNode({ text, language, isOpen }: ElementOf<'code'>) {
   return <Block code={text} language={language} isOpen={isGrowing && isOpen} />;
 }
 
+/** Few messages have such cards. */
+const OpenUIBlock = lazy(() => import('../generative_ui/openui_block'));
+
+function OpenUiNode({ text, isOpen }: ElementOf<'openui'>) {
+  const isGrowing = useContext(GrowingBlock);
+  return (
+    <Suspense>
+      <OpenUIBlock text={text} isOpen={isGrowing && isOpen} />
+    </Suspense>
+  );
+}
+
 /** Drawn again only when its node is another one. */
 const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
   switch (node.type) {
@@ -149,7 +161,7 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
     case 'math':
       return <MathFormula text={node.text} isDisplay={node.isDisplay} />;
     case 'openui':
-      return <pre>{node.text}</pre>;
+      return <OpenUiNode {...node} />;
     case 'list':
       return <MarkdownList {...node} />;
     case 'table':

@@ -81,8 +81,10 @@ function FileChip({ details }: { details: ResourceDetails }) {
         <FileText aria-hidden />
         <span className="markdown-chip-label">{displayName}</span>
       </button>
-      <QuoteButton details={details} />
-      <RevealButton details={details} testId="resource-reveal-in-finder" />
+      <span className="resource-chip-actions">
+        <QuoteButton details={details} />
+        <RevealButton details={details} testId="resource-reveal-in-finder" />
+      </span>
     </span>
   );
 }

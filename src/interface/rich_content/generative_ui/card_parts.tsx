@@ -1,0 +1,57 @@
+import { useStore } from '@nanostores/react';
+import type { ReactNode } from 'react';
+import { MarkdownResource, markdownResourceRenderer } from '../elements/resource_renderer';
+import { isDirectAddress } from './card_values';
+import type { OpenUiValue } from './openui_element';
+
+type Rows = readonly (readonly OpenUiValue[])[];
+
+const shown = (value: OpenUiValue | undefined) => (typeof value === 'object' ? '' : String(value ?? ''));
+
+export function KeyValueGrid({ rows }: { rows: Rows }) {
+  return (
+    <dl className="openui-grid">
+      {rows.map(([label, value], index) => (
+        <div key={index}>
+          <dt>{shown(label)}</dt>
+          <dd>{shown(value)}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+export function KeyValueList({ rows }: { rows: Rows }) {
+  return (
+    <dl className="openui-list">
+      {rows.map(([label, value], index) => (
+        <div key={index}>
+          <dt>{shown(label)}</dt>
+          <dd>{shown(value)}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+interface CardMediaProps {
+  href: string;
+  alt: string;
+  caption?: string;
+  /** Stands in for a picture that is not there. */
+  placeholder?: ReactNode;
+}
+
+export function CardImage({ href, alt, caption = alt, placeholder = null }: CardMediaProps) {
+  const Renderer = useStore(markdownResourceRenderer);
+  if (isDirectAddress(href)) return <img src={href} alt={alt} loading="lazy" referrerPolicy="no-referrer" />;
+  if (href === '' || !Renderer) return placeholder;
+  return <MarkdownResource href={href} intent="inline" compact caption={caption} />;
+}
+
+export function CardAudio({ href, caption }: { href: string; caption: string }) {
+  if (href === '') return null;
+  // biome-ignore lint/a11y/useMediaCaption: samples have no captions.
+  if (isDirectAddress(href)) return <audio src={href} controls preload="metadata" />;
+  return <MarkdownResource href={href} intent="inline" compact caption={caption} />;
+}

@@ -1,0 +1,40 @@
+import { writeClipboardText } from '../../data/desktop_api';
+import { notify } from '../../design/notify';
+import type { Emotion } from './card_values';
+
+export interface Performer {
+  name: string;
+  actorRef: string;
+}
+
+/** What the assistant is asked for when a character lacks pictures or sound. */
+export function buildEmotionAssetPrompt(
+  { name, actorRef }: Performer,
+  { key, label, sampleLine, cueNote }: Emotion,
+): string {
+  return [
+    `请为角色「${name}」`,
+    actorRef && `（挂载演员：${actorRef}）`,
+    `补生成「${label}」（${key}）情绪的素材：1) 带妆神态特写图，保持演员母本面部身份与当前造型一致；`,
+    `2) 用 audio.generate 以 emotion=${key} 生成该台词的试听音频。`,
+    sampleLine && `代表台词：「${sampleLine}」。`,
+    cueNote && `表演提示：${cueNote}。`,
+  ].join('');
+}
+
+/** The conversation on screen sends the request as the user's next message. */
+export function requestEmotionAssets(performer: Performer, emotion: Emotion): void {
+  const message = buildEmotionAssetPrompt(performer, emotion);
+  const { key: emotionKey, label: emotionLabel, sampleLine } = emotion;
+  const context = {
+    character: performer.name,
+    actorRef: performer.actorRef,
+    emotionKey,
+    emotionLabel,
+    sampleLine,
+  };
+  const detail = { type: 'continue_conversation', params: { message, context } };
+  window.dispatchEvent(new CustomEvent('tessarin:openui-action', { detail }));
+  writeClipboardText(message).catch(() => {}); // Only a convenience.
+  notify.info('已准备补生成指令', `「${emotionLabel}」神态与试听`);
+}
