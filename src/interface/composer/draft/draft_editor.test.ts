@@ -1,0 +1,121 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createDraftEditor } from './draft_editor';
+import { type Draft, type DraftPart, textParts } from './draft_parts';
+
+const image = (attachmentId: string): DraftPart => ({
+  type: 'image',
+  attachmentId,
+  name: 'a.png',
+  mimeType: 'image/png',
+});
+const conversation = { projectId: 'p', sessionId: 's' };
+const removed = vi.fn();
+
+/** The draft as a text, each attachment as its id in brackets. */
+const show = (parts: Draft) =>
+  parts.map((part) => (part.type === 'text' ? part.text : `[${part.attachmentId}]`)).join('');
+
+let editor: ReturnType<typeof createDraftEditor>;
+let caret: number;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  removed.mockReset();
+  editor = createDraftEditor(
+    () => ({ onRemoveDraftAttachment: removed }),
+    () => {},
+  );
+  editor.adopt([], conversation);
+  caret = 0;
+  editor.attachField({ caret: () => caret, focus() {} });
+});
+
+const current = () => show(editor.draft.get());
+function type(text: string): void {
+  for (const character of text) {
+    const before = editor.draft.get();
+    const whole = before.map((part) => (part.type === 'text' ? part.text : '')).join('');
+    editor.input(before, textParts(whole.slice(0, caret) + character + whole.slice(caret)), 'typing');
+    caret += 1;
+  }
+}
+
+describe('an upload that takes long', () => {
+  it('lands where the caret was, and leaves the caret to who types on', () => {
+    type('ab');
+    const point = editor.insertionPoint();
+    expect([point.partIndex, point.textOffset]).toEqual([0, 2]);
+    type('cd');
+    caret = 0;
+    type('X');
+    caret = 5;
+    point.insert([image('i')]);
+    expect(current()).toBe('Xab[i]cd');
+    expect(editor.takeWantedCaret()).toEqual({ place: 6, takesFocus: true });
+  });
+
+  it('waits for its conversation when another one is shown', () => {
+    type('ab');
+    const point = editor.insertionPoint();
+    editor.adopt(textParts('other'), { ...conversation, sessionId: 't' });
+    point.insert([image('i')]);
+    expect(current()).toBe('other');
+    editor.adopt(textParts('ab'), conversation);
+    expect(current()).toBe('ab[i]');
+  });
+
+  it('takes the session that the upload itself has made for the same conversation', () => {
+    editor.adopt([], { projectId: 'p' });
+    const point = editor.insertionPoint();
+    editor.adopt([], { projectId: 'p', sessionId: 'new' });
+    point.insert([image('i')]);
+    expect(current()).toBe('[i]');
+  });
+});
+
+it('keeps the field as it is while a composition runs, and loses nothing of either side', () => {
+  type('ab');
+  editor.startComposition();
+  const shown = editor.draft.get();
+  editor.adopt([...textParts('ab'), image('quoted'), ...textParts('@q ')], conversation);
+  expect(editor.isRich.get()).toBe(false);
+  editor.input(shown, textParts('你ab'), 'other');
+  editor.endComposition();
+  expect([current(), editor.isRich.get()]).toEqual(['你ab[quoted]@q ', true]);
+});
+
+describe('undo', () => {
+  it('goes back by runs of typing and brings removed attachments back', () => {
+    type('one');
+    vi.advanceTimersByTime(2000);
+    type(' two');
+    editor.insertionPoint().insert([image('i')]);
+    const [, attachment] = editor.draft.get();
+    if (attachment) editor.removeAttachment(attachment);
+    const steps = [current()];
+    for (let step = 0; step < 5; step += 1) {
+      editor.undo();
+      steps.push(current());
+    }
+    expect(steps).toEqual(['one two', 'one two[i]', 'one two', 'one', '', '']);
+    editor.redo();
+    editor.redo();
+    expect(current()).toBe('one two');
+  });
+
+  it('brings back neither a sent draft nor one of another conversation', () => {
+    type('sent');
+    editor.adopt([], conversation);
+    editor.undo();
+    type('here');
+    editor.adopt(textParts('there'), { ...conversation, sessionId: 't' });
+    editor.undo();
+    expect(current()).toBe('there');
+  });
+});
+
+it('tells the screen of an attachment only when its last copy has left', () => {
+  editor.adopt([image('i'), ...textParts('ab'), image('i'), image('k')], conversation);
+  editor.replaceRange(2, 5, '', 'deleting');
+  expect([current(), removed.mock.calls]).toEqual(['[i]a', [['k']]]);
+});

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { VoiceChunk } from '../../../shared/api/voice_records';
+import type { DesktopBridge } from '../../data/page';
+import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import { notify } from '../../design/notify';
+import { downsample, encodePcm } from './pcm';
+import { createVoiceInput } from './voice_input';
+import type { VoiceRecorderCallbacks } from './voice_recorder';
+
+it('makes 16-bit samples at 16 kHz of what the microphone gives', () => {
+  const block = Float32Array.from(
+    { length: 4096 },
+    (_, index) => (index < 3 ? [0.3, 0.6, 0.9][index] : -2) ?? 0,
+  );
+  const samples = downsample(block, 48_000);
+  expect(samples).toHaveLength(1365);
+  expect([...encodePcm(samples.slice(0, 2))]).toEqual([0xcc, 0x4c, 0x00, 0x80]);
+  expect(downsample(block, 16_000)).toBe(block);
+});
+
+const heard = vi.fn();
+const cancelRecording = vi.fn();
+const error = vi.spyOn(notify, 'error').mockReturnValue('');
+const info = vi.spyOn(notify, 'info').mockReturnValue('');
+let bridge: ScriptedBridge;
+let callbacks: VoiceRecorderCallbacks;
+let voice: ReturnType<typeof createVoiceInput>;
+let disconnect: () => void;
+let recordings: number;
+
+const members: DesktopBridge = {
+  checkMicrophonePermission: async () => ({ status: 'granted', canRecord: true }),
+  getSpeechEngineStatus: async () => ({ ready: true, engine: '', modelPath: '', isOfflineOnly: true }),
+  sendVoiceChunk: async () => {},
+  cancelVoiceTranscription: async () => {},
+};
+
+function open(more: DesktopBridge = {}): void {
+  bridge = scriptBridge({ ...members, ...more });
+  recordings = 0;
+  voice = createVoiceInput(async (given) => {
+    recordings += 1;
+    callbacks = given;
+    const chunk: VoiceChunk = { recordingId: 'r', isFinalChunk: true };
+    return { recordingId: 'r', stop: () => given.onChunk(chunk), cancel: cancelRecording };
+  }, heard);
+  disconnect = voice.connect();
+}
+
+const start = async () => {
+  voice.toggle();
+  await vi.waitFor(() => expect(voice.state.get()).not.toBe('starting'));
+};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  open();
+});
+afterEach(() => disconnect());
+
+it('records, transcribes and hands over the text of its own recording', async () => {
+  await start();
+  bridge.push('onVoiceTranscriptionEvent', { recordingId: 'other', state: 'completed', draftText: 'no' });
+  voice.toggle();
+  expect([voice.state.get(), bridge.calls.at(-1)?.[0]]).toEqual(['processing', 'sendVoiceChunk']);
+  bridge.push('onVoiceTranscriptionEvent', { recordingId: 'r', state: 'completed', draftText: ' hello ' });
+  expect([voice.state.get(), heard.mock.calls]).toEqual(['idle', [['hello']]]);
+});
+
+it('stops the microphone when a chunk cannot be sent', async () => {
+  open({ sendVoiceChunk: async () => Promise.reject(new Error('gone')) });
+  await start();
+  callbacks.onChunk({ recordingId: 'r', isFinalChunk: false });
+  await vi.waitFor(() => expect(voice.state.get()).toBe('idle'));
+  expect([cancelRecording.mock.calls.length, error.mock.calls]).toEqual([1, [['语音输入', 'gone']]]);
+});
+
+it('ends a start that was cancelled meanwhile', async () => {
+  voice.toggle();
+  voice.cancel();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([voice.state.get(), recordings]).toEqual(['idle', 0]);
+});
+
+it.each<[string, DesktopBridge, errors: unknown[][], infos: number]>([
+  [
+    'a refused microphone',
+    { checkMicrophonePermission: async () => ({ status: 'denied', canRecord: false }) },
+    [['语音输入', 'Microphone permission is denied.']],
+    0,
+  ],
+  [
+    'a missing engine',
+    {
+      getSpeechEngineStatus: async () => ({
+        ready: false,
+        engine: '',
+        modelPath: '',
+        isOfflineOnly: true,
+        error: 'No model.',
+      }),
+    },
+    [['语音输入', 'No model.']],
+    0,
+  ],
+  [
+    'a host without dictation, calmly',
+    { checkMicrophonePermission: async () => Promise.reject(new Error('Dictation: not available')) },
+    [],
+    1,
+  ],
+])('tells of %s', async (_, more, errors, infos) => {
+  open(more);
+  await start();
+  expect([voice.state.get(), error.mock.calls, info.mock.calls.length]).toEqual(['idle', errors, infos]);
+});
