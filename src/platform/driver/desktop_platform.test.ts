@@ -73,10 +73,12 @@ beforeAll(async () => {
 
 afterAll(async () => {
   server.close();
-  const browser = await driveBrowser(window);
-  const closed = new Promise<void>((resolve) => window.closed.subscribe(resolve));
-  await Promise.all([browser.connection()?.send('Browser.close'), closed]);
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+  const exited = new Promise<void>((resolve) => {
+    vi.spyOn(process, 'exit').mockImplementation(() => resolve() as never);
+  });
+  platform.app.exit(0);
+  await exited;
+  rmSync(folder, { recursive: true });
 });
 
 /** Gives the means to do what only the system or the user does otherwise. */

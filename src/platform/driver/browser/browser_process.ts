@@ -39,6 +39,8 @@ export class BrowserProcess {
   readonly ended = new Emitter<[]>();
   /** A page or another part of the browser is gone. */
   readonly targetEnded = new Emitter<[targetId: string]>();
+  /** Once true, no page may keep its window. */
+  isClosing = false;
   private claim: ((page: BrowserPage) => void) | undefined;
   private lastOpening: Promise<unknown> = Promise.resolve();
 
@@ -121,6 +123,7 @@ export class BrowserProcess {
   }
 
   async close(): Promise<void> {
+    this.isClosing = true;
     if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     const exit = once(this.child, 'exit');
     this.root.send('Browser.close').catch(() => undefined);

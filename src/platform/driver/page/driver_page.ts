@@ -67,7 +67,7 @@ export class DriverPage implements PagePort {
   readonly attached: Promise<CDPSession>;
   readonly watcher: PageWatcher;
   targetId = '';
-  private startUrl = '';
+  private browser: BrowserProcess | undefined;
   private readonly frames = new PageFrames();
   private readonly link: PageLink;
   private readonly ownAddresses = new Set<string>();
@@ -179,9 +179,8 @@ export class DriverPage implements PagePort {
 
   openDeveloperTools(): void {
     this.order(async () => {
-      const { root } = await this.options.getBrowser();
-      const { targetId } = await root.send('Target.openDevTools', { targetId: this.targetId });
-      this.developerToolsId = targetId;
+      const answer = await this.browser?.root.send('Target.openDevTools', { targetId: this.targetId });
+      this.developerToolsId = answer?.targetId;
     });
   }
 
@@ -189,8 +188,7 @@ export class DriverPage implements PagePort {
     const targetId = this.developerToolsId;
     this.developerToolsId = undefined;
     this.order(async () => {
-      const { root } = await this.options.getBrowser();
-      if (targetId) await root.send('Target.closeTarget', { targetId });
+      if (targetId) await this.browser?.root.send('Target.closeTarget', { targetId });
     });
   }
 
@@ -212,7 +210,7 @@ export class DriverPage implements PagePort {
   private async open(): Promise<CDPSession> {
     const browser = await this.options.getBrowser();
     const page = await browser.openPage();
-    this.startUrl = browser.startUrl;
+    this.browser = browser;
     this.stopListening = browser.targetEnded.subscribe((targetId) => {
       if (targetId === page.targetId) this.end();
       if (targetId === this.developerToolsId) this.developerToolsId = undefined;
@@ -245,7 +243,7 @@ export class DriverPage implements PagePort {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       const url = frame.unreachableUrl ?? frame.url;
-      if (url === this.startUrl) return;
+      if (url === this.browser?.startUrl) return;
       this.navigationStarted.emit({ url, isMainFrame: frame.id === mainFrameId, isSameDocument: false });
     });
     session.on('Page.windowOpen', ({ url }) => this.newWindowRequested.emit(url));
@@ -283,7 +281,7 @@ export class DriverPage implements PagePort {
         this.options.session.admitPage(this, originOf(url)).catch(() => undefined);
     });
     this.document.loaded.subscribe(() => {
-      if (this.url === this.startUrl) return;
+      if (this.url === this.browser?.startUrl) return;
       this.guardWindow(session);
       this.loaded.emit();
     });
@@ -301,7 +299,7 @@ export class DriverPage implements PagePort {
     let accept = false;
     if (type === 'beforeunload') {
       const event = new PreventableEvent();
-      if (!this.document.isLeaving) this.closeAsked.emit(event);
+      if (!this.document.isLeaving && !this.browser?.isClosing) this.closeAsked.emit(event);
       accept = !event.isPrevented;
     } else if (!this.options.isWindowless) {
       return;
