@@ -1,6 +1,7 @@
 import type { ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
+import { sidePanels } from '../rich_content/side_panels';
 import { AssetsPage } from './assets_page';
 import type { RouteId } from './routes';
 
@@ -93,6 +94,6 @@ export const areas: Areas = {
       'plugin-renderer': null,
     },
   },
-  sidePanels: null,
+  sidePanels,
   extensionList: null,
 };

@@ -1,5 +1,6 @@
 import { useMessages } from '../../texts/message_formatter';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
+import '../links/chips.css';
 
 /** An id that agents write, under a name that people read. */
 export function IdentifierChip({ identifier }: { identifier: string }) {

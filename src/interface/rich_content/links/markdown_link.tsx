@@ -14,7 +14,6 @@ import { openInAppBrowserTab } from '../../data/desktop_api';
 import { toastError } from '../../design/notify';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { useMessages } from '../../texts/message_formatter';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { MarkdownMedia } from '../elements/markdown_media';
 import { MarkdownResource } from '../elements/resource_renderer';
 import { type EntityIconKind, useEntityRefDisplay } from '../entities/entity_titles';
@@ -26,7 +25,9 @@ import {
   type LinkTarget,
   type MarkdownLinkFields,
 } from './link_target';
+import { openInWindowHint } from './open_in_window_hint';
 import { describeSkill } from './skill_titles';
+import './chips.css';
 
 const entityIcons: Partial<Record<EntityIconKind, LucideIcon>> = {
   task: ClipboardCheck,
@@ -36,9 +37,6 @@ const entityIcons: Partial<Record<EntityIconKind, LucideIcon>> = {
 
 /** Keeps an icon on the line of its word. */
 const NO_BREAK = '\u2060';
-
-export const openInWindowHint = () =>
-  inLocale({ zh: '（⌘/Ctrl+点击在独立窗口打开）', en: ' (⌘/Ctrl+click opens a window)' });
 
 interface LinkViewProps<Kind extends LinkTarget['kind']> extends MarkdownLinkFields {
   target: Extract<LinkTarget, { kind: Kind }>;

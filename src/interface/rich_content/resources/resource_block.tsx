@@ -7,7 +7,7 @@ import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { ResourceRendererProps } from '../elements/resource_renderer';
 import { openInPreviewHost } from '../entities/preview_host';
-import { openInWindowHint } from '../links/markdown_link';
+import { openInWindowHint } from '../links/open_in_window_hint';
 import { basenameOfPath } from '../media_types';
 import { type ProjectResourceScope, useProjectResourceScope } from '../project_resource_scope';
 import { parseResourceLocator } from '../resource_address';
@@ -17,6 +17,7 @@ import { QuoteButton, RevealButton, revealFile, revealLabel } from './resource_a
 import { describeResource, type ResourceDetails } from './resource_details';
 import { notifyResourceFailure, openResourcePreview } from './resource_preview';
 import { useResource } from './use_resource';
+import '../links/chips.css';
 import './resources.css';
 
 export interface ResourceBlockProps

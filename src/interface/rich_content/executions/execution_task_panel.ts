@@ -1,0 +1,211 @@
+import { map, readonlyType } from 'nanostores';
+import type { ExecutionTask } from '../../../shared/api/task_records';
+import type { PluginRendererPayload } from '../../../shared/api/window_records';
+import { normalizeExecId } from '../../conversation/executions/task_result_notice';
+import {
+  getTask,
+  isAbsoluteOsPath,
+  listTasks,
+  openFileInManager,
+  openPluginRendererWindow,
+} from '../../data/desktop_api';
+import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
+
+const LIST_LIMIT = 100;
+const TEXT_RENDERER = '@tessarin.core:text';
+
+export type ExecutionTaskView = 'list' | 'detail' | 'preview';
+
+export interface ExecutionTaskPanelState {
+  open: boolean;
+  view: ExecutionTaskView;
+  spaceId: string | null;
+  selectedExecutionId: string | null;
+  /** The newest first. */
+  items: readonly ExecutionTask[];
+  detail: ExecutionTask | null;
+  preview: PreviewTarget | null;
+  loading: boolean;
+  detailLoading: boolean;
+  error: string;
+  detailError: string;
+}
+
+const CLOSED = {
+  open: false,
+  selectedExecutionId: null,
+  detail: null,
+  preview: null,
+  detailError: '',
+} as const;
+
+export interface ExecutionTaskClient {
+  listTasks: typeof listTasks;
+  getTask: typeof getTask;
+  openPluginRendererWindow(payload: Partial<PluginRendererPayload>): Promise<boolean>;
+  openFileInManager: typeof openFileInManager;
+}
+
+/** What tells an execution from others; empty when nothing does. */
+export const executionKey = ({ execId, taskId }: ExecutionTask): string =>
+  execId?.trim() || taskId?.trim() || '';
+
+const byNewest = (left: ExecutionTask, right: ExecutionTask) =>
+  (right.updatedAtUnixMs ?? 0) - (left.updatedAtUnixMs ?? 0) ||
+  (right.createdAtUnixMs ?? 0) - (left.createdAtUnixMs ?? 0);
+
+const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
+
+/** Only a file that lies somewhere on this computer can be shown in its folder. */
+export function canRevealPreview({ view, preview }: ExecutionTaskPanelState): boolean {
+  const path = preview?.path ?? '';
+  if (view !== 'preview' || path === '' || /^(?:task|attachment|https?):\/\//.test(path)) return false;
+  return Boolean(preview?.projectId?.trim()) || isAbsoluteOsPath(path);
+}
+
+/** The executions of a space, one of them in detail, or a text or file that nothing else shows. */
+export function createExecutionTaskPanel(client: ExecutionTaskClient) {
+  const state = map<ExecutionTaskPanelState>({
+    ...CLOSED,
+    view: 'list',
+    spaceId: null,
+    items: [],
+    loading: false,
+    detailLoading: false,
+    error: '',
+  });
+  const change = (values: Partial<ExecutionTaskPanelState>) => state.set({ ...state.get(), ...values });
+  /** Answers to older questions are dropped. */
+  let listReads = 0;
+  let detailReads = 0;
+
+  function merge(record: ExecutionTask): void {
+    const { spaceId, items } = state.get();
+    const key = executionKey(record);
+    if (key === '' || (spaceId && record.spaceId !== spaceId)) return;
+    change({ items: [...items.filter((item) => executionKey(item) !== key), record].sort(byNewest) });
+  }
+
+  async function loadDetail(id: string): Promise<void> {
+    detailReads += 1;
+    const read = detailReads;
+    const { detail } = state.get();
+    change({ detailLoading: !detail || executionKey(detail) !== id, detailError: '' });
+    try {
+      const answer = await client.getTask({ execId: id });
+      if (read !== detailReads || state.get().selectedExecutionId !== id) return;
+      change({ detail: answer });
+      merge(answer);
+    } catch (failure) {
+      if (read === detailReads) change({ detailError: messageOf(failure) });
+    } finally {
+      if (read === detailReads) change({ detailLoading: false });
+    }
+  }
+
+  return {
+    state: readonlyType(state),
+    loadDetail,
+
+    setSpace(spaceId: string | null): void {
+      const { spaceId: previous } = state.get();
+      if (spaceId === previous) return;
+      change({ spaceId, ...(previous !== null && { ...CLOSED, items: [] }) });
+    },
+
+    openTask(executionId: string): void {
+      const id = normalizeExecId(executionId);
+      if (id === '') return;
+      const { detail } = state.get();
+      change({
+        open: true,
+        view: 'detail',
+        preview: null,
+        selectedExecutionId: id,
+        detail: detail && executionKey(detail) === id ? detail : null,
+      });
+      loadDetail(id);
+    },
+
+    openPreview(target: PreviewTarget): void {
+      const path = target.path?.trim() ?? '';
+      if (path === '' && !target.text?.trim()) return;
+      change({ open: true, view: 'preview', preview: { ...target, path }, detailError: '' });
+    },
+
+    close: () => change({ open: false }),
+
+    backToList: () => change({ ...CLOSED, open: state.get().open, view: 'list' }),
+
+    async reload(): Promise<void> {
+      listReads += 1;
+      const read = listReads;
+      const { spaceId } = state.get();
+      change({ loading: true, error: '' });
+      try {
+        const { items = [] } = await client.listTasks({ limit: LIST_LIMIT, ...(spaceId && { spaceId }) });
+        if (read !== listReads || state.get().spaceId !== spaceId) return;
+        const shown = items.filter((item) => item.mode !== 'sync' && (item.execId || item.taskId));
+        change({ items: shown.sort(byNewest) });
+      } catch (failure) {
+        if (read === listReads) change({ error: messageOf(failure) });
+      } finally {
+        if (read === listReads) change({ loading: false });
+      }
+    },
+
+    /** Takes what the daemon reports of an execution. */
+    applyUpdate(record: ExecutionTask): void {
+      merge(record);
+      const { selectedExecutionId, detail } = state.get();
+      const key = executionKey(record);
+      if (!detail || key === '' || key !== selectedExecutionId) return;
+      // Reports leave out what is large.
+      const { input } = detail;
+      const { result = record.result, progress = record.progress } = detail;
+      change({ detail: { ...detail, ...record, input, result, progress } });
+      if (record.status === 'completed' || record.status === 'failed') loadDetail(key);
+    },
+
+    async openWindowFromCurrent(): Promise<void> {
+      const { view, preview, detail, spaceId } = state.get();
+      if (view === 'preview' && preview) {
+        await client.openPluginRendererWindow({ title: preview.title, target: toRendererTarget(preview) });
+      }
+      if (view !== 'detail' || !detail) return;
+      const key = executionKey(detail);
+      const stdout = detail.result?.value?.stdout ?? '';
+      const content = [
+        `# ${detail.toolId ?? ''}`,
+        key,
+        stdout.trim() && `\n${stdout}`,
+        detail.error?.message && `\n${detail.error.message}`,
+      ];
+      await client.openPluginRendererWindow({
+        rendererId: TEXT_RENDERER,
+        title: key,
+        target: {
+          ...(spaceId && { spaceId, projectId: spaceId }),
+          uri: `exec://${key}`,
+          title: key,
+          content: content.filter(Boolean).join('\n'),
+          mime: 'text/markdown',
+        },
+      });
+    },
+
+    async revealFromCurrentPreview(): Promise<boolean> {
+      const { preview } = state.get();
+      if (!preview) return false;
+      const { projectId, path, sessionId, turnId, spaceId } = preview;
+      return client.openFileInManager({ projectId, path, sessionId, turnId, spaceId });
+    },
+  };
+}
+
+export const executionTaskPanel = createExecutionTaskPanel({
+  listTasks,
+  getTask,
+  openPluginRendererWindow,
+  openFileInManager,
+});

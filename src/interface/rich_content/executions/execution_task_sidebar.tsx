@@ -1,0 +1,177 @@
+import { useStore } from '@nanostores/react';
+import { AppWindow, FolderOpen, List, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { IconButton } from '../../design/icon_button';
+import { toastError } from '../../design/notify';
+import { usePanelWidth } from '../../shell/panels/panel_hooks';
+import { PanelResizer } from '../../shell/panels/panel_resizer';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { PreviewTarget } from '../entities/preview_target';
+import { Markdown } from '../markdown/markdown';
+import { revealLabel } from '../resources/resource_actions';
+import { ResourceBlock } from '../resources/resource_block';
+import { ExecutionDetail } from './execution_detail';
+import { isActive, previewTitle } from './execution_labels';
+import { ExecutionList } from './execution_list';
+import {
+  canRevealPreview,
+  type ExecutionTaskPanelState,
+  executionTaskPanel as panel,
+} from './execution_task_panel';
+import './executions.css';
+
+const PANEL_ID = 'execution-task-sidebar';
+const DEFAULT_WIDTH = 440;
+
+/** The time, second by second while something runs. */
+function useClock(isRunning: boolean): number {
+  const [nowMs, setNowMs] = useState(Date.now);
+  useEffect(() => {
+    if (!isRunning) return;
+    setNowMs(Date.now());
+    const timer = setInterval(() => setNowMs(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [isRunning]);
+  return nowMs;
+}
+
+function Preview({ preview }: { preview: PreviewTarget }) {
+  const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
+  const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
+  const content = () => {
+    if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
+    if (text !== '') return <pre>{text}</pre>;
+    const href = path.includes('://') ? path : `file://${path}`;
+    return (
+      <ResourceBlock
+        href={href}
+        caption={title}
+        intent="inline"
+        {...{ projectId, sessionId, turnId, spaceId }}
+      />
+    );
+  };
+  return <div data-testid="execution-task-preview">{content()}</div>;
+}
+
+function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs: number }) {
+  const { view, preview, detail, detailLoading, detailError, items, loading, error } = state;
+  const reading = <p className="execution-note">{inLocale({ zh: '读取中…', en: 'Reading…' })}</p>;
+  const failure = (message: string) => (
+    <p className="execution-note" role="alert">
+      {message}
+    </p>
+  );
+  if (view === 'preview' && preview) return <Preview preview={preview} />;
+  if (view === 'detail') {
+    if (detail) return <ExecutionDetail task={detail} nowMs={nowMs} />;
+    return detailLoading ? reading : detailError && failure(detailError);
+  }
+  if (loading && items.length === 0) return reading;
+  if (error) return failure(error);
+  if (items.length > 0) return <ExecutionList items={items} nowMs={nowMs} onOpen={panel.openTask} />;
+  return (
+    <p className="execution-note">
+      {inLocale({ zh: '当前空间没有执行记录', en: 'Nothing has been run in this space' })}
+    </p>
+  );
+}
+
+async function reveal(): Promise<void> {
+  if (await panel.revealFromCurrentPreview()) return;
+  throw new Error(
+    inLocale({ zh: '无法在文件管理器中打开该文件', en: 'The file could not be shown in the file manager' }),
+  );
+}
+
+function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
+  useMessages(); // The labels follow the language.
+  const width = usePanelWidth(PANEL_ID, DEFAULT_WIDTH);
+  const { view, preview, detail, items } = state;
+  const nowMs = useClock([...items, ...(detail ? [detail] : [])].some(isActive));
+  const titles = {
+    list: inLocale({ zh: '执行', en: 'Executions' }),
+    detail: inLocale({ zh: '执行详情', en: 'Execution' }),
+    preview: previewTitle(preview),
+  };
+  const labels = {
+    list: inLocale({ zh: '列表', en: 'List' }),
+    window: inLocale({ zh: '在独立窗口打开', en: 'Open in a window' }),
+    close: inLocale({ zh: '关闭任务边栏', en: 'Close the panel' }),
+  };
+  const button = { variant: 'ghost', size: 'icon-sm' } as const;
+
+  return (
+    <aside
+      className="execution-sidebar"
+      data-testid="execution-task-sidebar"
+      aria-label={inLocale({ zh: '执行任务', en: 'Executions' })}
+      style={{ width }}
+    >
+      <PanelResizer
+        panelId={PANEL_ID}
+        side="left"
+        defaultWidth={DEFAULT_WIDTH}
+        minWidth={260}
+        maxWidth={860}
+        collapseThreshold={180}
+        onCollapse={panel.close}
+      />
+      <header>
+        <h2>{titles[view]}</h2>
+        {view === 'detail' && (
+          <IconButton
+            {...button}
+            testid="execution-task-back"
+            label={labels.list}
+            tip={labels.list}
+            onClick={panel.backToList}
+          >
+            <List aria-hidden />
+          </IconButton>
+        )}
+        {canRevealPreview(state) && (
+          <IconButton
+            {...button}
+            testid="sidepanel-reveal-file"
+            label={revealLabel()}
+            tip={revealLabel()}
+            onClick={() => reveal().catch(toastError)}
+          >
+            <FolderOpen aria-hidden />
+          </IconButton>
+        )}
+        {view !== 'list' && (
+          <IconButton
+            {...button}
+            testid="sidepanel-open-window"
+            label={labels.window}
+            tip={labels.window}
+            onClick={() => panel.openWindowFromCurrent().catch(toastError)}
+          >
+            <AppWindow aria-hidden />
+          </IconButton>
+        )}
+        <IconButton
+          {...button}
+          testid="execution-task-close"
+          label={labels.close}
+          tip={labels.close}
+          onClick={panel.close}
+        >
+          <X aria-hidden />
+        </IconButton>
+      </header>
+      <div className="execution-content">
+        <PanelContent state={state} nowMs={nowMs} />
+      </div>
+    </aside>
+  );
+}
+
+/** The executions of the space, at the window's edge. */
+export default function ExecutionTaskSidebar() {
+  const state = useStore(panel.state);
+  return state.open && <OpenSidebar state={state} />;
+}
