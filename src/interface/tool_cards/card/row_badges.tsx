@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Badge, type BadgeProps } from '../../design/badge';
+import { mergeClasses } from '../../design/merge_classes';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { inLocale } from '../names/bilingual_text';
@@ -11,9 +12,12 @@ import { type Attribution, getToolCallFacts, type Verdict } from './tool_call_fa
 /** By provider key. */
 export type ProviderDisplayNames = Readonly<Record<string, string>>;
 
-const RowBadge = (props: BadgeProps) => (
-  <Badge size="2xs" className="shrink-0 border-none py-none" {...props} />
+const RowBadge = ({ className, ...rest }: BadgeProps) => (
+  <Badge size="2xs" className={mergeClasses('shrink-0 border-none py-none', className)} {...rest} />
 );
+
+/** The first to get shorter on a narrow line. */
+const givesWay = 'block min-w-none shrink-10 truncate';
 
 /** What there is to know about a call beside its summary; most calls have nothing of it. */
 export function RowBadges({
@@ -30,7 +34,11 @@ export function RowBadges({
   return (
     <>
       {attribution?.providerKey && (
-        <RowBadge variant="secondary" testid="tool-serving-badge">
+        <RowBadge
+          variant="secondary"
+          className="block min-w-none shrink-10 truncate"
+          testid="tool-serving-badge"
+        >
           {attributionText(attribution, providerNames, translate)}
         </RowBadge>
       )}
@@ -52,7 +60,7 @@ export function RowBadges({
       )}
       {status && <StatusBadge status={status} errorText={part.errorText} translate={translate} />}
       {isInteractive && (
-        <RowBadge variant="secondary" testid="tool-execution-mode">
+        <RowBadge variant="secondary" className={givesWay} testid="tool-execution-mode">
           {translate('chat.executionInteractive')}
         </RowBadge>
       )}

@@ -81,10 +81,11 @@ interface LabelTextProps {
 function LabelText({ label, isFailed, isBusy }: LabelTextProps) {
   const colour = isFailed ? 'text-destructive-text' : undefined;
   const shimmer = isBusy ? 'stream-text-shimmer' : undefined;
+  const quiet = isFailed || isBusy ? undefined : 'text-muted-foreground';
   switch (label.kind) {
     case 'text':
       return (
-        <span className={mergeClasses('flex min-w-none items-center gap-stack', colour)}>
+        <span className={mergeClasses('flex min-w-none items-baseline gap-stack', colour)}>
           {label.before && <span className={mergeClasses('shrink-0', shimmer)}>{label.before}</span>}
           <span
             className={mergeClasses('truncate rounded-sm bg-muted px-stack font-mono text-2xs', colour)}
@@ -92,19 +93,19 @@ function LabelText({ label, isFailed, isBusy }: LabelTextProps) {
           >
             <span className={shimmer}>{label.name}</span>
           </span>
-          {label.after && <span className={mergeClasses('truncate', shimmer)}>{label.after}</span>}
+          {label.after && <span className={mergeClasses('truncate', quiet, shimmer)}>{label.after}</span>}
         </span>
       );
     case 'summary':
       return (
         <span className={mergeClasses('truncate', colour, shimmer)}>
           {label.verb}
-          <span className={isFailed || isBusy ? undefined : 'text-muted-foreground'}>{label.target}</span>
+          <span className={quiet}>{label.target}</span>
         </span>
       );
     default:
       return (
-        <span className={mergeClasses('shrink-0', colour)}>
+        <span className={mergeClasses('truncate', colour)}>
           {label.verb} <span aria-hidden>·</span>
         </span>
       );
