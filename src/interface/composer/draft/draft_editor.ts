@@ -16,9 +16,11 @@ import {
   applyChange,
   changeBetween,
   cursorAtPlace,
+  type DraftChange,
   draftLength,
   movePlace,
   replaceDraftRange,
+  sliceDraft,
 } from './draft_places';
 
 /** The screen that keeps the draft. */
@@ -66,6 +68,20 @@ function isSameConversation(before: ConversationKey, now: ConversationKey): bool
   return (
     isSame(before.projectId, now.projectId) && (!before.sessionId || isSame(before.sessionId, now.sessionId))
   );
+}
+
+/** Applies a change to a draft that another one has reached before. Attachments that it brought stay. */
+function applyToNewer(
+  parts: Draft,
+  { start, removed, added }: DraftChange,
+  earlier: DraftChange,
+): DraftPart[] {
+  const from = movePlace(start, earlier);
+  const to = Math.max(from, movePlace(start + draftLength(removed), earlier, true));
+  return replaceDraftRange(parts, from, to, [
+    ...added,
+    ...sliceDraft(parts, from, to).filter(isAttachmentDraftPart),
+  ]);
 }
 
 /**
@@ -161,10 +177,8 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
     input(shown: Draft, now: DraftPart[], kind: EditKind): void {
       const typed = changeBetween(shown, now);
       if (!typed) return;
-      const current = draft.get();
-      const missed = changeBetween(shown, current);
-      const start = missed ? movePlace(typed.start, missed, true) : typed.start;
-      commit(missed ? applyChange(current, { ...typed, start }) : now, kind);
+      const missed = changeBetween(shown, draft.get());
+      commit(missed ? applyToNewer(draft.get(), typed, missed) : now, kind);
       onTyped();
     },
 

@@ -1,0 +1,282 @@
+import { useState } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
+import '../design/design.css';
+import { activeLocale } from '../texts/message_formatter';
+import { ChatComposer } from './chat_composer';
+import type { ChatComposerProps } from './chat_composer_props';
+import type { DraftPart } from './draft/draft_parts';
+
+const text = (value: string): DraftPart => ({ type: 'text', text: value });
+const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+const image = (attachmentId: string): DraftPart => ({
+  type: 'image',
+  attachmentId,
+  name: `${attachmentId}.gif`,
+  mimeType: 'image/gif',
+  previewUrl: pixel,
+});
+
+let root: Root;
+let bridge: ScriptedBridge;
+/** What the screen around the composer keeps. */
+let kept: { parts: readonly DraftPart[]; text: string };
+const submit = vi.fn();
+
+function Screen({ draftParts: first = [], ...rest }: Partial<ChatComposerProps>) {
+  const [parts, setParts] = useState(first);
+  const [value, setValue] = useState('');
+  kept = { parts, text: value };
+  return (
+    <ChatComposer
+      draftParts={parts}
+      onDraftPartsChange={setParts}
+      value={value}
+      onValueChange={setValue}
+      projectId="p"
+      sessionId="s"
+      onSubmit={() => {
+        submit(value);
+        setParts([]);
+        setValue('');
+      }}
+      {...rest}
+    />
+  );
+}
+
+const field = () => page.getByTestId('composer-textarea');
+const sendKey = (key: string) => userEvent.keyboard(key);
+/** The draft as a text, each attachment as its id in brackets. */
+const draft = () =>
+  kept.parts.map((part) => (part.type === 'text' ? part.text : `[${part.attachmentId}]`)).join('');
+
+async function show(props: Partial<ChatComposerProps> = {}): Promise<void> {
+  root.render(<Screen {...props} />);
+  await expect.element(field()).toBeVisible();
+  await userEvent.click(field());
+}
+
+/** What an input method does: it shows its text, then puts in the chosen one. */
+async function compose(shown: string[], chosen: string): Promise<void> {
+  for (const part of shown) {
+    await cdp().send('Input.imeSetComposition', {
+      text: part,
+      selectionStart: part.length,
+      selectionEnd: part.length,
+    });
+  }
+  await cdp().send('Input.insertText', { text: chosen });
+}
+
+function paste(target: Element, { files = [], plain = '' }: { files?: File[]; plain?: string }): void {
+  const clipboardData = new DataTransfer();
+  for (const file of files) clipboardData.items.add(file);
+  if (plain) clipboardData.setData('text/plain', plain);
+  target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
+beforeEach(() => {
+  activeLocale.set('zh-CN');
+  submit.mockReset();
+  bridge = scriptBridge({
+    queueState: async () => ({}),
+    previewContextStats: async () => ({}),
+    listProjectFiles: async () => ['src/main.ts', 'docs/plan.md'],
+  });
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+it('sends what is typed with Enter and starts anew', async () => {
+  await show();
+  await sendKey('one{Shift>}{Enter}{/Shift}two{Enter}');
+  expect(submit.mock.calls).toEqual([['one\ntwo']]);
+  await sendKey('next');
+  expect(kept).toEqual({ parts: [text('next')], text: 'next' });
+});
+
+describe('input methods', () => {
+  it.each([
+    ['plain text', [], '你好'],
+    ['text with attachments', [image('i')], '[i]你好'],
+  ])('compose undisturbed in %s', async (_, draftParts, expected) => {
+    await show({ draftParts });
+    await sendKey('{Control>}{End}{/Control}');
+    await compose(['n', 'ni', 'nih'], '你');
+    await compose(['h'], '好');
+    expect(draft()).toBe(expected);
+    field()
+      .element()
+      .dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true }),
+      );
+    expect(submit).not.toHaveBeenCalled();
+    await sendKey('!');
+    expect(draft()).toBe(`${expected}!`);
+  });
+
+  it('are not cut when an upload ends while they compose', async () => {
+    let finish = (_: DraftPart[]) => {};
+    await show({ onPasteImages: () => new Promise((resolve) => (finish = resolve)) });
+    await sendKey('ab');
+    paste(field().element(), { files: [new File(['x'], 'a.png', { type: 'image/png' })] });
+    await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+    finish([image('i')]);
+    await expect.poll(draft).toBe('ab[i]ni');
+    expect(field().element().tagName).toBe('TEXTAREA');
+    await cdp().send('Input.insertText', { text: '你' });
+    await expect.poll(() => field().element().tagName).toBe('DIV');
+    await sendKey('!');
+    expect(draft()).toBe('ab[i]你!');
+  });
+
+  it('replace a selection that holds attachments', async () => {
+    await show({ draftParts: [text('a'), image('i'), text('b')] });
+    await sendKey('{Control>}a{/Control}');
+    await compose(['n'], '你');
+    expect(draft()).toBe('你');
+  });
+});
+
+describe('attachments', () => {
+  const files = [
+    new File(['x'], 'a.png', { type: 'image/png' }),
+    new File(['y'], 'b.png', { type: 'image/png' }),
+  ];
+
+  it('are pasted and dropped at the caret, and typing goes on behind them', async () => {
+    const pasted = vi.fn(() => [image('i')]);
+    const dropped = vi.fn(async () => [image('k')]);
+    await show({ onPasteImages: pasted, onFilesDrop: dropped });
+    await sendKey('abcd{ArrowLeft}{ArrowLeft}');
+    paste(field().element(), { plain: 'text only' });
+    expect(pasted).not.toHaveBeenCalled();
+    paste(field().element(), { files });
+    await expect.element(page.getByTestId('composer-image-token-i')).toBeVisible();
+    await sendKey('X');
+    expect([draft(), pasted.mock.calls]).toEqual(['ab[i]Xcd', [[files, 0]]]);
+
+    const dataTransfer = new DataTransfer();
+    for (const file of files) dataTransfer.items.add(file);
+    const region = page.getByTestId('chat-composer');
+    const drag = (type: string) =>
+      region.element().dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+    drag('dragenter');
+    await expect.element(region).toHaveAttribute('data-dragover', 'true');
+    drag('drop');
+    await expect.poll(draft).toBe('ab[i]X[k]cd');
+    expect(dropped.mock.calls).toEqual([[files, 2]]);
+    await expect.element(region).toHaveAttribute('data-dragover', 'false');
+  });
+
+  it.each([
+    ['Backspace behind it', '{Control>}{Home}{/Control}{ArrowRight}{ArrowRight}{Backspace}'],
+    ['Delete before it', '{Control>}{Home}{/Control}{ArrowRight}{Delete}'],
+    ['its own button', null],
+  ])('leave by %s, with the caret in their place, and come back', async (_, keys) => {
+    const removed = vi.fn();
+    await show({
+      draftParts: [text('a'), image('i'), text('b'), image('k')],
+      onRemoveDraftAttachment: removed,
+    });
+    if (keys) await sendKey(keys);
+    else await userEvent.click(page.getByTestId('remove-attachment-i'));
+    expect([draft(), removed.mock.calls]).toEqual(['ab[k]', [['i']]]);
+    await sendKey('X');
+    expect(draft()).toBe('aXb[k]');
+    await sendKey('{Control>}zz{/Control}');
+    expect(draft()).toBe('a[i]b[k]');
+  });
+
+  it('keep lines, pasted text and whole selections as text', async () => {
+    await show({ draftParts: [text('a'), image('i')] });
+    await sendKey('{Control>}{End}{/Control}x{Shift>}{Enter}{/Shift}');
+    await sendKey('y{Backspace}{Backspace}z');
+    expect(draft()).toBe('a[i]xz');
+    await userEvent.copy();
+    await sendKey('{Control>}a{/Control}');
+    await userEvent.cut();
+    expect(draft()).toBe('');
+    await userEvent.paste();
+    expect(draft()).toBe('axz');
+  });
+});
+
+describe('menus', () => {
+  it('run a command by keyboard and leave the focus in the text', async () => {
+    const queue = vi.fn();
+    await show({ onQueue: queue, canQueue: true });
+    await sendKey('hello /qu');
+    await expect
+      .element(page.getByTestId('composer-slash-item-command-queue'))
+      .toHaveAttribute('aria-selected', 'true');
+    await sendKey('{Enter}');
+    expect([kept.text, submit.mock.calls]).toEqual(['hello', []]);
+    await sendKey('!{Enter}');
+    expect([kept.text, queue.mock.calls.length, submit.mock.calls]).toEqual(['hello!', 1, []]);
+  });
+
+  it('mention a file among attachments', async () => {
+    await show({ draftParts: [text('see '), image('i')] });
+    await userEvent.click(page.getByTestId('composer-mention-button'));
+    await expect.element(page.getByTestId('file-reference-mention-menu')).toBeVisible();
+    await expect.element(page.getByRole('option').first()).toHaveTextContent('main.tssrc');
+    await sendKey('{ArrowDown}{Enter}now');
+    expect(draft()).toBe('see [i]@docs/plan.md now');
+  });
+});
+
+it('steers while typing and stops with Escape', async () => {
+  const [steer, stop] = [vi.fn(), vi.fn()];
+  await show({ isStreaming: true, canSend: false, onSteer: steer, onStop: stop });
+  await expect.element(page.getByTestId('composer-stop-button')).toHaveAccessibleName('停止');
+  root.render(<Screen isStreaming onSteer={steer} onStop={stop} />);
+  await expect.element(page.getByTestId('composer-send-button')).toHaveAccessibleName('引导');
+  await sendKey('x{Enter}{Escape}');
+  expect([steer.mock.calls.length, stop.mock.calls.length, submit.mock.calls.length]).toEqual([1, 1, 0]);
+});
+
+it('shows the queue of its session and counts it', async () => {
+  const count = vi.fn();
+  await show({ queueEnabled: true, onQueueCountChange: count });
+  const items = ['first', 'second'].map((content, position) => ({
+    queueItemId: content,
+    status: 'pending',
+    position,
+    content,
+  }));
+  bridge.push('onQueueUpdated', { sessionId: 's', projectId: 'p', items, frozen: true });
+  await expect.element(page.getByTestId('pending-queue-tray')).toHaveTextContent('继续发送');
+  expect(count.mock.lastCall).toEqual([2]);
+  await userEvent.click(page.getByTestId('pending-queue-edit-second'));
+  await sendKey('{Escape}');
+  await expect.element(page.getByTestId('pending-queue-item-second')).toHaveTextContent('second');
+});
+
+it('picks a model by search', async () => {
+  const select = vi.fn();
+  const primaries = [
+    { id: 'g', name: 'Fast', providerInstanceId: 'openai', modelId: 'gpt-5' },
+    { name: 'Draft' },
+  ];
+  await show({ onSelectModel: select, primaries });
+  await userEvent.click(page.getByTestId('model-select-trigger'));
+  await sendKey('fast gpt 5{Enter}');
+  expect(select.mock.calls).toEqual([[{ kind: 'group', groupId: 'g', groupName: 'Fast' }]]);
+  await expect.element(page.getByTestId('model-select-menu')).not.toBeInTheDocument();
+});
+
+it('does not draw the toolbar again for a key', async () => {
+  const readName = vi.fn();
+  const names = new Proxy({}, { get: readName });
+  await show({ providerDisplayNames: names, effectiveProvider: 'openai', effectiveModelId: 'gpt-5' });
+  const reads = readName.mock.calls.length;
+  await sendKey('typing');
+  expect([reads > 0, readName.mock.calls.length]).toEqual([true, reads]);
+});
