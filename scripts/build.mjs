@@ -102,6 +102,22 @@ const targets = {
   },
 };
 
+/** The host and the bridge with an echo, for looking at the application and for its tests. */
+const testBuild = {
+  inputs: ['src/host', 'src/platform', 'src/bridge', 'src/shared'],
+  async build(folder) {
+    await bundle('src/host/main/test_build.ts', join(folder, 'host/main.js'), {
+      format: 'es',
+      isNode: true,
+      bundlePackages: false,
+    });
+    await bundle('src/bridge/test_build.ts', join(folder, 'bridge/bridge.js'), {
+      format: 'iife',
+      isNode: false,
+    });
+  },
+};
+
 function readStamps() {
   try {
     return JSON.parse(readFileSync(stampFile, 'utf8'));
@@ -120,11 +136,14 @@ async function buildInto(folder, build) {
 }
 
 /** Builds the targets whose sources changed; answers their names. */
-export async function buildChanged() {
+export async function buildChanged({ withTestBuild = false } = {}) {
   const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
   const built = [];
   mkdirSync(output, { recursive: true });
-  for (const [name, target] of Object.entries(targets)) {
+  for (const [name, target] of Object.entries({
+    ...targets,
+    ...(withTestBuild ? { 'test-build': testBuild } : {}),
+  })) {
     const stamp = fingerprint(target.inputs, common);
     if (readStamps()[name] === stamp && existsSync(join(output, name))) continue;
     await buildInto(join(output, name), target.build);

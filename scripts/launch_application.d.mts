@@ -18,6 +18,8 @@ export function launchApplication(options?: {
   /** A folder to keep between runs; a fresh one is removed at the end. */
   folder?: string;
   hostArguments?: string[];
+  /** With `window.tessarinEcho(value)`, which sends a value to the host and back. */
+  isTestBuild?: boolean;
 }): Promise<RunningApplication>;
 
 export function waitUntilQuiet(page: Page, limit?: number): Promise<void>;

@@ -34,7 +34,12 @@ function readDebuggingPort(profileFolder) {
   }
 }
 
-export async function launchApplication({ environment = {}, folder, hostArguments = [] } = {}) {
+export async function launchApplication({
+  environment = {},
+  folder,
+  hostArguments = [],
+  isTestBuild = false,
+} = {}) {
   const ownFolder = folder ?? mkdtempSync(join(tmpdir(), 'tessarin-run-'));
   const dataDirectory = join(ownFolder, 'data');
   const profileFolder = join(ownFolder, 'profile');
@@ -42,7 +47,11 @@ export async function launchApplication({ environment = {}, folder, hostArgument
   const output = [];
   const host = spawn(
     process.execPath,
-    [join(projectRoot, 'dist/host/main.js'), `--user-data-dir=${profileFolder}`, ...hostArguments],
+    [
+      join(projectRoot, isTestBuild ? 'dist/test-build' : 'dist', 'host/main.js'),
+      `--user-data-dir=${profileFolder}`,
+      ...hostArguments,
+    ],
     {
       env: {
         ...process.env,

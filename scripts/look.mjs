@@ -8,7 +8,8 @@ const usage = `npm run look -- '#route' picture.png [options]
   --locale zh-CN|en-US          the language (zh-CN)
   --size 1280x840               the page's size
   --wait <selector>             wait for this element first
-  --eval <expression>           print the awaited value of an expression in the page as JSON`;
+  --eval <expression>           print the awaited value of an expression in the page as JSON;
+                                tessarinEcho(value) sends a value to the host and back`;
 
 function fail(message) {
   console.error(message);
@@ -36,9 +37,9 @@ if (!route?.startsWith('#') || !picture || !size) fail(usage);
 process.env.TESSARIN_BROWSER_PATH = setUp();
 const { buildChanged } = await import('./build.mjs');
 const { launchApplication, waitUntilQuiet } = await import('./launch_application.mjs');
-await buildChanged();
+await buildChanged({ withTestBuild: true });
 
-const application = await launchApplication();
+const application = await launchApplication({ isTestBuild: true });
 const problems = [];
 try {
   const { page } = application;

@@ -64,7 +64,7 @@ async function runTests(title, projects) {
   if (!isGood) console.log(output.trim());
 }
 
-const build = buildChanged().then(
+const build = buildChanged({ withTestBuild: true }).then(
   () => ({ isGood: true, output: '' }),
   (error) => ({ isGood: false, output: error.stack }),
 );
