@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { describeLinkTarget } from './link_target';
+
+const long = 'https://www.example.com/docs/quarterly-report.pdf';
+
+test.each([
+  [
+    long,
+    '',
+    long,
+    { kind: 'web', label: 'example.com/docs/quarterl…', host: 'example.com', hasOwnText: false },
+  ],
+  ['https://a.com/', 'T', 'words', { kind: 'web', label: 'T', host: 'a.com', hasOwnText: true }],
+  ['https://a.com', '', '', { kind: 'web', label: 'a.com', host: 'a.com', hasOwnText: false }],
+  ['goal://team1/g%202?x', '', '', { kind: 'goal', label: 'g 2', goalId: 'g 2', scopeId: 'team1' }],
+  ['goal://', '', '', { kind: 'resource', href: 'goal://' }],
+  ['./img/x.png', '', '', { kind: 'image', href: 'file://img/x.png' }],
+  ['img/x.png', '', 'Plan', { kind: 'resource', href: 'file://img/x.png' }],
+  ['docs/plan.md', '', 'Plan', { kind: 'resource', href: 'file://docs/plan.md' }],
+  ['mailto:a@b.c', '', '', { kind: 'mail' }],
+  ['#part-2', '', 'x', { kind: 'anchor' }],
+  ['tessarin-skill://@a.b%3Ax', '', 'x', { kind: 'skill', skillId: '@a.b:x' }],
+  ['agent://a1', '', '', { kind: 'entity', ref: { kind: 'agent', id: 'a1', href: 'agent://a1' } }],
+  ['', '', 'filtered', { kind: 'text' }],
+])('a link to %j (%j, %j)', (href, title, text, target) => {
+  expect(describeLinkTarget({ href, title, text })).toEqual(target);
+});
