@@ -11,5 +11,6 @@ export async function highlightCode(code: string, writtenLanguage: string): Prom
   if (code.length > MAX_LENGTH) throw new Error('The code is too long.');
   // The rarer languages come together, and register themselves.
   if (!highlighter.getLanguage(language)) await import('highlight.js');
+  if (!highlighter.getLanguage(language)) throw new Error(`Unknown language: ${language}`);
   return highlighter.highlight(code, { language, ignoreIllegals: true }).value;
 }

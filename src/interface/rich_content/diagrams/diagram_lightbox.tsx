@@ -36,6 +36,7 @@ interface DiagramLightboxProps {
 /** A diagram over the whole window, to zoom into and drag about. */
 export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProps) {
   const [view, setView] = useState<DiagramView>(CENTRED);
+  const panel = useRef<HTMLDivElement>(null);
   const drag = useRef<{ pointer: { x: number; y: number }; from: DiagramView } | null>(null);
   const zoomBy = (step: number) => setView((current) => zoomTo(current, current.scale + step));
 
@@ -60,6 +61,11 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
         data-testid="diagram-lightbox-overlay"
         showCloseButton={false}
         aria-describedby={undefined}
+        onOpenAutoFocus={(event) => {
+          // On a button its tooltip would open, and take the first Escape.
+          event.preventDefault();
+          panel.current?.focus();
+        }}
         onClick={(event) => event.target === event.currentTarget && onClose()}
         onKeyDown={(event) => {
           const next = zoomByKey(view, event.key);
@@ -68,7 +74,12 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
           setView(next);
         }}
       >
-        <div className="diagram-lightbox-panel" data-testid="diagram-lightbox-content">
+        <div
+          ref={panel}
+          tabIndex={-1}
+          className="diagram-lightbox-panel"
+          data-testid="diagram-lightbox-content"
+        >
           <header>
             <DialogTitle>{title}</DialogTitle>
             <Control testId="diagram-lightbox-close" label="关闭 · Close" onClick={onClose}>

@@ -5,8 +5,8 @@ import { isSafeMarkdownUrl } from './url_filter';
  * loads a file, takes the focus, covers what stands around the message or passes for a part of the application.
  */
 const ALLOWED_ATTRIBUTES: ReadonlyMap<string, string> = new Map(
-  `abbr align alt cite=cite colspan=colSpan datetime=dateTime dir headers height high href id lang low max min
-   open optimum reversed rowspan=rowSpan scope span src start title type valign=vAlign value width`
+  `abbr align alt cite=cite colspan=colSpan datetime=dateTime dir headers high href id lang low max min
+   open optimum reversed rowspan=rowSpan scope span src start title type valign=vAlign value`
     .split(/\s+/)
     .map((entry) => {
       const [name = '', reactName = name] = entry.split('=');

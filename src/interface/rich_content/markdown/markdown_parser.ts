@@ -123,7 +123,8 @@ function toNode(token: Token): MarkdownNodes {
     }
     case 'code': {
       const language = /^\S*/.exec(token.lang ?? '')?.[0] ?? '';
-      return [{ type: 'code', language, text: token.text, isOpen: isFenceOpen(token.raw) }];
+      const text = token.text.replace(/\n$/, '');
+      return [{ type: 'code', language, text, isOpen: isFenceOpen(token.raw) }];
     }
     case 'codespan':
       return [linkInCode(token.text) ?? { type: 'codespan', text: token.text }];

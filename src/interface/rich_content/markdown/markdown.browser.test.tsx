@@ -1,0 +1,127 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import '../../design/design.css';
+import { activeLocale } from '../../texts/message_formatter';
+import { Markdown, type MarkdownProps } from './markdown';
+
+let root: Root;
+
+beforeEach(() => {
+  activeLocale.set('zh-CN');
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+
+afterEach(() => {
+  root.unmount();
+  removeBridge();
+  document.body.replaceChildren();
+});
+
+const show = (text: string, props: MarkdownProps = {}) => root.render(<Markdown text={text} {...props} />);
+const find = (selector: string) => document.querySelector(selector);
+
+test('streams a text without touching its finished blocks, and never jumps', async () => {
+  const finished = '# 标题\n\n一段**文字**。\n\n- 一\n- 二\n\n';
+  const tail = 'The `last` paragraph is **still** being [written](http://example.com/page), word by word.';
+  show(`${finished}T`, { streaming: true });
+  await vi.waitFor(() => expect(find('.markdown > p:last-child')?.textContent).toBe('T'));
+
+  const blocks = [...(find('.markdown')?.children ?? [])].slice(0, -1);
+  const changes: MutationRecord[] = [];
+  const observer = new MutationObserver((records) => changes.push(...records));
+  for (const block of blocks)
+    observer.observe(block, { childList: true, subtree: true, characterData: true });
+  const tops = blocks.map((block) => block.getBoundingClientRect().top);
+  let height = 0;
+  for (let length = 1; length <= tail.length; length += 3) {
+    show(finished + tail.slice(0, length), { streaming: true });
+    await new Promise(requestAnimationFrame);
+    const shown = find('.markdown')?.getBoundingClientRect().height ?? 0;
+    expect(shown).toBeGreaterThanOrEqual(height);
+    height = shown;
+  }
+  await vi.waitFor(() => expect(find('[data-stream-word]')?.className).toContain('stream-typewriter-word'));
+  const last = find('.markdown > p:last-child');
+  show(finished + tail);
+  await vi.waitFor(() => expect(find('.markdown > p:last-child')?.textContent).toContain('word by word.'));
+
+  expect(find('.markdown > p:last-child')).toBe(last);
+  expect(find('[data-stream-word]')).toBeNull();
+  expect(blocks.map((block) => block.getBoundingClientRect().top)).toEqual(tops);
+  expect(changes).toEqual([]);
+});
+
+test('colours code once its fence is closed, and copies it as it was written', async () => {
+  const { calls } = scriptBridge({ writeClipboardText: async () => {} });
+  const code = 'const a = "<b>";\n';
+  show(`\`\`\`ts\n${code}`, { streaming: true });
+  await expect.element(page.getByTestId('code-block')).toHaveTextContent('const a');
+  expect(find('pre span')).toBeNull();
+  show(`\`\`\`ts\n${code}\n\`\`\``);
+  await vi.waitFor(() => expect(find('.hljs-keyword')?.textContent).toBe('const'));
+  expect(find('pre')?.textContent).toBe(code);
+
+  const button = page.getByTestId('code-copy');
+  await button.click();
+  await expect.element(button).toHaveTextContent('已复制');
+  expect(calls).toEqual([['writeClipboardText', code]]);
+  await expect.element(button, { timeout: 3000 }).toHaveTextContent('复制代码');
+});
+
+test('draws a diagram, and leaves the source of a broken one readable', async () => {
+  show('```mermaid\ngraph LR\n  A --> B\n```\n\n```mermaid\ngraph LR\n  A --> [[\n```');
+  const diagram = page.getByTestId('mermaid-container');
+  await expect.element(diagram, { timeout: 10_000 }).toBeVisible();
+  expect(diagram.element().getBoundingClientRect().height).toBeGreaterThan(20);
+  await expect.element(page.getByTestId('mermaid-error')).toHaveTextContent(/Mermaid 解析错误:.*graph LR/s);
+
+  await page.getByTestId('diagram-toggle').first().click();
+  await expect.element(page.getByTestId('code-block').first()).toHaveTextContent(/A --> B/);
+  await page.getByTestId('diagram-toggle').first().click();
+  await diagram.click();
+  const percent = page.getByTestId('diagram-zoom-percent');
+  await userEvent.keyboard('++-+');
+  await expect.element(percent).toHaveTextContent('150%');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(percent).not.toBeInTheDocument();
+});
+
+test('runs nothing of a message and lets none of it out of its place', async () => {
+  const attack = 'document.documentElement.dataset.hacked = "1"';
+  show(`<img src=x onerror='${attack}'> <svg onload='${attack}'></svg> <details open ontoggle='${attack}'>a</details>
+
+<div class="fixed inset-0" style="position:fixed;inset:0">cover</div>
+
+\`\`\`svg
+<svg viewBox="0 0 9 9" onload='${attack}'>
+  <style>body { display: none }</style><script>${attack}</script><rect width="9" height="9"/>
+</svg>
+\`\`\`
+
+$\\href{javascript:alert(1)}{x} \\rule{999em}{999em} \\kern-99em y$`);
+  await expect.element(page.getByTestId('svg-container').getByRole('img')).toBeVisible();
+  await vi.waitFor(() => expect(find('.katex')).not.toBeNull(), 5000);
+  expect(document.documentElement.dataset.hacked).toBeUndefined();
+  expect(find('.markdown script, .markdown [style*=fixed], .markdown [href^=java]')).toBeNull();
+  const root = find('.markdown');
+  const { right, top } = root?.getBoundingClientRect() ?? new DOMRect();
+  expect(root?.contains(document.elementFromPoint(right - 5, top + 5))).toBe(true);
+  expect(document.documentElement.scrollWidth).toBeLessThanOrEqual(window.innerWidth);
+});
+
+test('follows links without leaving the page', async () => {
+  const { calls } = scriptBridge({ openInAppBrowserTab: async () => null });
+  const before = document.body.appendChild(document.createElement('div'));
+  before.id = 'part-2';
+  const scrolled: string[] = [];
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+    scrolled.push(this.tagName);
+  });
+  show('[docs](https://example.com/a) [down](#part-2) <a href="docs/a.md">file</a>\n\n## Part 2');
+  for (const name of ['docs', 'down', 'file']) await page.getByRole('link', { name }).click();
+  expect(calls).toEqual([['openInAppBrowserTab', 'https://example.com/a']]);
+  expect(scrolled).toContain('H2');
+  vi.restoreAllMocks();
+});

@@ -1,0 +1,105 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { ProjectResourceReadResult } from '../../../shared/api/resource_records';
+import { MessageQuoteScopeProvider } from '../../conversation/resources/view_contexts';
+import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import '../../design/design.css';
+import { activeLocale } from '../../texts/message_formatter';
+import { setPreviewOpener } from '../entities/preview_host';
+import { ProjectResourceScopeProvider } from '../project_resource_scope';
+import { ResourceBlock } from './resource_block';
+
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>';
+
+const found = (mime: string, text: string): ProjectResourceReadResult => ({
+  ok: true,
+  mime,
+  etag: '',
+  bytes: new TextEncoder().encode(text),
+});
+const refused = (errorCode: string, message: string): ProjectResourceReadResult => ({
+  ok: false,
+  errorCode,
+  message,
+});
+
+let root: Root;
+
+beforeEach(() => {
+  activeLocale.set('zh-CN');
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+
+afterEach(() => {
+  root.unmount();
+  removeBridge();
+  document.body.replaceChildren();
+});
+
+test('loads a picture once it comes near, from where the file around it lies', async () => {
+  const paths: string[] = [];
+  scriptBridge({
+    async readProjectResource({ path }) {
+      paths.push(path);
+      return path.startsWith('docs/')
+        ? refused('NOT_FOUND', 'no such file')
+        : found('image/svg+xml', PICTURE);
+    },
+  });
+  const quoted: unknown[] = [];
+  const quoteScope = () => ({ quoteResource: (resource: object) => quoted.push(resource) });
+  root.render(
+    <ProjectResourceScopeProvider value={{ projectId: 'near', baseDir: 'docs' }}>
+      <MessageQuoteScopeProvider value={quoteScope}>
+        <div style={{ height: 5000 }} />
+        <ResourceBlock href="file://img/a.svg" alt="图" />
+      </MessageQuoteScopeProvider>
+    </ProjectResourceScopeProvider>,
+  );
+  await expect.element(page.getByTestId('resource-loading')).toBeInTheDocument();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(paths).toEqual([]);
+
+  window.scrollTo(0, 5000 - window.innerHeight - 300);
+  await expect.element(page.getByRole('img', { name: '图' })).toBeInTheDocument();
+  expect(paths).toEqual(['docs/img/a.svg', 'img/a.svg']);
+  await page.getByTestId('resource-quote-to-composer').click();
+  expect(quoted).toMatchObject([
+    { kind: 'image', path: 'img/a.svg', name: 'a.svg', mimeType: 'image/svg+xml' },
+  ]);
+});
+
+test('says why there is nothing to show, and opens a file only when asked', async () => {
+  const opened = vi.fn(() => true);
+  setPreviewOpener(opened);
+  const { calls } = scriptBridge({
+    readProjectResource: async ({ path }) =>
+      path === 'plan.md' ? found('text/markdown', '# 计划') : refused('', '[FORBIDDEN] 越界'),
+    revealInFinder: async () => true,
+  });
+  root.render(
+    <>
+      <ResourceBlock href="vbscript:x" />
+      <ResourceBlock href="memory://m1" />
+      <ResourceBlock href="file:///Users/x/a.png" />
+      <ResourceBlock href="file://../secret" projectId="p" />
+      <ResourceBlock href="file://plan.md" projectId="p" caption="计划" intent="link" />
+    </>,
+  );
+  await expect.element(page.getByTestId('resource-error')).toHaveTextContent('[资源不可用: javascript]');
+  await expect.element(page.getByTestId('resource-unsupported')).toHaveTextContent('[系统协议: memory]');
+  const forbidden = page.getByTestId('resource-unavailable');
+  await expect.element(forbidden).toHaveAttribute('data-error-code', 'FORBIDDEN_RESOURCE');
+  expect(calls.filter(([, request]) => JSON.stringify(request).includes('plan.md'))).toEqual([]);
+
+  await page.getByTestId('resource-absolute-file').click();
+  await page.getByTestId('citation-file-chip').click();
+  await vi.waitFor(() =>
+    expect(opened).toHaveBeenCalledWith(
+      { path: 'plan.md', title: '计划', projectId: 'p', mime: 'text/markdown', content: '# 计划' },
+      {},
+    ),
+  );
+  expect(calls).toContainEqual(['revealInFinder', '/Users/x/a.png']);
+});
