@@ -57,6 +57,8 @@ function commonFields(frame: Frame): Frame {
     sessionId: textOf(frame, 'sessionId', 'threadId') || frame.sessionId || undefined,
     threadId: frame.threadId || undefined,
     seq: numberOrNull(frame.seq) ?? undefined,
+    servingProvider: frame.servingProvider || undefined,
+    servingModelId: frame.servingModelId || undefined,
   };
 }
 

@@ -72,6 +72,7 @@ function canonicalMessage(
     toolCallId: textOf(message, 'toolCallId') || null,
     toolName: textOf(message, 'toolName') || null,
     isError: message.isError === true || null,
+    status: textOf(message, 'status') || undefined,
     servingProvider: eitherText('servingProvider'),
     servingModelId: eitherText('servingModelId'),
     servingCapability: message.servingCapability ?? metadata.servingCapability ?? null,

@@ -51,10 +51,11 @@ it('knows only the open sessions of the assistant', async () => {
 it('carries a turn to the page, reduced to what it shows', async () => {
   await page.call(assistantBridge.startAssistantChat, start);
   const at = (ordinal: number) => ({ turnId: 'u', stepIndex: 1, ordinal, timestampUnixMs: 9 });
+  const serving = { servingProvider: 'maker', servingModelId: 'm' };
   const frames = [
     { ...at(0), eventType: 'turn_started' },
     { ...at(1), eventType: 'thought_delta', thought: 'hm', sessionId: 's' },
-    { ...at(2), eventType: 'text_delta', delta: 'one', seq: 12 },
+    { ...at(2), eventType: 'text_delta', delta: 'one', seq: 12, ...serving },
     { ...at(3), eventType: 'text_delta', delta: '\n\n' },
     { ...at(4), type: 'text_delta', delta: 'no daemon type' },
     { ...at(5), eventType: 'tool_started', toolCallId: 'c', toolName: 'read', arguments: { path: 'x' } },
@@ -93,7 +94,7 @@ it('carries a turn to the page, reduced to what it shows', async () => {
   };
   expect(envelopes()).toEqual([
     event(1, { eventType: 'thinking_delta', thinkingDelta: 'hm', sessionId: 's' }),
-    event(12, { eventType: 'text_delta', textDelta: 'one' }),
+    event(12, { eventType: 'text_delta', textDelta: 'one', ...serving }),
     event(3, { eventType: 'text_delta', textDelta: '\n\n' }),
     event(5, { eventType: 'tool_executing', callId: 'c', toolName: 'read', argumentsJson: '{"path":"x"}' }),
     event(6, {
@@ -142,7 +143,7 @@ it('reads a stored history in each form in which the daemon keeps it', async () 
       { role: 'system', content: 'rules' },
       { role: 'developer', content: 'dropped' },
       { role: 'user', id: 'm1', seq: 0, createdAtUnixMs: 7, content: '' },
-      { role: 'assistant', metadata_json: metadataJson, servingProvider: 'maker' },
+      { role: 'assistant', metadata_json: metadataJson, servingProvider: 'maker', status: 'failed' },
       {
         role: 'assistant',
         content: '',
@@ -171,6 +172,7 @@ it('reads a stored history in each form in which the daemon keeps it', async () 
         orderedParts: metadata.orderedParts,
         inputMode: 'steer',
         toolCalls: [{ callId: 'c', toolName: 'tool', argumentsJson: '{"a":1}' }],
+        status: 'failed',
         servingProvider: 'maker',
         servingModelId: 'm',
         metadataJson,

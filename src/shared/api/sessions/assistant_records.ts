@@ -31,6 +31,8 @@ export interface AssistantHistoryMessage {
   toolCallId: string | null;
   toolName: string | null;
   isError: true | null;
+  /** How the message's turn ended, such as `completed`, `failed` or `canceled`. */
+  status?: string;
   servingProvider?: string | null;
   servingModelId?: string | null;
   servingCapability?: unknown;
