@@ -8,7 +8,7 @@ export const isMissing = (error: unknown): boolean =>
 export async function replaceFile(
   file: string,
   temporary: string,
-  text: string,
+  text: string | Iterable<string>,
   mode?: number,
 ): Promise<void> {
   await mkdir(dirname(file), { recursive: true });

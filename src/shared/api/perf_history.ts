@@ -10,6 +10,13 @@ export function perfHistoryBucketStart(timeMs: number): number {
 
 export type FrameTier = 'none' | 'yellow' | 'orange' | 'red';
 
+/** How badly frames were missed: by their share, or by the longest wait for one. */
+export function frameTierOf(dropRatio: number, maxFrameMs: number): FrameTier {
+  if (dropRatio >= 0.5 || maxFrameMs >= 500) return 'red';
+  if (dropRatio >= 0.25 || maxFrameMs >= 250) return 'orange';
+  return dropRatio >= 0.08 || maxFrameMs >= 100 ? 'yellow' : 'none';
+}
+
 export interface PerfFrameBucket {
   bucketStartUnixMs: number;
   frames: number;
@@ -56,6 +63,14 @@ export interface PerfHistoryAppendRequest {
   buckets: PerfHistoryBucket[];
 }
 
+export interface PerfHistoryAppendResult {
+  /** Buckets that the history didn't have yet. */
+  appended: number;
+  replaced: number;
+  /** Invalid or older than the history reaches. */
+  droppedInvalid: number;
+}
+
 export interface PerfHistoryReadRequest {
   fromUnixMs?: number;
   toUnixMs?: number;
@@ -64,8 +79,8 @@ export interface PerfHistoryReadRequest {
 export interface PerfHistoryReadResult {
   buckets: PerfHistoryBucket[];
   droppedCorruptLines: number;
-  /** Older buckets were left out. */
-  truncated: boolean;
+  /** How many older buckets were left out. */
+  truncated: number;
   /** How much later than asked the answer begins. */
   clampedFromByMs: number;
 }

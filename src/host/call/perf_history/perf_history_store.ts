@@ -1,0 +1,249 @@
+import { randomBytes } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { appendFile, mkdir, stat } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type {
+  PerfHistoryAppendResult,
+  PerfHistoryBucket,
+  PerfHistoryReadRequest,
+  PerfHistoryReadResult,
+} from '../../../shared/api/perf_history';
+import { isMissing, replaceFile } from '../../common/replace_file';
+import { mergePerfHistoryLine, parsePerfHistoryLine } from './perf_history_line';
+
+const FILE_NAME = 'perf_history.jsonl';
+/** 7 days. */
+const PERF_HISTORY_RETENTION_MS = 604_800_000;
+const PERF_HISTORY_MAX_RETURNED_BUCKETS = 100_000;
+const PERF_HISTORY_MAX_BYTES = 64 * 1024 * 1024;
+const PERF_HISTORY_COMPACT_INTERVAL_APPENDS = 360;
+const PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD = 500;
+/** What is read or written at a stretch, so that a long history never holds the host up. */
+const READ_BYTES = 256 * 1024;
+const SLICE_LINES = 200;
+
+export interface PerfHistoryOptions {
+  dataDir: string;
+  now?: () => number;
+  compactIntervalAppends?: number;
+}
+
+const lineOf = (bucket: PerfHistoryBucket): string => `${JSON.stringify(bucket)}\n`;
+const startOf = ({ bucketStartUnixMs }: PerfHistoryBucket): number => bucketStartUnixMs;
+
+function parseLine(line: string): PerfHistoryBucket | undefined {
+  try {
+    return parsePerfHistoryLine(JSON.parse(line));
+  } catch {
+    return undefined;
+  }
+}
+
+async function* readLines(file: string): AsyncIterable<string[]> {
+  let rest = '';
+  for await (const chunk of createReadStream(file, { encoding: 'utf8', highWaterMark: READ_BYTES })) {
+    const lines = (rest + chunk).split('\n');
+    rest = lines.pop() ?? '';
+    yield lines;
+  }
+  yield [rest];
+}
+
+function* joinSlices(lines: string[]): Iterable<string> {
+  for (let start = 0; start < lines.length; start += SLICE_LINES)
+    yield lines.slice(start, start + SLICE_LINES).join('');
+}
+
+/**
+ * The performance history of all windows: one JSON line for each bucket of time. Changes are added at the
+ * end of the file, where the last line of a bucket holds; now and then the file is written anew without the
+ * others. Whatever is asked of the store happens in turn.
+ */
+export class PerfHistoryStore {
+  readonly file: string;
+  private readonly now: () => number;
+  private readonly compactIntervalAppends: number;
+  private isLoaded = false;
+  private buckets = new Map<number, PerfHistoryBucket>();
+  private droppedCorruptLines = 0;
+  private uncompactedAppends = 0;
+  private diskBytes = 0;
+  private lastWork: Promise<unknown> = Promise.resolve();
+
+  constructor(options: PerfHistoryOptions) {
+    this.file = resolve(options.dataDir, 'logs', FILE_NAME);
+    this.now = options.now ?? Date.now;
+    this.compactIntervalAppends = options.compactIntervalAppends ?? PERF_HISTORY_COMPACT_INTERVAL_APPENDS;
+  }
+
+  /** Takes what a page sends. A failure is only logged: no window can do anything about it. */
+  async appendBatch(buckets: unknown): Promise<PerfHistoryAppendResult> {
+    const counts = { appended: 0, replaced: 0, droppedInvalid: 0 };
+    if (!Array.isArray(buckets) || buckets.length === 0) return counts;
+    return this.follow(async () => {
+      try {
+        await this.ensureLoaded();
+        const lines: string[] = [];
+        for (const value of buckets) {
+          const incoming = parsePerfHistoryLine(value);
+          if (!incoming || startOf(incoming) < this.oldestStart) {
+            counts.droppedInvalid += 1;
+            continue;
+          }
+          const known = this.buckets.get(startOf(incoming));
+          const bucket = known ? mergePerfHistoryLine(known, incoming) : incoming;
+          counts[known ? 'replaced' : 'appended'] += 1;
+          this.buckets.set(startOf(bucket), bucket);
+          lines.push(lineOf(bucket));
+        }
+        if (lines.length > 0) await this.appendLines(lines.join(''));
+        for (const start of this.buckets.keys()) if (start < this.oldestStart) this.buckets.delete(start);
+        const isDue = this.uncompactedAppends >= this.compactIntervalAppends;
+        if (isDue || this.diskBytes > PERF_HISTORY_MAX_BYTES) await this.atomicCompact();
+        return counts;
+      } catch (error) {
+        console.warn('[PERF_HISTORY_APPEND_FAILED]', error);
+        return { appended: 0, replaced: 0, droppedInvalid: 0 };
+      }
+    });
+  }
+
+  read({ fromUnixMs, toUnixMs }: PerfHistoryReadRequest): Promise<PerfHistoryReadResult> {
+    return this.follow(async () => {
+      try {
+        await this.ensureLoaded();
+        const requestedEnd = toUnixMs ?? this.now();
+        const requestedStart = fromUnixMs ?? requestedEnd - PERF_HISTORY_RETENTION_MS;
+        const start = Math.max(requestedStart, this.oldestStart);
+        const end = Math.max(requestedEnd, start);
+        const matches = this.sortedBuckets().filter(
+          (bucket) => startOf(bucket) >= start && startOf(bucket) <= end,
+        );
+        const truncated = Math.max(0, matches.length - PERF_HISTORY_MAX_RETURNED_BUCKETS);
+        return {
+          buckets: matches.slice(truncated),
+          droppedCorruptLines: this.droppedCorruptLines,
+          truncated,
+          clampedFromByMs: start - requestedStart,
+        };
+      } catch (error) {
+        console.warn('[PERF_HISTORY_READ_FAILED]', error);
+        return { buckets: [], droppedCorruptLines: 0, truncated: 0, clampedFromByMs: 0 };
+      }
+    });
+  }
+
+  /** Writes an existing file anew. Only for the one instance of the host: a second one would lose lines. */
+  compactOnStartup(): Promise<void> {
+    return this.follow(async () => {
+      try {
+        await this.ensureLoaded(true);
+      } catch (error) {
+        console.warn('[PERF_HISTORY_COMPACT_FAILED]', error);
+      }
+    });
+  }
+
+  /** Completes when everything asked so far is done. */
+  async flush(): Promise<void> {
+    await this.lastWork;
+  }
+
+  private get oldestStart(): number {
+    return this.now() - PERF_HISTORY_RETENTION_MS;
+  }
+
+  private follow<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    const answer = this.lastWork.then(work);
+    this.lastWork = answer;
+    return answer;
+  }
+
+  private sortedBuckets(): PerfHistoryBucket[] {
+    return [...this.buckets.values()].sort((first, second) => startOf(first) - startOf(second));
+  }
+
+  /** A file that exists but can't be read fails every request, and stays as it is until it can. */
+  private async ensureLoaded(compacts = false): Promise<void> {
+    if (this.isLoaded) return;
+    let surplusLines = 0;
+    try {
+      this.diskBytes = (await stat(this.file)).size;
+      surplusLines = await this.parse(readLines(this.file));
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+      this.isLoaded = true;
+      return;
+    }
+    this.isLoaded = true;
+    const hasWaste =
+      this.droppedCorruptLines > 0 ||
+      surplusLines >= PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD ||
+      this.diskBytes > PERF_HISTORY_MAX_BYTES ||
+      [...this.buckets.keys()].some((start) => start < this.oldestStart);
+    if (!compacts && !hasWaste) return;
+    try {
+      await this.atomicCompact();
+    } catch (error) {
+      console.warn('[PERF_HISTORY_LOAD_FAILED]', error);
+    }
+  }
+
+  /** Answers how many valid lines a later one of the same bucket made needless. */
+  private async parse(slices: AsyncIterable<string[]>): Promise<number> {
+    const buckets = new Map<number, PerfHistoryBucket>();
+    let validLines = 0;
+    let corruptLines = 0;
+    for await (const lines of slices) {
+      for (const line of lines.filter((text) => text.trim() !== '')) {
+        const bucket = parseLine(line);
+        if (!bucket) {
+          corruptLines += 1;
+          continue;
+        }
+        validLines += 1;
+        const known = buckets.get(startOf(bucket));
+        buckets.set(startOf(bucket), known ? mergePerfHistoryLine(known, bucket) : bucket);
+      }
+    }
+    this.buckets = buckets;
+    this.droppedCorruptLines = corruptLines;
+    return validLines - buckets.size;
+  }
+
+  private async appendLines(lines: string): Promise<void> {
+    try {
+      await mkdir(dirname(this.file), { recursive: true });
+      await appendFile(this.file, lines);
+    } catch (error) {
+      // Half a line may be there, which would spoil the next one: only a new file is sure to be whole.
+      this.uncompactedAppends = this.compactIntervalAppends;
+      throw error;
+    }
+    this.diskBytes += Buffer.byteLength(lines);
+    this.uncompactedAppends += 1;
+  }
+
+  /** Keeps the newest buckets that the file has room for, in any case the very newest. */
+  private async atomicCompact(): Promise<void> {
+    const lines: string[] = [];
+    const kept: PerfHistoryBucket[] = [];
+    let bytes = 0;
+    for (const bucket of this.sortedBuckets().reverse()) {
+      if (startOf(bucket) < this.oldestStart) break;
+      if (lines.length % SLICE_LINES === 0) await nextTurn();
+      const line = lineOf(bucket);
+      const size = Buffer.byteLength(line);
+      if (lines.length > 0 && bytes + size > PERF_HISTORY_MAX_BYTES) break;
+      bytes += size;
+      lines.push(line);
+      kept.push(bucket);
+    }
+    const name = `.${FILE_NAME}.${process.pid}.${Date.now().toString(16)}.${randomBytes(4).toString('hex')}.tmp`;
+    await replaceFile(this.file, join(dirname(this.file), name), joinSlices(lines.reverse()));
+    this.buckets = new Map(kept.reverse().map((bucket) => [startOf(bucket), bucket]));
+    this.diskBytes = bytes;
+    this.uncompactedAppends = 0;
+  }
+}
