@@ -90,7 +90,7 @@ export const areas: Areas = {
       daemon: () => import('./daemon_companion_page'),
       browser: null,
       triggers: null,
-      settings: null,
+      settings: () => import('../settings/settings_page'),
       'plugin-renderer': null,
     },
   },

@@ -4,6 +4,7 @@ import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bri
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
 import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
+import { describeMissingFeature } from '../../../shared/api/missing_feature';
 import type { IpcGate } from './gate';
 
 const { getAppUpdateClientInfo: _served, ...unservedUpdates } = appUpdateBridge;
@@ -24,7 +25,7 @@ export function refuseUnservedChannels(gate: IpcGate): void {
     for (const entry of Object.values(group)) {
       if (entry.kind !== 'request') continue;
       gate.handle(entry, () => {
-        throw new Error(`${feature}: not available in this version of tessarin yet.`);
+        throw new Error(describeMissingFeature(feature));
       });
     }
   }

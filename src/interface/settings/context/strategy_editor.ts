@@ -1,0 +1,119 @@
+import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import type { ContextSchemeId, ContextStrategy } from '../../../shared/api/context_strategy';
+import type { SpaceSettings } from '../../../shared/api/space_settings';
+import { normalizeContextStrategy, reorderPipeline } from '../../data/desktop_api';
+import type { FormatMessage } from '../../texts/message_formatter';
+
+/** Quicker saves show no spinner. */
+const SLOW_SAVE_MS = 180;
+
+export interface StrategyEditorState {
+  /** What the user sees and changes; only a save brings it to the daemon. */
+  strategy: ContextStrategy;
+  isSaving: boolean;
+  isSlow: boolean;
+  errorText: string | null;
+}
+
+export interface StrategyEditorSurroundings {
+  spaceSettings: ReadableAtom<SpaceSettings | null>;
+  patchSpaceSettings(updater: () => SpaceSettings): Promise<SpaceSettings>;
+  notify: { success(message: string): unknown; error(message: string): unknown };
+  formatMessage: FormatMessage;
+}
+
+/** The normalised record has a fixed order of members, so its text tells equal ones. */
+const textOf = (strategy: ContextStrategy) => JSON.stringify(normalizeContextStrategy(strategy));
+
+export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
+  const { spaceSettings, patchSpaceSettings, notify, formatMessage: t } = surroundings;
+  const state = atom<StrategyEditorState>({
+    strategy: normalizeContextStrategy(),
+    isSaving: false,
+    isSlow: false,
+    errorText: null,
+  });
+  /** The stored strategy that the edits began with. */
+  let baseline = textOf(state.get().strategy);
+  let isTyping = false;
+  const set = (changes: Partial<StrategyEditorState>) => state.set({ ...state.get(), ...changes });
+
+  /** Takes over what is stored, unless that would undo what the user has changed. */
+  function followStored(): void {
+    const settings = spaceSettings.get();
+    const { strategy, isSaving } = state.get();
+    if (!settings || isSaving || isTyping) return;
+    const stored = normalizeContextStrategy(settings.contextStrategy);
+    const [storedText, ownText] = [textOf(stored), textOf(strategy)];
+    if (ownText !== baseline && ownText !== storedText) return;
+    baseline = storedText;
+    if (ownText !== storedText) set({ strategy: stored });
+  }
+
+  function change(changes: Partial<ContextStrategy>): void {
+    set({ strategy: { ...state.get().strategy, ...changes } });
+  }
+
+  function move(from: number, to: number): void {
+    change({ pipeline: reorderPipeline(state.get().strategy.pipeline, from, to) });
+  }
+
+  const indexOf = (schemeId: ContextSchemeId) =>
+    state.get().strategy.pipeline.findIndex((scheme) => scheme.schemeId === schemeId);
+
+  return {
+    state: readonlyType(state),
+    start: () => spaceSettings.subscribe(followStored),
+
+    /** While the cursor is in a field, its text mustn't change under the user's hands. */
+    setTyping(isTypingNow: boolean): void {
+      isTyping = isTypingNow;
+      followStored();
+    },
+
+    change,
+    changeScheme(schemeId: ContextSchemeId, changes: object): void {
+      const { pipeline } = state.get().strategy;
+      change({
+        pipeline: pipeline.map((scheme) =>
+          scheme.schemeId === schemeId ? { ...scheme, ...changes } : scheme,
+        ),
+      });
+    },
+
+    /** One place up or down. */
+    moveBy(schemeId: ContextSchemeId, step: 1 | -1): void {
+      const from = indexOf(schemeId);
+      const { isSaving, strategy } = state.get();
+      if (!isSaving && strategy.pipeline[from + step]) move(from, from + step);
+    },
+
+    /** Gives the scheme the place of another one. */
+    moveTo: (schemeId: ContextSchemeId, targetId: ContextSchemeId) =>
+      move(indexOf(schemeId), indexOf(targetId)),
+
+    async save(): Promise<void> {
+      const { strategy, isSaving } = state.get();
+      if (isSaving) return;
+      set({ isSaving: true, isSlow: false, errorText: null });
+      const timer = setTimeout(() => set({ isSlow: true }), SLOW_SAVE_MS);
+      try {
+        const saved = await patchSpaceSettings(() => ({ contextStrategy: strategy }));
+        const stored = normalizeContextStrategy(saved.contextStrategy);
+        baseline = textOf(stored);
+        // What has been changed meanwhile waits for the next save.
+        if (state.get().strategy === strategy) set({ strategy: stored });
+        notify.success(t('settings.space.saveSuccess'));
+      } catch (error) {
+        set({ errorText: error instanceof Error ? error.message : String(error) });
+        notify.error(t('settings.space.strategySaveFailed'));
+      } finally {
+        clearTimeout(timer);
+        set({ isSaving: false, isSlow: false });
+        followStored();
+      }
+    },
+  };
+}
+
+export type StrategyEditor = ReturnType<typeof createStrategyEditor>;

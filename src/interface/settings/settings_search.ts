@@ -1,0 +1,143 @@
+import type { MessageKey } from '../texts/message_keys';
+import { SETTINGS_SECTIONS, type SettingsSectionId } from './settings_sections';
+
+/** What a section is found by, besides the user's own names in it. */
+const SEARCH_WORDS: Record<
+  SettingsSectionId,
+  { titles: readonly MessageKey[]; keywords: readonly string[] }
+> = {
+  profile: {
+    titles: [
+      'settings.space.profileSectionTitle',
+      'settings.space.nicknameLabel',
+      'settings.space.googleIdentityTitle',
+      'settings.space.googleIdentitySignedIn',
+      'settings.space.googleIdentityNotSignedIn',
+    ],
+    keywords: [
+      'profile',
+      'nickname',
+      'avatar',
+      'google',
+      'login',
+      'oauth',
+      '用户',
+      '昵称',
+      '头像',
+      '资料',
+      '登录',
+      '身份',
+      '未登录',
+      '已登录',
+    ],
+  },
+  assistant: {
+    titles: ['settings.space.assistantSectionTitle', 'settings.space.assistantNameLabel'],
+    keywords: ['assistant', 'ai', 'name', '助理', '名称', '助手'],
+  },
+  appearance: {
+    titles: [
+      'settings.space.appearanceSectionTitle',
+      'settings.space.tabAppearance',
+      'settings.space.themeLabel',
+      'settings.space.languageLabel',
+    ],
+    keywords: [
+      'appearance',
+      'theme',
+      'dark',
+      'light',
+      'system',
+      'language',
+      'locale',
+      'chinese',
+      'english',
+      '主题',
+      '外观',
+      '语言',
+      '模式',
+      '中文',
+      '英文',
+      '深色',
+      '浅色',
+    ],
+  },
+  advanced: {
+    titles: [
+      'settings.space.advancedSectionTitle',
+      'settings.space.cacheTitle',
+      'settings.space.browserProxyTitle',
+    ],
+    keywords: [
+      'advanced',
+      'cache',
+      'devtools',
+      'proxy',
+      'socks5',
+      'http',
+      '高级',
+      '缓存',
+      '清理',
+      '代理',
+      '浏览器代理',
+    ],
+  },
+  shortcuts: {
+    titles: ['settings.space.shortcutsSectionTitle'],
+    keywords: ['shortcuts', 'keyboard', '快捷键', '键盘', 'enter', 'esc'],
+  },
+  context: {
+    titles: ['settings.space.tabContext'],
+    keywords: ['context', 'compact', 'shake', '压缩', '上下文'],
+  },
+  daemon: {
+    titles: ['settings.space.tabDaemon'],
+    keywords: [
+      'daemon',
+      'port',
+      'status',
+      'yolo',
+      'auto',
+      'feedback',
+      '反馈',
+      '审批',
+      '自动放行',
+      '守护进程',
+      '端口',
+      '状态',
+      '40821',
+    ],
+  },
+  about: {
+    titles: ['settings.space.navAbout', 'settings.space.aboutSectionTitle'],
+    keywords: ['about', 'version', 'client', '关于', '版本', 'tessarin'],
+  },
+  'system-update': {
+    titles: ['settings.space.navSystemUpdate'],
+    keywords: ['update', 'updates', 'system update', '更新', '升级'],
+  },
+};
+
+export interface SettingsNames {
+  nickname: string;
+  assistantName: string;
+}
+
+/** For each section whether a search shows it; an empty search shows them all. */
+export function matchSettingsSections(
+  query: string,
+  { nickname, assistantName }: SettingsNames,
+  translate: (key: MessageKey) => string,
+): Readonly<Record<string, boolean>> {
+  const wanted = query.trim().toLowerCase();
+  const ownNames: Partial<Record<SettingsSectionId, string>> = {
+    profile: nickname,
+    assistant: assistantName,
+  };
+  const matches = (id: SettingsSectionId): boolean => {
+    const { titles, keywords } = SEARCH_WORDS[id];
+    const texts = [...titles.map((key) => translate(key)), ownNames[id] ?? '', ...keywords];
+    return texts.some((text) => text.toLowerCase().includes(wanted));
+  };
+  return Object.fromEntries(SETTINGS_SECTIONS.map(({ id }) => [id, wanted === '' || matches(id)]));
+}

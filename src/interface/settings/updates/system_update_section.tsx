@@ -1,0 +1,271 @@
+import { useStore } from '@nanostores/react';
+import { Download, Loader2, RefreshCw, Sparkles } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { AppUpdatePrefs } from '../../../shared/api/app_update_records';
+import {
+  checkAppUpdate,
+  downloadAppUpdate,
+  getAppUpdatePrefs,
+  installAppUpdate,
+  setAppUpdatePrefs,
+} from '../../data/desktop_api';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import { HelpTooltip } from '../../design/help_tooltip';
+import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
+import { Switch } from '../../design/switch';
+import { bridgeEventChannels } from '../../stores/bridge_event_channels';
+import { useMessages } from '../../texts/message_formatter';
+import { ModeButtons } from '../context/mode_buttons';
+import { SettingRow, SettingsCard } from '../settings_card';
+import { useSettingsTexts } from '../settings_texts';
+import { useVersions } from '../use_versions';
+import { describeVersions } from '../versions';
+import { type AppUpdate, type AppUpdateState, createAppUpdate } from './app_update';
+import { CheckResultBox, DownloadResultBox } from './update_results';
+import { useUpdateTexts } from './update_texts';
+
+const INTERVALS = [
+  { value: 'every_4h', labelKey: 'settings.space.updateCheckIntervalEvery4h' },
+  { value: 'daily', labelKey: 'settings.space.updateCheckIntervalDaily' },
+  { value: 'hourly', labelKey: 'settings.space.updateCheckIntervalHourly' },
+] as const;
+
+const ACTIVE_STATUS_KEYS = {
+  every_4h: 'settings.space.updateUnattendedActiveStatus',
+  daily: 'settings.space.updateUnattendedActiveStatusDaily',
+  hourly: 'settings.space.updateUnattendedActiveStatusHourly',
+} as const;
+
+interface UpdatePrefsProps {
+  prefs: AppUpdatePrefs;
+  onChange: (changes: Partial<AppUpdatePrefs>) => void;
+}
+
+function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
+  const t = useMessages();
+  const { channel, autoCheckInterval, periodicCheckEnabled, unattendedAutoUpdate, baseUrl } = prefs;
+  const periodicLabel = t('settings.space.updatePeriodicCheck');
+  const startupLabel = t('settings.space.updateCheckOnStartup');
+  const unattendedLabel = t('settings.space.updateUnattendedAutoUpdate');
+  return (
+    <>
+      <ModeButtons
+        label={t('settings.space.updateChannel')}
+        options={[
+          {
+            value: 'stable',
+            label: t('settings.space.updateChannelStable'),
+            testid: 'about-update-channel-stable',
+          },
+          {
+            value: 'beta',
+            label: t('settings.space.updateChannelBeta'),
+            testid: 'about-update-channel-beta',
+          },
+        ]}
+        value={channel}
+        onChange={(value) => onChange({ channel: value })}
+      />
+      <SettingRow label={periodicLabel}>
+        {periodicCheckEnabled && (
+          <Select
+            value={autoCheckInterval}
+            onValueChange={(value) => {
+              const interval = INTERVALS.find((entry) => entry.value === value);
+              if (interval) onChange({ autoCheckInterval: interval.value });
+            }}
+          >
+            <SelectTrigger size="sm" testid="about-update-interval-select" aria-label={periodicLabel} />
+            <SelectContent>
+              {INTERVALS.map(({ value, labelKey }) => (
+                <SelectItem key={value} value={value}>
+                  {t(labelKey)}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        )}
+        <Switch
+          size="sm"
+          testid="about-update-periodic-check"
+          aria-label={periodicLabel}
+          checked={periodicCheckEnabled}
+          onCheckedChange={(checked) => onChange({ periodicCheckEnabled: checked })}
+        />
+      </SettingRow>
+      <SettingRow label={startupLabel}>
+        <Switch
+          size="sm"
+          testid="about-update-check-on-startup"
+          aria-label={startupLabel}
+          checked={prefs.checkOnStartup ?? false}
+          onCheckedChange={(checked) => onChange({ checkOnStartup: checked })}
+        />
+      </SettingRow>
+      <div className="flex flex-col gap-item-gap">
+        <span className="flex items-center gap-control-tight font-medium text-sm">
+          {t('settings.space.updateSourceUrl')}
+          <HelpTooltip content={t('settings.space.updateSourceUrlHint')} />
+        </span>
+        <div
+          data-testid="about-update-source-url"
+          className="flex min-h-control-sm select-text items-center justify-between gap-item-gap rounded-md bg-muted/subtle px-badge-inset font-mono text-xs"
+        >
+          <span className="truncate">{baseUrl}</span>
+          <Badge variant="secondary" size="2xs" className="font-sans">
+            Official CDN
+          </Badge>
+        </div>
+      </div>
+      <div className="flex flex-col gap-card-gap">
+        <SettingRow label={unattendedLabel} hint={t('settings.space.updateUnattendedAutoUpdateDesc')}>
+          <Switch
+            size="sm"
+            testid="about-update-unattended"
+            aria-label={unattendedLabel}
+            checked={unattendedAutoUpdate}
+            onCheckedChange={(checked) => onChange({ unattendedAutoUpdate: checked })}
+          />
+        </SettingRow>
+        {periodicCheckEnabled && unattendedAutoUpdate && (
+          <p
+            data-testid="about-unattended-status-card"
+            className="rounded-lg border border-success/veil bg-success/wash px-card-compact py-card-pad-sm text-success-foreground-aa text-xs"
+          >
+            {t(ACTIVE_STATUS_KEYS[autoCheckInterval])}
+          </p>
+        )}
+      </div>
+    </>
+  );
+}
+
+/** "4.2 MB"; nothing while it isn't known. */
+function describeDeltaSize({ checkResult, available }: AppUpdateState): string | null {
+  const size = checkResult?.deltaSize ?? available?.deltaSize ?? 0;
+  return size > 0 ? `${(size / 1_048_576).toFixed(1)} MB` : null;
+}
+
+function UpdateActions({ update }: { update: AppUpdate }) {
+  const t = useMessages();
+  const texts = useUpdateTexts();
+  const state = useStore(update.state);
+  const { busy, checkResult, downloadResult, percent, available, isDownloaded } = state;
+  const isAvailable = checkResult?.status === 'available';
+  const isDelta = checkResult?.mode === 'delta' || available?.mode === 'delta';
+  const deltaSize = describeDeltaSize(state);
+  const isDownloading = busy === 'downloading';
+  const showsProgress = isDownloading || ((percent ?? 0) > 0 && !isDownloaded);
+  return (
+    <div className="flex flex-col gap-card-gap">
+      {isDelta && (isAvailable || available) && (
+        <Badge variant="info" testid="about-update-delta-badge" className="self-start">
+          {texts.delta(deltaSize)}
+        </Badge>
+      )}
+      <div className="flex flex-wrap gap-item-gap">
+        <Button
+          variant="outline"
+          size="sm"
+          testid="about-check-update"
+          disabled={busy === 'checking' || isDownloading}
+          onClick={update.check}
+        >
+          {busy === 'checking' ? <Loader2 aria-hidden className="animate-spin" /> : <RefreshCw aria-hidden />}
+          {busy === 'checking' ? texts.checking : t('settings.space.checkUpdate')}
+        </Button>
+        {isAvailable && (
+          <Button
+            size="sm"
+            testid="about-update-download"
+            disabled={busy === 'checking' || isDownloading}
+            onClick={update.download}
+          >
+            {isDownloading ? <Loader2 aria-hidden className="animate-spin" /> : <Download aria-hidden />}
+            {t(isDownloading ? 'settings.space.updateDownloading' : 'settings.space.updateDownload')}
+            {isDownloading && percent !== null && ` ${percent}%`}
+          </Button>
+        )}
+        {isDownloaded && (
+          <Button
+            size="sm"
+            testid="about-update-install-now"
+            disabled={busy === 'installing'}
+            onClick={update.install}
+          >
+            {busy === 'installing' ? (
+              <Loader2 aria-hidden className="animate-spin" />
+            ) : (
+              <Sparkles aria-hidden />
+            )}
+            {busy === 'installing' ? texts.installing : texts.installNow}
+          </Button>
+        )}
+      </div>
+      {showsProgress && (
+        <div
+          data-testid="about-download-progress-container"
+          className="flex flex-col gap-item-gap-xs text-xs"
+        >
+          <div className="flex justify-between gap-item-gap text-muted-foreground">
+            <span>{isDelta ? texts.downloadingDelta(deltaSize) : texts.downloading}</span>
+            <span className="tabular-nums">{percent ?? 0}%</span>
+          </div>
+          <div className="h-progress overflow-hidden rounded-full bg-muted">
+            <div
+              data-testid="about-download-progress-bar"
+              className="h-full rounded-full bg-primary transition-[width]"
+              style={{ width: `${percent ?? 0}%` }}
+            />
+          </div>
+        </div>
+      )}
+      {checkResult && <CheckResultBox result={checkResult} />}
+      {downloadResult && <DownloadResultBox result={downloadResult} />}
+    </div>
+  );
+}
+
+export function SystemUpdateSection() {
+  const t = useMessages();
+  const texts = useSettingsTexts();
+  const { client: currentVersion } = describeVersions(useVersions(), t);
+  const latestVersion = useRef(currentVersion);
+  latestVersion.current = currentVersion;
+  const [update] = useState(() =>
+    createAppUpdate({
+      getAppUpdatePrefs,
+      setAppUpdatePrefs,
+      checkAppUpdate,
+      downloadAppUpdate,
+      installAppUpdate,
+      channels: bridgeEventChannels,
+      getCurrentVersion: () => latestVersion.current,
+    }),
+  );
+  useEffect(() => update.start(), [update]);
+  const { prefs, isMissing } = useStore(update.state);
+  return (
+    <SettingsCard
+      testid="card-standalone-system-update"
+      icon={RefreshCw}
+      heading={t('settings.space.navSystemUpdate')}
+    >
+      {isMissing && (
+        <SettingRow label={t('settings.space.clientVersion')} hint={texts.updatesMissing}>
+          <span className="select-text font-mono text-sm">{currentVersion}</span>
+        </SettingRow>
+      )}
+      {prefs && (
+        <>
+          <p data-testid="about-manual-install-notice" className="text-muted-foreground text-xs">
+            {t('settings.space.updateManualInstallNotice')}
+          </p>
+          <UpdatePrefs prefs={prefs} onChange={update.changePrefs} />
+          <UpdateActions update={update} />
+        </>
+      )}
+    </SettingsCard>
+  );
+}

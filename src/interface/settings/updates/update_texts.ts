@@ -1,0 +1,27 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../../shared/api/locale';
+import { appLocale } from '../../stores/locale_store';
+
+/** The words of the updates for which the catalogs have no key. */
+const chinese = {
+  checking: '正在通过官方更新源检查更新...',
+  downloading: '正在通过官方更新源下载更新包...',
+  installNow: '立即重启完成更新',
+  installing: '正在重启并安装更新...',
+  delta: (size: string | null) => `⚡ 增量微更新 (${size ? `仅 ${size}，` : ''}较全量节约 90%+)`,
+  downloadingDelta: (size: string | null) => `⚡ 正在高速下载微更组件${size ? ` (仅 ${size})` : ''}...`,
+};
+
+const english: typeof chinese = {
+  checking: 'Checking for updates via official update source...',
+  downloading: 'Downloading update package via official source...',
+  installNow: 'Restart to finish updating',
+  installing: 'Restarting and installing the update...',
+  delta: (size) => `⚡ Small update (${size ? `only ${size}, ` : ''}over 90% less than the full package)`,
+  downloadingDelta: (size) => `⚡ Downloading the changed parts${size ? ` (only ${size})` : ''}...`,
+};
+
+const texts: Readonly<Record<AppLocale, typeof chinese>> = { 'zh-CN': chinese, 'en-US': english };
+
+/** Drawn anew when the locale changes. */
+export const useUpdateTexts = () => texts[useStore(appLocale)];
