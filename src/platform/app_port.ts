@@ -1,7 +1,7 @@
 import type { CancellableEvent, Signal } from './signal';
 import type { WindowPort } from './window_port';
 
-export type AppPathName = 'applicationData' | 'userData' | 'sessionData' | 'temp' | 'home';
+export type AppPathName = 'applicationData' | 'userData' | 'sessionData' | 'temp' | 'home' | 'downloads';
 
 /** What the desktop does by itself for a menu item of this role. */
 export type MenuRole =
@@ -47,6 +47,19 @@ export interface NotificationRequest {
   body: string;
 }
 
+/** What one process of the application uses. A figure that the system doesn't tell is absent. */
+export interface ProcessMetrics {
+  pid: number;
+  /** "Browser" for the host's own process, "Tab" for that of a page, "GPU", or "Utility" for a service. */
+  type: string;
+  serviceName?: string;
+  /** Since the figures were last read. */
+  cpuPercent: number;
+  idleWakeupsPerSecond: number;
+  workingSetKb?: number;
+  privateBytesKb?: number;
+}
+
 /** The macOS dock; other systems have none. */
 export interface DockPort {
   setBadge(text: string): void;
@@ -82,6 +95,7 @@ export interface AppPort {
   focus(): void;
   setMenu(menu: MenuItem[]): void;
   notify(request: NotificationRequest): void;
+  getProcessMetrics(): Promise<ProcessMetrics[]>;
 
   readonly ready: Signal<[]>;
   readonly secondInstance: Signal<[]>;

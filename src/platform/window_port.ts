@@ -16,6 +16,12 @@ export interface WindowOptions {
   position?: { x: number; y: number };
 }
 
+export interface Display {
+  id: number;
+  /** Absent where the desktop doesn't tell. */
+  refreshRateHz?: number;
+}
+
 /** A window without a title bar of the system's; its page fills it. After its end every call does nothing. */
 export interface WindowPort {
   readonly page: PagePort;
@@ -24,6 +30,8 @@ export interface WindowPort {
   readonly isMinimized: boolean;
   readonly isMaximized: boolean;
   readonly isFocused: boolean;
+  /** The display that shows the window, once it is known. */
+  readonly display: Display | undefined;
 
   show(): void;
   hide(): void;
@@ -58,4 +66,6 @@ export interface WindowsPort {
   getAll(): WindowPort[];
   /** Every page that is created, those of later embedded views included. */
   readonly pageCreated: Signal<[PagePort]>;
+  /** A window is on another display now. */
+  readonly displayChanged: Signal<[]>;
 }

@@ -287,7 +287,23 @@ describe('the desktop', () => {
   });
 });
 
+describe('the processes', () => {
+  it('show what they use', async () => {
+    await platform.app.getProcessMetrics();
+    await window.page.runScript('{ const end = Date.now() + 700; while (Date.now() < end); }');
+    const processes = await platform.app.getProcessMetrics();
+    expect(processes[0]).toMatchObject({ pid: process.pid, type: 'Browser' });
+    expect(processes.filter(({ workingSetKb = 0 }) => workingSetKb < 1000)).toEqual([]);
+    const busiest = processes.toSorted((first, second) => second.cpuPercent - first.cpuPercent)[0];
+    expect(busiest?.type).toBe('Tab');
+  });
+});
+
 describe('a window', () => {
+  it('knows its display', async () => {
+    await eventually(() => window.display?.id).toBeGreaterThan(0);
+  });
+
   it('keeps its page while hidden, and closes only when nobody objects', async () => {
     const other = createWindow();
     const browser = await driveBrowser(other);

@@ -7,6 +7,7 @@ import { DriverSession } from './driver_session';
 import { Bridge } from './page/bridge';
 import { ByteRoad } from './page/byte_road';
 import { showSystemOpenDialog } from './system/open_dialog';
+import { ProcessMeter } from './system/process_meter';
 import { openWithSystem, revealWithSystem } from './system/system_shell';
 import { DriverWindows } from './window/driver_windows';
 
@@ -64,6 +65,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     getSession,
     quit: () => app.quit(),
   });
+  const processMeter = new ProcessMeter(getRoot);
   const app: DriverApp = new DriverApp({
     version: options.version,
     isPackaged: options.isPackaged,
@@ -71,6 +73,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     resourcesPath: options.resourcesPath,
     isWindowless,
     closeBrowser: async () => (await browser)?.close(),
+    measureProcesses: () => processMeter.measure(),
     focusWindow: () => windows.focusLast(),
     applyMenu: (menu) => windows.setMenu(menu),
     setDockTile: (tile) => {

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
@@ -9,6 +9,7 @@ import type {
   DockPort,
   MenuItem,
   NotificationRequest,
+  ProcessMetrics,
   StringSealer,
 } from '../app_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
@@ -25,6 +26,7 @@ export interface DriverAppOptions {
   isWindowless: boolean;
   /** Ends the browser, which first writes down what its pages have stored. */
   closeBrowser(): Promise<void>;
+  measureProcesses(): Promise<ProcessMetrics[]>;
   focusWindow(): void;
   applyMenu(menu: MenuItem[]): void;
   setDockTile(tile: Protocol.Browser.SetDockTileRequest): void;
@@ -35,6 +37,17 @@ function applicationDataPath(): string {
   if (process.platform === 'darwin') return join(home, 'Library', 'Application Support');
   if (process.platform === 'win32') return process.env.APPDATA || join(home, 'AppData', 'Roaming');
   return process.env.XDG_CONFIG_HOME || join(home, '.config');
+}
+
+/** Linux names the folder in the user's language and notes it in a file. */
+function downloadsPath(): string {
+  const home = homedir();
+  const notes = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs');
+  const noted =
+    process.platform === 'linux' && existsSync(notes)
+      ? /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(readFileSync(notes, 'utf8'))?.[1]
+      : undefined;
+  return noted?.replace('$HOME', home) ?? join(home, 'Downloads');
 }
 
 export class DriverApp implements AppPort {
@@ -92,6 +105,8 @@ export class DriverApp implements AppPort {
         return tmpdir();
       case 'home':
         return homedir();
+      case 'downloads':
+        return downloadsPath();
     }
   }
 
@@ -148,6 +163,10 @@ export class DriverApp implements AppPort {
   notify(request: NotificationRequest): void {
     // A system that shows no notifications is no fault of whoever sent one.
     if (!this.options.isWindowless) notifyWithSystem(request).catch(() => undefined);
+  }
+
+  getProcessMetrics(): Promise<ProcessMetrics[]> {
+    return this.options.measureProcesses();
   }
 
   private createDock(): DockPort {

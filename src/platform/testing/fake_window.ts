@@ -1,6 +1,6 @@
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
-import type { WindowOptions, WindowPort, WindowsPort } from '../window_port';
+import type { Display, WindowOptions, WindowPort, WindowsPort } from '../window_port';
 
 let lastPageId = 0;
 
@@ -87,6 +87,7 @@ export class FakeWindow implements WindowPort {
   isMinimized = false;
   isMaximized = false;
   isFocused = false;
+  display: Display | undefined;
   /** What the window was told, in order. */
   readonly calls: string[] = [];
   private title: string;
@@ -176,6 +177,7 @@ export class FakeWindow implements WindowPort {
 export class FakeWindows implements WindowsPort {
   readonly created: FakeWindow[] = [];
   readonly pageCreated = new Emitter<[PagePort]>();
+  readonly displayChanged = new Emitter<[]>();
 
   create(options: WindowOptions): FakeWindow {
     const window = new FakeWindow(options);

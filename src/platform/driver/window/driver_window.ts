@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { extname } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
-import type { WindowOptions, WindowPort } from '../../window_port';
+import type { Display, WindowOptions, WindowPort } from '../../window_port';
 import type { DriverPage } from '../page/driver_page';
 import type { WindowView } from '../page/page_watch';
 
@@ -41,8 +41,10 @@ export class DriverWindow implements WindowPort {
   readonly fullScreenChanged = new Emitter<[isFullScreen: boolean]>();
   readonly closeRequested = new Emitter<[CancellableEvent]>();
   readonly closed = new Emitter<[]>();
+  readonly displayChanged = new Emitter<[]>();
   isVisible = true;
   isFocused = false;
+  display: Display | undefined;
   private state: WindowState = 'normal';
   /** What a minimised or hidden window goes back to. */
   private stateToRestore: WindowState = 'normal';
@@ -234,7 +236,29 @@ export class DriverWindow implements WindowPort {
       const { left, top, windowState } = bounds;
       if (left !== undefined && top !== undefined) this.position = { x: left, y: top };
       if (windowState) this.changeState(windowState);
+      await this.readDisplay(bounds);
     });
+  }
+
+  private async readDisplay({
+    left = 0,
+    top = 0,
+    width = 0,
+    height = 0,
+  }: Protocol.Browser.Bounds): Promise<void> {
+    const session = await this.page.attached;
+    const { screenInfos } = await session.send('Emulation.getScreenInfos');
+    const isWithin = (place: number, start: number, length: number) =>
+      place >= start && place < start + length;
+    const screen =
+      screenInfos.find(
+        (info) =>
+          isWithin(left + width / 2, info.left, info.width) &&
+          isWithin(top + height / 2, info.top, info.height),
+      ) ?? screenInfos.find(({ isPrimary }) => isPrimary);
+    if (!screen || Number(screen.id) === this.display?.id) return;
+    this.display = { id: Number(screen.id) };
+    this.displayChanged.emit();
   }
 
   private keepMinimumSize(): void {

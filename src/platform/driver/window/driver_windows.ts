@@ -23,6 +23,7 @@ export interface DriverWindowsOptions {
 /** All windows, and what holds for them together. */
 export class DriverWindows implements WindowsPort {
   readonly pageCreated = new Emitter<[PagePort]>();
+  readonly displayChanged = new Emitter<[]>();
   readonly allClosed = new Emitter<[]>();
   private readonly windows = new Set<DriverWindow>();
   private focusedWindow: DriverWindow | undefined;
@@ -56,6 +57,7 @@ export class DriverWindows implements WindowsPort {
     window.focused.subscribe(() => {
       this.focusedWindow = window;
     });
+    window.displayChanged.subscribe(() => this.displayChanged.emit());
     window.closed.subscribe(() => this.forget(window));
     this.pageCreated.emit(page);
     return window;
