@@ -1,11 +1,13 @@
 import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
+import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
 import { logDaemonStartupFailure } from '../bizservice/daemon/startup_error';
 import { HubEventRouter } from '../bizservice/hub_event/hub_event_router';
+import { ProcessSampler } from '../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../bizservice/user_prefs/user_prefs_bizservice';
 import { HostState } from '../bizservice/window/host_state';
 import { RelayBrokerSync } from '../bizservice/window/relay_broker_sync';
@@ -13,6 +15,7 @@ import { SpaceMenuService } from '../bizservice/window/space_menu_service';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
+import { pushToPage } from '../bizservice/window/window_push';
 import { resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
 import { prepareProfileDirectory } from '../call/data_migration/profile_preparation';
 import {
@@ -20,6 +23,7 @@ import {
   resolveActiveDistIndexPath,
   resolveBundledDistIndexPath,
 } from '../call/install/runtime_renderer';
+import { PerfHistoryStore } from '../call/perf_history/perf_history_store';
 import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
 import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
@@ -71,6 +75,8 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
   const dataDir = resolveReraviziVataDir();
   process.env.TESSARIN_DATA_DIR = dataDir;
   const shownDataDir = presentStatusDataDir(dataDir);
+  const perfHistoryStore = new PerfHistoryStore({ dataDir });
+  const processSampler = new ProcessSampler({ app, windows });
 
   const hostFolders = {
     codeFolder: options.codeFolder,
@@ -192,6 +198,8 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     windowBizService,
     userPrefsBizService,
     appUpdateService: updates,
+    processSampler,
+    perfHistoryStore,
     providerDataDir: dataDir,
     shownDataDir,
   });
@@ -200,6 +208,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     app.exit(0);
     return;
   }
+  void perfHistoryStore.compactOnStartup();
 
   const comeForward = (window: WindowPort) => {
     if (window.isMinimized) window.restore();
@@ -234,6 +243,14 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     installConsoleCapture();
     windows.pageCreated.subscribe((page) => captureRendererConsole(page));
     logEvent('info', 'app', 'main process ready', { logFile, version: app.version });
+    processSampler.observeProcessMetrics((snapshot) => {
+      if (state.primaryWindow) pushToPage(state.primaryWindow, pushesBridge.onProcessMetrics, snapshot);
+    });
+    processSampler.startProcessSampler();
+    shutdown.addCleanUp(() => {
+      processSampler.stopProcessSampler();
+      return perfHistoryStore.flush();
+    });
     windowAdapter.buildApplicationMenu('zh-CN', {
       onNewWindow: () => void mainWindows.createDesktopWindow({}),
       onOpenSpace: (spaceId) => void mainWindows.createDesktopWindow({ spaceId }),

@@ -2,6 +2,7 @@ import type { HostState } from '../bizservice/window/host_state';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 
 const CHANNEL_STOP_TIMEOUT_MS = 1500;
+const CLEAN_UP_TIMEOUT_MS = 1500;
 
 export interface HostShutdownOptions {
   state: HostState;
@@ -30,7 +31,10 @@ export class HostShutdown {
 
   constructor(private readonly options: HostShutdownOptions) {}
 
-  /** Runs last before the process ends; what the ready sequence started is ended here. */
+  /**
+   * Runs last before the process ends; what the ready sequence started is ended here. No step is waited for
+   * longer than a moment.
+   */
   addCleanUp(cleanUp: () => Promise<void> | void): void {
     this.cleanUps.push(cleanUp);
   }
@@ -58,11 +62,10 @@ export class HostShutdown {
     await flushLog();
     flushLogSync();
     for (const cleanUp of this.cleanUps) {
-      try {
-        await cleanUp();
-      } catch (error) {
-        console.error('[SHUTDOWN_FAILURE] A clean-up step failed:', error);
-      }
+      const work = (async () => cleanUp())().catch((error: unknown) =>
+        console.error('[SHUTDOWN_FAILURE] A clean-up step failed:', error),
+      );
+      await settleWithin(work, CLEAN_UP_TIMEOUT_MS);
     }
     flushLogSync();
     exit(hasDaemonEnded ? 0 : 1);

@@ -5,8 +5,10 @@ import { FakeDesktop } from '../../../platform/testing/fake_desktop';
 import { FakeWindow, FakeWindows } from '../../../platform/testing/fake_window';
 import { bridgeTable, browserRelayTable } from '../../../shared/api/bridge/bridge_table';
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
+import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import { WindowBizService } from '../../bizservice/window/window_bizservice';
+import { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../../call/window/window_adapter';
 import { createTestRpc } from '../testing/test_binding';
@@ -53,6 +55,11 @@ function registerAll() {
     windowBizService,
     userPrefsBizService: new UserPrefsBizService(new UserPrefsStorage('/nowhere')),
     appUpdateService: new AppUpdateService(installed, '/nowhere'),
+    processSampler: new ProcessSampler({
+      app: { getProcessMetrics: async () => [] },
+      windows: new FakeWindows(),
+    }),
+    perfHistoryStore: new PerfHistoryStore({ dataDir: '/nowhere' }),
     providerDataDir: '/nowhere',
     shownDataDir: '~',
   });

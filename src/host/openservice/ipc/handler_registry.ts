@@ -2,8 +2,10 @@ import type { DesktopPort } from '../../../platform/desktop_port';
 import type { SessionPort } from '../../../platform/session_port';
 import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import type { AppUpdateService } from '../../bizservice/app_update/app_update_service';
+import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
+import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { registerAssistantIpc } from './assistant.ipc';
 import { registerCapabilitiesIpc } from './capabilities.ipc';
 import { registerChatQueueIpc } from './chat_queue.ipc';
@@ -15,6 +17,7 @@ import type { IpcGate } from './gate';
 import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
 import { registerMobileIpc } from './mobile.ipc';
 import { registerModelIpc } from './model.ipc';
+import { registerPerfIpc } from './perf.ipc';
 import { registerProjectIpc } from './project.ipc';
 import { registerProviderIpc } from './provider.ipc';
 import { registerSessionIpc } from './session.ipc';
@@ -37,6 +40,8 @@ export interface LeafIpcHandlerOptions {
   windowBizService: WindowBizService;
   userPrefsBizService: UserPrefsBizService;
   appUpdateService: AppUpdateService;
+  processSampler: ProcessSampler;
+  perfHistoryStore: PerfHistoryStore;
   providerDataDir: string;
   /** The data directory as the user sees it. */
   shownDataDir: string;
@@ -64,6 +69,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerCutloomIpc({ gate, rpc });
   registerTaskIpc({ gate, rpc });
   registerMobileIpc({ gate, rpc });
+  registerPerfIpc(options);
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);
 }
