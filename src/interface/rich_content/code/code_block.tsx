@@ -1,3 +1,4 @@
+import { reachableScroller } from '../elements/reachable_scroller';
 import { CodeCard } from './code_card';
 import { useHighlightedCode } from './use_highlighted_code';
 
@@ -12,13 +13,13 @@ export function CodeText({ code, language, isOpen = false }: CodeBlockProps) {
   const html = useHighlightedCode(code, language, isOpen);
   if (html === null) {
     return (
-      <pre>
+      <pre ref={reachableScroller}>
         <code>{code}</code>
       </pre>
     );
   }
   return (
-    <pre>
+    <pre ref={reachableScroller}>
       {/* The highlighter's own markup around escaped text. */}
       <code dangerouslySetInnerHTML={{ __html: html }} />
     </pre>

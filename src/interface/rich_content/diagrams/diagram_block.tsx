@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { type CodeBlockProps, CodeText } from '../code/code_block';
 import { CodeCard } from '../code/code_card';
+import { reachableScroller } from '../elements/reachable_scroller';
 import { MermaidDiagram } from './mermaid_diagram';
 import { SvgDiagram } from './svg_diagram';
 import './diagrams.css';
@@ -19,7 +20,12 @@ export function DiagramBlock({ code, language, isOpen = false }: CodeBlockProps)
     : inLocale({ zh: '查看源码', en: 'Show the source' });
 
   const content = () => {
-    if (isOpen) return <pre data-testid="diagram-streaming-fallback">{code}</pre>;
+    if (isOpen)
+      return (
+        <pre ref={reachableScroller} data-testid="diagram-streaming-fallback">
+          {code}
+        </pre>
+      );
     return showsSource ? <CodeText code={code} language={language} /> : <Diagram code={code} />;
   };
   const toggle = (

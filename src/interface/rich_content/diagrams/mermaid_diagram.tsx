@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import type { SvgPicture } from './svg_picture';
 import { useDocumentDark } from './use_document_dark';
@@ -39,7 +40,7 @@ export function MermaidDiagram({ code }: { code: string }) {
         <p>
           <b>{inLocale({ zh: 'Mermaid 解析错误:', en: 'Mermaid error:' })}</b> {error}
         </p>
-        <pre>{code}</pre>
+        <pre ref={reachableScroller}>{code}</pre>
       </div>
     );
   }

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import { readSvgPicture } from './svg_picture';
 
@@ -13,6 +14,8 @@ export function SvgDiagram({ code }: { code: string }) {
   return picture ? (
     <DiagramPicture picture={picture} texts={texts} testId="svg-container" />
   ) : (
-    <pre data-testid="svg-fallback">{code}</pre>
+    <pre ref={reachableScroller} data-testid="svg-fallback">
+      {code}
+    </pre>
   );
 }

@@ -6,6 +6,7 @@ import { HtmlAnchor } from '../elements/html_anchor';
 import { IdentifierChip } from '../elements/identifier_chip';
 import { MarkdownAlert } from '../elements/markdown_alert';
 import { MarkdownMedia } from '../elements/markdown_media';
+import { reachableScroller } from '../elements/reachable_scroller';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
 import { FreshText } from './fresh_text';
@@ -60,7 +61,7 @@ function MarkdownTable({ header, rows }: ElementOf<'table'>) {
       </Cell>
     ));
   return (
-    <div className="markdown-table" data-testid="markdown-table-wrap">
+    <div ref={reachableScroller} className="markdown-table" data-testid="markdown-table-wrap">
       <table>
         <thead>
           <tr>{toRow(header, 'th')}</tr>

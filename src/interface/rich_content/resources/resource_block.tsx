@@ -32,7 +32,7 @@ const unavailableText = (reason: string) =>
 
 /** A path of this computer: the page doesn't read it, the file manager can show it. */
 function AbsoluteFile({ href }: { href: string }) {
-  const label = revealLabel();
+  const name = basenameOfPath(href);
   const open = (event: MouseEvent) => {
     event.preventDefault();
     event.stopPropagation();
@@ -44,7 +44,7 @@ function AbsoluteFile({ href }: { href: string }) {
       className="markdown-chip"
       data-testid="resource-absolute-file"
       data-reason="absolute-file"
-      aria-label={label}
+      aria-label={`${revealLabel()}: ${name}`}
       title={inLocale({
         zh: `点击在文件管理器中打开: ${href}`,
         en: `Click to show in the file manager: ${href}`,
@@ -52,7 +52,7 @@ function AbsoluteFile({ href }: { href: string }) {
       onClick={open}
     >
       <FileText aria-hidden />
-      <span className="markdown-chip-label">{basenameOfPath(href)}</span>
+      <span className="markdown-chip-label">{name}</span>
     </button>
   );
 }
