@@ -134,6 +134,7 @@ export function ChatComposer(props: ChatComposerProps) {
             label={label}
             canType={canType}
             testId={textareaTestId}
+            sessionId={sessionId}
             listId={menu ? menuId : undefined}
             activeOptionId={menu?.items.length ? menuOptionId(menuId, menu.highlight) : undefined}
           />

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 
-export const attachmentChipClass = `inline-flex h-icon-lg max-w-full select-none items-center gap-micro rounded-md border
+export const attachmentChipClass = `inline-flex h-icon-lg max-w-full select-none items-center gap-stack rounded-md border
   border-border/shade bg-secondary px-micro align-middle text-foreground text-xs transition-colors
   hover:border-accent-border`;
 

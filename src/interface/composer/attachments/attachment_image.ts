@@ -1,5 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react';
-import { type ImagePreviewEntry, useImagePreviewContext } from '../../conversation/resources/view_contexts';
+import { useEffect, useState } from 'react';
 import { acquireAttachment, type CachedResource, releaseResource } from '../../stores/resource_blob_cache';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
 
@@ -12,7 +11,11 @@ export interface AttachmentImage {
 
 /** Where the picture of an attachment is: in the page already, or else read from the daemon. */
 export function useAttachmentImage(
-  { attachmentId, previewUrl }: Pick<DraftAttachmentPart, 'attachmentId' | 'previewUrl'>,
+  {
+    attachmentId,
+    previewUrl,
+    sessionId,
+  }: Pick<DraftAttachmentPart, 'attachmentId' | 'previewUrl'> & { sessionId?: string | null },
   isImage = true,
 ): AttachmentImage {
   // A preview is released when its attachment leaves the draft, and undo can bring the attachment back.
@@ -25,7 +28,7 @@ export function useAttachmentImage(
     if (!isRead) return;
     let isGone = false;
     let resource: CachedResource | null = null;
-    acquireAttachment(attachmentId)
+    acquireAttachment(attachmentId, sessionId)
       .catch(() => null)
       .then((acquired) => {
         if (isGone) {
@@ -39,7 +42,7 @@ export function useAttachmentImage(
       isGone = true;
       releaseResource(resource);
     };
-  }, [attachmentId, isRead]);
+  }, [attachmentId, sessionId, isRead]);
 
   const known = read?.attachmentId === attachmentId ? read : null;
   return {
@@ -47,18 +50,4 @@ export function useAttachmentImage(
     isLoading: isRead && !known,
     onError: () => (preview ? setBrokenUrl(preview) : setRead({ attachmentId, src: null })),
   };
-}
-
-/** Puts an image into the gallery around it. Answers what opens it there, or nothing where it can't be opened. */
-export function useGalleryImage(
-  { id, src, alt, attachmentId }: Omit<ImagePreviewEntry, 'src'> & { src: string | null },
-  trigger: RefObject<HTMLElement | null>,
-): (() => void) | null {
-  const gallery = useImagePreviewContext();
-  useEffect(() => {
-    if (!gallery || !src) return;
-    gallery.register({ id, src, alt, caption: alt, fileName: alt, attachmentId });
-    return () => gallery.unregister(id);
-  }, [gallery, id, src, alt, attachmentId]);
-  return gallery && src ? () => gallery.open(id, trigger.current) : null;
 }

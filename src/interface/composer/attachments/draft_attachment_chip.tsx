@@ -1,5 +1,6 @@
 import { FileText, Image as ImageIcon, ImageOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { useGalleryImage } from '../../conversation/images/use_gallery_image';
 import { Badge } from '../../design/badge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../design/dialog';
 import { acquireAttachment, releaseResource } from '../../stores/resource_blob_cache';
@@ -7,11 +8,11 @@ import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
 import { AttachmentRemoveButton, attachmentChipClass } from './attachment_chip_parts';
-import { type AttachmentImage, useAttachmentImage, useGalleryImage } from './attachment_image';
+import { type AttachmentImage, useAttachmentImage } from './attachment_image';
 import { formatAttachmentSize, isImageAttachment, isTextAttachment } from './attachment_kind';
 
-async function readAttachmentText(attachmentId: string): Promise<string> {
-  const resource = await acquireAttachment(attachmentId);
+async function readAttachmentText(attachmentId: string, sessionId?: string | null): Promise<string> {
+  const resource = await acquireAttachment(attachmentId, sessionId);
   try {
     return (await resource.blob?.text()) ?? '';
   } finally {
@@ -22,9 +23,10 @@ async function readAttachmentText(attachmentId: string): Promise<string> {
 interface PreviewProps {
   attachment: DraftAttachmentPart;
   image: AttachmentImage;
+  sessionId?: string | null;
 }
 
-function AttachmentPreview({ attachment, image }: PreviewProps) {
+function AttachmentPreview({ attachment, image, sessionId }: PreviewProps) {
   const texts = useComposerTexts();
   const { attachmentId, name, mimeType } = attachment;
   const [text, setText] = useState<string | null>(isTextAttachment(attachment) ? null : '');
@@ -34,7 +36,7 @@ function AttachmentPreview({ attachment, image }: PreviewProps) {
   useEffect(() => {
     if (isRead) return;
     let isGone = false;
-    readAttachmentText(attachmentId)
+    readAttachmentText(attachmentId, sessionId)
       .catch(() => '')
       .then((content) => {
         if (!isGone) setText(content);
@@ -42,7 +44,7 @@ function AttachmentPreview({ attachment, image }: PreviewProps) {
     return () => {
       isGone = true;
     };
-  }, [attachmentId, isRead]);
+  }, [attachmentId, sessionId, isRead]);
 
   return (
     <DialogContent data-testid={`draft-attachment-preview-${attachmentId}`} className="max-w-settings">
@@ -91,20 +93,28 @@ function AttachmentPreview({ attachment, image }: PreviewProps) {
 
 interface DraftAttachmentChipProps {
   attachment: DraftAttachmentPart;
+  sessionId?: string | null;
   onRemove?(attachmentId: string): void;
 }
 
 /** A file among the text of a draft. */
-export function DraftAttachmentChip({ attachment, onRemove }: DraftAttachmentChipProps) {
+export function DraftAttachmentChip({ attachment, sessionId, onRemove }: DraftAttachmentChipProps) {
   const t = useMessages();
   const texts = useComposerTexts();
   const [isOpen, setIsOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const { attachmentId, name, mimeType, sizeBytes } = attachment;
   const isImage = isImageAttachment(attachment);
-  const image = useAttachmentImage(attachment, isImage);
+  const image = useAttachmentImage({ ...attachment, sessionId }, isImage);
   const openInGallery = useGalleryImage(
-    { id: `draft-att:${attachmentId}`, src: image.src, alt: name, attachmentId },
+    {
+      id: `draft-att:${attachmentId}`,
+      src: image.src,
+      alt: name,
+      caption: name,
+      fileName: name,
+      attachmentId,
+    },
     button,
   );
   const size = formatAttachmentSize(sizeBytes);
@@ -171,7 +181,7 @@ export function DraftAttachmentChip({ attachment, onRemove }: DraftAttachmentChi
         />
       )}
       <Dialog open={isOpen} onOpenChange={setIsOpen}>
-        <AttachmentPreview attachment={attachment} image={image} />
+        <AttachmentPreview attachment={attachment} image={image} sessionId={sessionId} />
       </Dialog>
     </span>
   );

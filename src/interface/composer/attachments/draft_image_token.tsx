@@ -1,24 +1,26 @@
 import { Image as ImageIcon } from 'lucide-react';
 import { useRef } from 'react';
+import { useGalleryImage } from '../../conversation/images/use_gallery_image';
 import { useComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
 import { AttachmentRemoveButton, attachmentChipClass } from './attachment_chip_parts';
-import { useAttachmentImage, useGalleryImage } from './attachment_image';
+import { useAttachmentImage } from './attachment_image';
 
 interface DraftImageTokenProps {
   part: DraftAttachmentPart;
   index?: number;
+  sessionId?: string | null;
   onRemove?(): void;
 }
 
 /** An image among the text of a draft. */
-export function DraftImageToken({ part, index = 0, onRemove }: DraftImageTokenProps) {
+export function DraftImageToken({ part, index = 0, sessionId, onRemove }: DraftImageTokenProps) {
   const texts = useComposerTexts();
   const button = useRef<HTMLButtonElement>(null);
   const { attachmentId, name } = part;
-  const { src, onError } = useAttachmentImage(part);
+  const { src, onError } = useAttachmentImage({ ...part, sessionId });
   const openPreview = useGalleryImage(
-    { id: `composer-image-${attachmentId}`, src, alt: name, attachmentId },
+    { id: `composer-image-${attachmentId}`, src, alt: name, caption: name, fileName: name, attachmentId },
     button,
   );
   return (

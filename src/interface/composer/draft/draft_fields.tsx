@@ -1,6 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
+import { useImagePreviewContext } from '../../conversation/resources/view_contexts';
 import { Textarea } from '../../design/textarea';
 import { DraftAttachmentChip } from '../attachments/draft_attachment_chip';
 import { DraftImageToken } from '../attachments/draft_image_token';
@@ -16,6 +18,7 @@ interface DraftFieldProps {
   label: string;
   canType: boolean;
   testId: string;
+  sessionId?: string | null;
   /** The list that the field works by keyboard, and the entry that is marked in it. */
   listId?: string;
   activeOptionId?: string;
@@ -49,13 +52,26 @@ function PlainField(props: DraftFieldProps) {
   );
 }
 
-function Chips({ view, editor }: { view: RichDraftView; editor: DraftEditor }) {
+function Chips({
+  view,
+  editor,
+  sessionId,
+}: Pick<DraftFieldProps, 'editor' | 'sessionId'> & { view: RichDraftView }) {
   return useStore(view.chips).map(({ key, part, partIndex, element }) =>
     createPortal(
       part.type === 'image' ? (
-        <DraftImageToken part={part} index={partIndex} onRemove={() => editor.removeAttachment(part)} />
+        <DraftImageToken
+          part={part}
+          index={partIndex}
+          sessionId={sessionId}
+          onRemove={() => editor.removeAttachment(part)}
+        />
       ) : (
-        <DraftAttachmentChip attachment={part} onRemove={() => editor.removeAttachment(part)} />
+        <DraftAttachmentChip
+          attachment={part}
+          sessionId={sessionId}
+          onRemove={() => editor.removeAttachment(part)}
+        />
       ),
       element,
       key,
@@ -94,12 +110,20 @@ function RichField(props: DraftFieldProps) {
         {/* Its content is drawn by the field itself: the browser changes it too. */}
         <div ref={root} data-testid="composer-draft-attachments" />
       </div>
-      {view && <Chips view={view} editor={editor} />}
+      {view && <Chips view={view} editor={editor} sessionId={props.sessionId} />}
     </>
   );
 }
 
 /** The text of a message, with the attachments that stand in it. */
 export const DraftField = memo(function DraftField(props: DraftFieldProps) {
-  return useStore(props.editor.isRich) ? <RichField {...props} /> : <PlainField {...props} />;
+  const isRich = useStore(props.editor.isRich);
+  const gallery = useImagePreviewContext();
+  if (!isRich) return <PlainField {...props} />;
+  if (gallery) return <RichField {...props} />;
+  return (
+    <ImagePreviewDialog>
+      <RichField {...props} />
+    </ImagePreviewDialog>
+  );
 });

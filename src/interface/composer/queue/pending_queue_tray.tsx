@@ -263,7 +263,7 @@ export function PendingQueueTray({
       {isExpanded && count > 0 && (
         <>
           {mode === 'merge' && <p className="text-muted-foreground text-xs">{t('chat.queueMergeHint')}</p>}
-          <ol className="grid max-h-compact-list gap-micro overflow-y-auto text-sm">
+          <ol className="grid max-h-compact-list grid-cols-1 gap-micro overflow-y-auto text-sm">
             {items.map((item, index) => (
               <li
                 key={item.queueItemId}
