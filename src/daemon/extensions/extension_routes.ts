@@ -9,6 +9,7 @@ import { optionalText, requiredText } from '../server/request_fields';
 import { runTool } from '../tools/run_tool';
 import { driversOf, type ExtensionManifest, namesOf, renderersOf } from './extension_manifest';
 import type { InstalledPackage } from './extension_store';
+import { coordinateOf, coreManifest, shippedManifests } from './shipped_packages';
 
 type ListedExtension = Pick<
   InstalledExtension,
@@ -31,6 +32,21 @@ const coreExtension: ListedExtension = {
   loadedTools: coreTools.map(({ id }) => String(id)),
   loadedSkills: coreSkills.map(({ id }) => String(id)),
 };
+
+const describeBundle = (manifest: ExtensionManifest): JsonRecord => ({
+  ...manifest,
+  bundleId: manifest.id,
+  packageName: manifest.name ?? manifest.id,
+  displayName: manifest.name ?? manifest.id,
+  source: coordinateOf(manifest),
+});
+
+const installedAs = ({ version }: ExtensionManifest, selected: boolean): JsonRecord => ({
+  installedVersion: version,
+  installed: true,
+  status: 'installed',
+  selected,
+});
 
 /** Which version of each extension a space uses, in the settings of the spaces. */
 function selectedVersions(daemon: Daemon, spaceId: string): JsonRecord {
@@ -64,21 +80,21 @@ export const extensionRoutes: RecordRouteTable = {
   'POST /api/extensions/load': (daemon, request) => switchExtension(daemon, request, true),
   'POST /api/extensions/unload': (daemon, request) => switchExtension(daemon, request, false),
 
-  /** There is no registry here, so what can be listed is what has been installed. */
+  /** Everything that is installed, then the shipped packages that aren't. There is no registry here. */
   'GET /api/v1/extensions/bundles/list'(daemon, request) {
     const versions = selectedVersions(daemon, daemon.spaces.require(optionalText(request, 'spaceId')).id);
-    return daemon.extensions.list().map(({ id, manifest, installedAtUnixMs }) => ({
-      ...manifest,
-      bundleId: id,
-      packageName: manifest.name ?? id,
-      displayName: manifest.name ?? id,
-      installedVersion: manifest.version,
-      installed: true,
-      status: 'installed',
-      selected: versions[id] === manifest.version,
-      source: `${id}@${manifest.version}`,
-      installedAtUnixMs,
-    }));
+    const installed = daemon.extensions.list();
+    return [
+      { ...describeBundle(coreManifest), ...installedAs(coreManifest, true), official: true },
+      ...installed.map(({ id, manifest, installedAtUnixMs }) => ({
+        ...describeBundle(manifest),
+        ...installedAs(manifest, versions[id] === manifest.version),
+        installedAtUnixMs,
+      })),
+      ...shippedManifests
+        .filter(({ id }) => installed.every((other) => other.id !== id))
+        .map((manifest) => ({ ...describeBundle(manifest), installed: false, status: 'available' })),
+    ];
   },
 
   'POST /api/v1/extensions/bundles/preview'(daemon, request) {

@@ -1,4 +1,4 @@
-import { cpSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
@@ -8,6 +8,7 @@ import { Refusal } from '../server/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import { driversOf, type ExtensionManifest, readManifest, renderersOf } from './extension_manifest';
+import { coordinateOf, shippedManifests } from './shipped_packages';
 
 export interface InstalledPackage {
   id: string;
@@ -16,11 +17,17 @@ export interface InstalledPackage {
   manifest: ExtensionManifest;
 }
 
-/** The extensions that the user has installed, each as a copy of the folder it came from. */
+interface Preview {
+  manifest: ExtensionManifest;
+  /** Where its files lie; a shipped package has none but its manifest. */
+  folder?: string;
+}
+
+/** The extensions that the user has installed, each in a folder of its own. */
 export class ExtensionStore {
   private readonly packages: JsonList<InstalledPackage>;
   /** What was looked at and may now be installed. */
-  private readonly previews = new Map<string, { source: string; manifest: ExtensionManifest }>();
+  private readonly previews = new Map<string, Preview>();
 
   constructor(private readonly folder: string) {
     this.packages = new JsonList(join(folder, 'extensions.json'), {
@@ -34,20 +41,24 @@ export class ExtensionStore {
   }
 
   preview(source: string): { previewId: string; manifest: ExtensionManifest } {
-    const manifest = readManifest(source);
+    const shipped = shippedManifests.find((manifest) => coordinateOf(manifest) === source);
+    const preview = shipped ? { manifest: shipped } : { manifest: readManifest(source), folder: source };
     const previewId = newId('prv');
-    this.previews.set(previewId, { source, manifest });
-    return { previewId, manifest };
+    this.previews.set(previewId, preview);
+    return { previewId, manifest: preview.manifest };
   }
 
   install(previewId: string): InstalledPackage {
     const preview = this.previews.get(previewId);
     if (!preview) throw new Refusal('not_found', `Preview not found: ${previewId}`);
-    const { source, manifest } = preview;
+    const { folder, manifest } = preview;
     const { id } = manifest;
     refuseCore(id, 'replaced');
-    rmSync(this.folderOf(id), { recursive: true, force: true });
-    cpSync(source, this.folderOf(id), { recursive: true });
+    const target = this.folderOf(id);
+    rmSync(target, { recursive: true, force: true });
+    mkdirSync(target, { recursive: true });
+    if (folder) cpSync(folder, target, { recursive: true });
+    else writeFileSync(join(target, 'manifest.json'), JSON.stringify(manifest, null, 2));
     this.previews.delete(previewId);
     return this.packages.put({ id, isActive: true, installedAtUnixMs: Date.now(), manifest });
   }

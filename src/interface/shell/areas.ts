@@ -1,6 +1,9 @@
 import type { ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
+import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
+import { ExtensionsPage } from '../extensions/extensions_page';
+import { extensionsStore } from '../extensions/extensions_store';
 import { sidePanels } from '../rich_content/side_panels';
 import { AssetsPage } from './assets_page';
 import type { RouteId } from './routes';
@@ -83,7 +86,7 @@ export const areas: Areas = {
       assets: AssetsPage,
       'space-memory': null,
       agents: null,
-      extensions: null,
+      extensions: ExtensionsPage,
       data: null,
     },
     fetched: {
@@ -95,5 +98,5 @@ export const areas: Areas = {
     },
   },
   sidePanels,
-  extensionList: null,
+  extensionList: { SideList: ExtensionSidebarList, showCatalogue: extensionsStore.showCatalogue },
 };

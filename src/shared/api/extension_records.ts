@@ -44,7 +44,8 @@ export interface ExtensionBundle {
   description?: string | null;
   author?: string | null;
   tags?: string[];
-  counts?: Record<string, number>;
+  /** The number of entries of each kind, where the registry leaves out the lists. */
+  counts?: JsonRecord;
   capabilities?: JsonRecord;
   installedAtUnixMs?: number;
   [member: string]: unknown;

@@ -1,0 +1,170 @@
+import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import { isRecord, type JsonRecord, textOf } from '../../shared/api/json_record';
+import { isNonBlankText } from '../../shared/api/json_value';
+import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
+
+const feishuDisplay = {
+  displayTitle: '飞书连接器',
+  summary:
+    '接入飞书企业自建应用机器人，支持多机器人注册、项目组一对一独占绑定及文本、富文本、交互卡片、图片、文件等多消息类型双向流转。',
+  categoryTags: ['连接器', '飞书', '多机器人'],
+};
+
+/** Better words than the manifest's own. */
+const DISPLAY_OVERRIDES: Readonly<Record<string, typeof feishuDisplay | undefined>> = {
+  '@dravent.feishu': feishuDisplay,
+  '@tessarin.feishu': feishuDisplay,
+};
+
+export const coordinateOf = (packageId: string, version?: string): string =>
+  version ? `${packageId}@${version}` : packageId;
+
+const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const optionalNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);
+const optionalFlag = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
+const textsOf = (value: unknown) =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
+
+/** The entries of a catalogue that name a package; a member of the wrong type counts as absent. */
+export function readBundles(catalogue: unknown): ExtensionBundle[] {
+  const entries: JsonRecord[] = Array.isArray(catalogue) ? catalogue.filter(isRecord) : [];
+  return entries.flatMap((entry) => {
+    const { bundleId } = entry;
+    return isNonBlankText(bundleId) ? [readBundle(entry, bundleId)] : [];
+  });
+}
+
+function readBundle(entry: JsonRecord, bundleId: string): ExtensionBundle {
+  const { archiveSize, capabilities, counts, installedAtUnixMs } = entry;
+  const better = DISPLAY_OVERRIDES[bundleId];
+  return {
+    ...entry,
+    bundleId,
+    packageName: optionalText(entry.packageName),
+    displayName: optionalText(entry.displayName),
+    displayTitle: optionalText(entry.displayTitle) || better?.displayTitle,
+    summary: optionalText(entry.summary) || better?.summary,
+    categoryTags: [...textsOf(entry.categoryTags), ...(better?.categoryTags ?? [])],
+    version: optionalText(entry.version),
+    installedVersion: optionalText(entry.installedVersion),
+    availableVersion: optionalText(entry.availableVersion),
+    updateAvailable: optionalFlag(entry.updateAvailable),
+    installed: optionalFlag(entry.installed),
+    status: optionalText(entry.status),
+    selected: optionalFlag(entry.selected),
+    selectionError: optionalText(entry.selectionError),
+    source: optionalText(entry.source),
+    coordinate: optionalText(entry.coordinate),
+    remoteArchiveUrl: optionalText(entry.remoteArchiveUrl),
+    archiveSize: optionalNumber(archiveSize),
+    official: optionalFlag(entry.official),
+    description: optionalText(entry.description),
+    author: optionalText(entry.author),
+    tags: textsOf(entry.tags),
+    counts: isRecord(counts) ? counts : undefined,
+    capabilities: isRecord(capabilities) ? capabilities : undefined,
+    installedAtUnixMs: optionalNumber(installedAtUnixMs),
+  };
+}
+
+/** The bundle of a manifest, to be installed from its coordinate. */
+export function toExtensionBundle(manifest: JsonRecord & { id: string; version: string }): ExtensionBundle {
+  const { id, version } = manifest;
+  const name = textOf(manifest, 'name') || id;
+  return {
+    ...readBundle(manifest, id),
+    packageName: name,
+    displayName: name,
+    source: coordinateOf(id, version),
+    status: 'available',
+    installedAtUnixMs: 0,
+  };
+}
+
+/** An installed extension that the catalogue doesn't list: nothing is known of what it declares. */
+export function bundleFromInstalled(extension: InstalledExtension): ExtensionBundle {
+  const { id, name, version, description, author } = extension;
+  return {
+    ...readBundle({ version, description, author }, id),
+    packageName: name || id,
+    installedVersion: version,
+    installed: true,
+    status: 'installed',
+    selected: isExtensionActive(extension),
+    installedAtUnixMs: 0,
+  };
+}
+
+export interface ExtensionDisplay {
+  name: string;
+  description: string;
+  /** The version, else the author. */
+  meta: string;
+}
+
+export function describeBundle(bundle: ExtensionBundle): ExtensionDisplay {
+  const { bundleId, displayTitle, displayName, packageName, summary, description, author } = bundle;
+  const version = knownVersionOf(bundle);
+  return {
+    name: displayTitle || displayName || packageName || bundleId,
+    description: summary || description || '',
+    meta: version ? `v${version}` : (author ?? ''),
+  };
+}
+
+/** The version that a bundle stands for: the installed one where there is one. */
+export const knownVersionOf = ({ installedVersion, version, availableVersion }: ExtensionBundle): string =>
+  installedVersion || version || availableVersion || '';
+
+export const knownCoordinateOf = (bundle: ExtensionBundle): string =>
+  coordinateOf(bundle.bundleId, knownVersionOf(bundle));
+
+/** Older daemons write the member in snake case. */
+export const isExtensionActive = (extension: Partial<InstalledExtension>): boolean =>
+  extension.isActive !== false && extension.is_active !== false;
+
+export function findInstalledExtension(
+  { bundleId, source, version }: ExtensionBundle,
+  installed: readonly InstalledExtension[],
+): InstalledExtension | undefined {
+  const key = packageKey(bundleId);
+  const names = [bundleId, source, version && coordinateOf(bundleId, version)].filter(isNonBlankText);
+  return installed.find(({ id, version: installedVersion }) => {
+    if (id.trim() === '') return false;
+    if (key !== '' && packageKey(id) === key) return true;
+    const own = [id, coordinateOf(id, installedVersion.trim())];
+    return names.some((name) => own.some((other) => sameCoordinate(name, other)));
+  });
+}
+
+export function isBundleInstalled(
+  bundle: ExtensionBundle,
+  installed: readonly InstalledExtension[],
+): boolean {
+  if (bundle.installed !== undefined) return bundle.installed;
+  return bundle.status === 'installed' || findInstalledExtension(bundle, installed) !== undefined;
+}
+
+/** Only the core package is part of the daemon. */
+export function isBuiltinEnabled(bundle: ExtensionBundle, installed: readonly InstalledExtension[]): boolean {
+  if (!isCorePackage(bundle.bundleId)) return false;
+  const extension = findInstalledExtension(bundle, installed);
+  return extension !== undefined && isExtensionActive(extension);
+}
+
+export function isUpdatable(bundle: ExtensionBundle, installed: readonly InstalledExtension[]): boolean {
+  const { updateAvailable, availableVersion, installedVersion } = bundle;
+  return Boolean(
+    updateAvailable &&
+      availableVersion &&
+      installedVersion &&
+      availableVersion !== installedVersion &&
+      isBundleInstalled(bundle, installed),
+  );
+}
+
+export function formatArchiveSize(size?: number): string {
+  if (size === undefined || !(size > 0)) return '';
+  if (size >= 1024 ** 2) return `${(size / 1024 ** 2).toFixed(2)} MB`;
+  return size >= 1024 ? `${(size / 1024).toFixed(1)} KB` : `${size} B`;
+}

@@ -1,0 +1,116 @@
+import { useStore } from '@nanostores/react';
+import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import { Button } from '../design/button';
+import { appLocale } from '../stores/locale_store';
+import { capabilityLabels } from './capability_labels';
+import { capabilityCounts } from './declared_capabilities';
+import { extensionActions } from './extension_actions';
+import { ExtensionBadges } from './extension_badges';
+import {
+  describeBundle,
+  formatArchiveSize,
+  isBundleInstalled,
+  isUpdatable,
+  knownCoordinateOf,
+} from './extension_bundle';
+import { ExtensionGlyph } from './extension_glyph';
+import { useExtensionTexts } from './extension_texts';
+import { extensionsStore } from './extensions_store';
+import { isCorePackage } from './package_ids';
+
+interface ExtensionCardProps {
+  bundle: ExtensionBundle;
+  installed: readonly InstalledExtension[];
+}
+
+/** One extension of the catalogue. */
+export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
+  const texts = useExtensionTexts();
+  const locale = useStore(appLocale);
+  const { running } = useStore(extensionActions.state);
+  const { bundleId, availableVersion = '' } = bundle;
+  const { name, description } = describeBundle(bundle);
+  const isInstalled = isBundleInstalled(bundle, installed);
+  const coordinate = knownCoordinateOf(bundle);
+  const size = formatArchiveSize(bundle.archiveSize);
+  const isRunning = (action: string) => running?.action === action && running.subject === bundleId;
+
+  return (
+    <article
+      data-testid={`marketplace-card-${bundleId}`}
+      aria-label={name}
+      className="flex min-w-none flex-col gap-card-gap rounded-xl border border-border-subtle bg-card p-panel shadow-sm transition-colors hover:border-accent-border"
+    >
+      <header className="flex items-start gap-card-gap">
+        <ExtensionGlyph icon={bundle.icon} />
+        <div className="flex min-w-none flex-1 flex-col gap-micro">
+          <div className="flex flex-wrap items-center gap-control-tight">
+            <h3 className="mr-stack font-semibold text-base">{name}</h3>
+            <ExtensionBadges
+              bundle={bundle}
+              installed={installed}
+              isInstalled={isInstalled}
+              testIdOf={(badge) => `${badge === 'builtin' ? 'builtin-enabled' : badge}-badge-${bundleId}`}
+            />
+          </div>
+          <p title={coordinate} className="truncate font-mono text-2xs text-muted-foreground">
+            {coordinate}
+            {size && ` · ${size}`}
+          </p>
+        </div>
+      </header>
+      <p className="line-clamp-3 text-muted-foreground text-sm">{description || texts.noDescription}</p>
+      <ul className="flex flex-wrap gap-item-gap-xs">
+        {capabilityCounts(bundle).map(({ id, count }) => (
+          <li
+            key={id}
+            className="rounded-sm bg-muted/half px-control-tight py-micro text-2xs text-muted-foreground tabular-nums"
+          >
+            {capabilityLabels[id][locale]} {count}
+          </li>
+        ))}
+      </ul>
+      <footer className="mt-auto flex flex-wrap items-center gap-item-gap pt-stack">
+        <Button
+          variant="outline"
+          size="sm"
+          testid={`view-bundle-${bundleId}`}
+          onClick={() => extensionsStore.openBundle(coordinate)}
+        >
+          {texts.showDetails}
+        </Button>
+        {isUpdatable(bundle, installed) && (
+          <Button
+            size="sm"
+            testid={`update-bundle-${bundleId}`}
+            disabled={running !== null}
+            onClick={() => extensionActions.installBundle(bundle)}
+          >
+            {isRunning('install') ? texts.updating : texts.update(availableVersion)}
+          </Button>
+        )}
+        {!isInstalled && (
+          <Button
+            size="sm"
+            testid={`install-bundle-${bundleId}`}
+            disabled={running !== null}
+            onClick={() => extensionActions.installBundle(bundle)}
+          >
+            {isRunning('install') ? texts.installing : texts.install}
+          </Button>
+        )}
+        {isInstalled && !isCorePackage(bundleId) && (
+          <Button
+            variant="outline"
+            size="sm"
+            testid={`remove-bundle-${bundleId}`}
+            disabled={running !== null}
+            onClick={() => extensionActions.removeBundle(bundle)}
+          >
+            {isRunning('remove') ? texts.removing : texts.remove}
+          </Button>
+        )}
+      </footer>
+    </article>
+  );
+}

@@ -1,0 +1,81 @@
+import { atom, readonlyType } from 'nanostores';
+import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
+import type { SkillDetail } from '../../shared/api/extension_records';
+import { getSkillDetail, getSpaceCapabilities } from '../data/desktop_api';
+import { formatErrorMessage } from '../design/notify';
+import { collectRuntimeMounts, type ExtensionRuntimeMount } from './capability_summary';
+
+export type SkillBodyState =
+  { phase: 'loading' } | { phase: 'ready'; content: string } | { phase: 'error'; error: string };
+
+export interface ExtensionMountsState {
+  mounts: readonly ExtensionRuntimeMount[];
+  isLoading: boolean;
+  error: string | null;
+  /** By skill id. */
+  skillBodies: Readonly<Record<string, SkillBodyState | undefined>>;
+}
+
+export interface ExtensionMountsClient {
+  getSpaceCapabilities(input: { spaceId: string }): Promise<SpaceCapabilitiesAnswer>;
+  getSkillDetail(skillId: string, spaceId: string): Promise<SkillDetail>;
+}
+
+const NOTHING: ExtensionMountsState = { mounts: [], isLoading: false, error: null, skillBodies: {} };
+
+/** What a space has really mounted of one extension. A late answer for another one is dropped. */
+export function createExtensionMounts(client: ExtensionMountsClient) {
+  const state = atom(NOTHING);
+  let spaceId = '';
+  let generation = 0;
+
+  /** Answers a writer that works as long as the same mounts are on show. */
+  function startOver(first: Partial<ExtensionMountsState>) {
+    generation += 1;
+    const own = generation;
+    state.set({ ...NOTHING, ...first });
+    return (changes: Partial<ExtensionMountsState>) => {
+      if (own === generation) state.set({ ...state.get(), ...changes });
+    };
+  }
+
+  function setSkillBody(skillId: string, body: SkillBodyState | undefined): void {
+    const { skillBodies } = state.get();
+    state.set({ ...state.get(), skillBodies: { ...skillBodies, [skillId]: body } });
+  }
+
+  return {
+    state: readonlyType(state),
+
+    clear: () => void startOver({}),
+
+    async load(bundleId: string, fromSpaceId: string): Promise<void> {
+      spaceId = fromSpaceId;
+      const write = startOver({ isLoading: true });
+      try {
+        const { snapshot } = await client.getSpaceCapabilities({ spaceId });
+        write({ mounts: collectRuntimeMounts(snapshot, bundleId), isLoading: false });
+      } catch (error) {
+        write({ error: formatErrorMessage(error), isLoading: false });
+      }
+    },
+
+    async loadSkillBody(skillId: string): Promise<void> {
+      const loading: SkillBodyState = { phase: 'loading' };
+      setSkillBody(skillId, loading);
+      const body = await client.getSkillDetail(skillId, spaceId).then(
+        ({ content = '' }): SkillBodyState => ({ phase: 'ready', content }),
+        (error): SkillBodyState => ({ phase: 'error', error: formatErrorMessage(error) }),
+      );
+      // Otherwise it was hidden or asked for again, or something else is on show.
+      if (state.get().skillBodies[skillId] === loading) setSkillBody(skillId, body);
+    },
+
+    hideSkillBody: (skillId: string) => setSkillBody(skillId, undefined),
+  };
+}
+
+export type ExtensionMounts = ReturnType<typeof createExtensionMounts>;
+
+export const createSpaceExtensionMounts = (): ExtensionMounts =>
+  createExtensionMounts({ getSpaceCapabilities, getSkillDetail });

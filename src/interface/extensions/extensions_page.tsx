@@ -1,0 +1,133 @@
+import { useStore } from '@nanostores/react';
+import { ArrowLeft, CircleAlert, RotateCw, Search } from 'lucide-react';
+import { computed } from 'nanostores';
+import { useEffect, useLayoutEffect, useMemo } from 'react';
+import { Button } from '../design/button';
+import { Input } from '../design/input';
+import { mergeClasses } from '../design/merge_classes';
+import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
+import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
+import { extensionActions } from './extension_actions';
+import { describeBundle } from './extension_bundle';
+import { ExtensionDetail } from './extension_detail';
+import { resolveSelection } from './extension_lists';
+import { ExtensionMarketplace } from './extension_marketplace';
+import { useExtensionTexts } from './extension_texts';
+import { extensionsStore } from './extensions_store';
+
+const { adoptAddress, closeBundle, refreshExtensions, search } = extensionsStore;
+
+const reload = () => refreshExtensions({ force: true });
+
+const activeSpaceId = computed(workspaceStore.state, (state) => state.activeSpaceId ?? LOCAL_SPACE_ID);
+
+/** Keeps the lists in step with the daemon and the space. */
+function followLists(): () => void {
+  refreshExtensions();
+  const removals = [
+    onDaemonReconnected(reload),
+    activeSpaceId.listen(() => {
+      closeBundle();
+      reload();
+    }),
+  ];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}
+
+function followAddress(): () => void {
+  adoptAddress();
+  window.addEventListener('hashchange', adoptAddress);
+  return () => window.removeEventListener('hashchange', adoptAddress);
+}
+
+function SearchBar() {
+  const texts = useExtensionTexts();
+  const { searchQuery, bundlesLoading } = useStore(extensionsStore.state);
+  return (
+    <div className="flex items-center gap-item-gap">
+      <div className="relative max-w-field flex-1">
+        <Search
+          aria-hidden
+          className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
+        />
+        <Input
+          type="search"
+          testid="extension-search-input"
+          aria-label={texts.searchLabel}
+          placeholder={texts.searchPlaceholder}
+          className="pl-hero"
+          value={searchQuery}
+          onValueChange={search}
+        />
+      </div>
+      <Button variant="outline" size="icon" disabled={bundlesLoading} onClick={reload}>
+        <RotateCw aria-hidden className={mergeClasses(bundlesLoading && 'animate-spin')} />
+        <span className="sr-only">{texts.refresh}</span>
+      </Button>
+    </div>
+  );
+}
+
+/** The extensions that there are, and the one that the user looks at. */
+export function ExtensionsPage() {
+  const texts = useExtensionTexts();
+  const { selectedBundleId, bundles, installed, bundlesError } = useStore(extensionsStore.state);
+  const selection = useMemo(
+    () => resolveSelection(selectedBundleId, { bundles, installed }, BUILTIN_EXTENSION_CATALOGUE),
+    [selectedBundleId, bundles, installed],
+  );
+  const selectedName = selection && describeBundle(selection.item).name;
+  const selectedFrom = selection?.source;
+
+  useEffect(followLists, []);
+  // Before the first paint, so that the catalogue doesn't flash up in front of a detail.
+  useLayoutEffect(followAddress, []);
+  useEffect(() => extensionActions.forgetOutcome, []);
+  useEffect(() => {
+    const group = selectedFrom === 'installed' ? texts.installedGroup : texts.marketplace;
+    const segments = selectedName
+      ? [{ label: group, onClick: closeBundle }, { label: selectedName }]
+      : [{ label: group }];
+    setRouteBreadcrumb('extensions', { onRootClick: closeBundle, segments });
+    return () => clearRouteBreadcrumb('extensions');
+  }, [texts, selectedName, selectedFrom]);
+
+  return (
+    <div className="flex h-full flex-col">
+      <h1 className="sr-only">{texts.heading}</h1>
+      <header className="flex flex-col gap-item-gap border-border-subtle border-b px-layout-pad py-card-gap">
+        <SearchBar />
+        {bundlesError && (
+          <p role="alert" className="flex items-start gap-control-tight text-destructive-text text-xs">
+            <CircleAlert aria-hidden className="mt-micro size-icon-2xs shrink-0" />
+            <span className="select-text break-words">{bundlesError}</span>
+          </p>
+        )}
+      </header>
+      <div
+        key={selectedName}
+        className="scrollbar-gutter-stable min-h-none flex-1 overflow-y-auto px-layout-pad py-panel"
+      >
+        <div className="mx-auto flex max-w-wide flex-col gap-panel">
+          {selection ? (
+            <>
+              <Button variant="ghost" size="sm" className="self-start" onClick={closeBundle}>
+                <ArrowLeft aria-hidden />
+                {texts.backToSearch}
+              </Button>
+              <ExtensionDetail {...selection} />
+            </>
+          ) : (
+            <ExtensionMarketplace />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+export default ExtensionsPage;

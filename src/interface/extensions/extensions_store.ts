@@ -1,0 +1,160 @@
+import { map, readonlyType } from 'nanostores';
+import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import { listExtensionBundles, listInstalledExtensions } from '../data/desktop_api';
+import { formatErrorMessage } from '../design/notify';
+import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
+import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { readBundles } from './extension_bundle';
+
+export interface ExtensionsState {
+  searchQuery: string;
+  /** Package id or coordinate of the extension on show; without one the catalogue shows. */
+  selectedBundleId: string | null;
+  /** The daemon's catalogue for the active space. */
+  bundles: readonly ExtensionBundle[];
+  installed: readonly InstalledExtension[];
+  bundlesLoading: boolean;
+  bundlesError: string | null;
+}
+
+export interface ExtensionsSurroundings {
+  cache: {
+    getCachedExtensions(spaceId: string): SpaceExtensions | null;
+    setCachedExtensions(spaceId: string, lists: SpaceExtensions): void;
+    loadExtensions(spaceId: string): Promise<void>;
+  };
+  getActiveSpaceId(): string | null;
+  listInstalledExtensions(): Promise<InstalledExtension[]>;
+  listExtensionBundles(input: { spaceId: string }): Promise<ExtensionBundle[]>;
+  address: { hash: string };
+}
+
+const ADDRESS = '#extensions';
+
+const listOf = <Item>(answer: Item[]): Item[] => (Array.isArray(answer) ? answer : []);
+
+/** The extensions of the active space, and which of them the user looks at. */
+export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
+  const { cache, address } = surroundings;
+  const state = map<ExtensionsState>({
+    searchQuery: '',
+    selectedBundleId: null,
+    bundles: [],
+    installed: [],
+    bundlesLoading: false,
+    bundlesError: null,
+  });
+  let shown: SpaceExtensions | null = null;
+  let run: { spaceId: string; end: Promise<void> } | null = null;
+  let runCount = 0;
+
+  const change = (changes: Partial<ExtensionsState>) => state.set({ ...state.get(), ...changes });
+
+  function show(lists: SpaceExtensions): void {
+    // The same lists come with every refresh; what is drawn from them keeps its identity.
+    if (lists.bundles !== shown?.bundles) change({ bundles: readBundles(lists.bundles) });
+    if (lists.installed !== shown?.installed) change({ installed: listOf(lists.installed) });
+    shown = lists;
+  }
+
+  /** Shows what was last known of a space; answers whether there is anything. */
+  function showCached(spaceId: string): boolean {
+    const lists = cache.getCachedExtensions(spaceId);
+    if (lists) show(lists);
+    return lists !== null;
+  }
+
+  async function read(spaceId: string, force: boolean, isLatest: () => boolean): Promise<void> {
+    const isKnown = showCached(spaceId);
+    if (!isKnown) show({ bundles: [], installed: [] });
+    change({ bundlesLoading: force || !isKnown, bundlesError: null });
+    if (!force) {
+      await cache.loadExtensions(spaceId);
+      if (!isLatest() || showCached(spaceId)) return;
+    }
+    try {
+      const [installed, bundles] = await Promise.all([
+        surroundings.listInstalledExtensions(),
+        surroundings.listExtensionBundles({ spaceId }),
+      ]);
+      if (!isLatest()) return;
+      const lists = { installed: listOf(installed), bundles: listOf(bundles) };
+      show(lists);
+      cache.setCachedExtensions(spaceId, lists);
+    } catch (error) {
+      if (isLatest()) change({ bundlesError: formatErrorMessage(error) });
+    }
+  }
+
+  /** Reads the lists. Calls for the same space share a run; a run for another space is given up. Never rejects. */
+  function refreshExtensions({ force = false } = {}): Promise<void> {
+    const spaceId = surroundings.getActiveSpaceId() ?? LOCAL_SPACE_ID;
+    if (run?.spaceId === spaceId) return run.end;
+    runCount += 1;
+    const ownRun = runCount;
+    const isLatest = () => ownRun === runCount;
+    const end = read(spaceId, force, isLatest).finally(() => {
+      if (!isLatest()) return;
+      run = null;
+      change({ bundlesLoading: false });
+    });
+    run = { spaceId, end };
+    return end;
+  }
+
+  return {
+    state: readonlyType(state),
+    refreshExtensions,
+
+    /** Reads the lists as they are after a change: a run from before it may not know of it yet. */
+    async reloadExtensions(): Promise<void> {
+      while (run) await run.end;
+      await refreshExtensions({ force: true });
+    },
+
+    search: (searchQuery: string) => change({ searchQuery }),
+
+    openBundle(coordinate: string): void {
+      change({ selectedBundleId: coordinate });
+      address.hash = `${ADDRESS}?pkg=${encodeURIComponent(coordinate)}`;
+    },
+
+    closeBundle(): void {
+      change({ selectedBundleId: null });
+      address.hash = ADDRESS;
+    },
+
+    /** Makes the screen show its catalogue when it opens. */
+    showCatalogue(): void {
+      change({ selectedBundleId: null });
+      if (address.hash.startsWith(ADDRESS)) address.hash = ADDRESS;
+    },
+
+    /** Takes over what the page's address asks for. */
+    adoptAddress(): void {
+      const { hash } = address;
+      if (!hash.startsWith(ADDRESS)) return;
+      const [, query] = /\?(.*)/.exec(hash) ?? [];
+      if (query === undefined) {
+        change({ selectedBundleId: null });
+        return;
+      }
+      const parameters = new URLSearchParams(query);
+      const text = ['search', 'q', 'pkg'].map((name) => parameters.get(name)?.trim()).find(Boolean);
+      // What the user opened here is not what they searched for.
+      if (!text || text === state.get().selectedBundleId) return;
+      const namesBundle = parameters.get('pkg') || text.startsWith('@') || text.includes('/');
+      change({ searchQuery: text, ...(namesBundle && { selectedBundleId: text }) });
+    },
+  };
+}
+
+export type ExtensionsStore = ReturnType<typeof createExtensionsStore>;
+
+export const extensionsStore = createExtensionsStore({
+  cache: spaceCatalogCache,
+  getActiveSpaceId: () => workspaceStore.getState().activeSpaceId,
+  listInstalledExtensions,
+  listExtensionBundles,
+  address: typeof window === 'undefined' ? { hash: '' } : window.location,
+});
