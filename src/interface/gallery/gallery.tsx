@@ -38,6 +38,7 @@ import { Textarea } from '../design/textarea';
 import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
 import { PanelResizer } from '../shell/panels/panel_resizer';
 import { ComposerSection } from './composer_section';
+import { ConversationSection } from './conversation_section';
 import './gallery.css';
 import { MessageText } from './message_text';
 import { ToolCardsSection } from './tool_cards_section';
@@ -410,6 +411,7 @@ export function Gallery() {
       <Layers />
       <ToolCardsSection />
       <ComposerSection />
+      <ConversationSection />
       <Section title="Colours">
         <Row>
           {roles.map((role) => (

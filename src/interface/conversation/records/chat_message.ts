@@ -126,6 +126,14 @@ export interface ChatMessage {
   pendingPhase?: 'connecting' | 'thinking' | 'generating' | 'tool' | 'generic';
   pendingToolName?: string | null;
   pendingStartedAtUnixMs?: number;
+
+  // What a screen adds for display.
+  /** Who or what wrote the user's message. */
+  senderLabel?: string;
+  senderKind?: 'event';
+  /** One line about what a member is doing right now, or has done. */
+  liveNarrative?: string;
+  collapsedTrace?: string;
 }
 
 const valuedPartFields = [

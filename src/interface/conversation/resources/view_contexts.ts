@@ -39,7 +39,8 @@ export interface ImagePreviewEntry {
 }
 
 export interface ImagePreviewContext {
-  register(entry: ImagePreviewEntry): void;
+  /** The gallery shows its images in the order of their elements. */
+  register(entry: ImagePreviewEntry, element?: Element | null): void;
   unregister(id: string): void;
   /** The trigger gets the focus back in the end. */
   open(id: string, trigger: HTMLElement | null): void;

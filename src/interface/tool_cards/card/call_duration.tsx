@@ -6,7 +6,7 @@ import { isBusyCall } from './call_execution';
 const TICK_MS = 1000;
 
 /** The time now, each second while somebody can see it. */
-function useSeconds(): number {
+export function useSeconds(): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     let timer: ReturnType<typeof setInterval> | undefined;

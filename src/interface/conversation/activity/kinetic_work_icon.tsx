@@ -1,0 +1,36 @@
+import { Pickaxe, Sparkles, Zap } from 'lucide-react';
+import { mergeClasses } from '../../design/merge_classes';
+import './activity.css';
+
+export type WorkKind = 'mine' | 'think' | 'spark' | 'dispatch';
+
+interface KineticWorkIconProps {
+  kind?: WorkKind;
+  /** A line about the work, from which the kind follows where none is given. */
+  hint?: string;
+  className?: string;
+}
+
+function kindOf(hint: string): WorkKind {
+  if (/唤起|派发/.test(hint)) return 'dispatch';
+  return hint.includes('思考') ? 'think' : 'mine';
+}
+
+/** A small picture of somebody at work that moves twice and then rests. */
+export function KineticWorkIcon({
+  hint = '',
+  kind = kindOf(hint),
+  className = 'size-icon-xs text-warning-strong',
+}: KineticWorkIconProps) {
+  const Icon = kind === 'mine' ? Pickaxe : kind === 'dispatch' ? Zap : Sparkles;
+  return (
+    <span
+      aria-hidden
+      data-slot="kinetic-work-icon"
+      data-kinetic-kind={kind}
+      className={mergeClasses('kinetic-work-icon', className)}
+    >
+      <Icon strokeWidth={2} />
+    </span>
+  );
+}

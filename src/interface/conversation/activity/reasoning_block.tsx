@@ -1,0 +1,100 @@
+import { ChevronDown } from 'lucide-react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { mergeClasses } from '../../design/merge_classes';
+import { useMessages } from '../../texts/message_formatter';
+import {
+  Collapsible,
+  CollapsibleContent,
+  CollapsibleTrigger,
+} from '../../tool_cards/collapsible/collapsible';
+import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
+import './activity.css';
+
+/** Scrolled up this far, the reader wants to stay there. */
+const AWAY_DISTANCE = 16;
+
+interface ReasoningBlockProps {
+  text: string;
+  isStreaming: boolean;
+  /** As history tells it; a block that streams measures it itself. */
+  durationMs?: number;
+}
+
+const toSeconds = (durationMs: number) => Math.max(1, Math.round(durationMs / 1000));
+
+/** What the agent thinks: open while it is being written, until the user decides. */
+export function ReasoningBlock({ text, isStreaming, durationMs = 0 }: ReasoningBlockProps) {
+  const translate = useMessages();
+  const block = useRef<HTMLDivElement>(null);
+  const [choice, setChoice] = useState<boolean>();
+  const [measuredMs, setMeasuredMs] = useState<number>();
+  const isOpen = choice ?? isStreaming;
+  const [wasOpen, setWasOpen] = useState(isOpen);
+  if (isOpen && !wasOpen) setWasOpen(true);
+
+  useEffect(() => {
+    if (!isStreaming) return;
+    const start = performance.now();
+    return () => setMeasuredMs(performance.now() - start);
+  }, [isStreaming]);
+
+  const spentMs = durationMs >= 1000 ? durationMs : measuredMs;
+  const label = () => {
+    if (isStreaming) return translate('chat.reasoningStreaming');
+    return spentMs === undefined
+      ? translate('chat.reasoning')
+      : translate('chat.reasoningDuration', { seconds: toSeconds(spentMs) });
+  };
+  return (
+    <div ref={block} data-testid="assistant-reasoning-block" data-state={isOpen ? 'open' : 'closed'}>
+      <Collapsible
+        open={isOpen}
+        onOpenChange={(open) => toggleWithScrollAnchor(block.current, () => setChoice(open))}
+      >
+        <CollapsibleTrigger
+          child={({ props }) => (
+            <button {...props} type="button" className="activity-trigger" data-testid="reasoning-trigger">
+              <span
+                className={mergeClasses(isStreaming && 'stream-text-shimmer')}
+                data-testid="reasoning-trigger-label"
+              >
+                {label()}
+              </span>
+              <ChevronDown aria-hidden />
+            </button>
+          )}
+        />
+        <CollapsibleContent>
+          {wasOpen && <ReasoningText text={text} isStreaming={isStreaming} />}
+        </CollapsibleContent>
+      </Collapsible>
+    </div>
+  );
+}
+
+/** While it grows, a low window on its last lines. */
+function ReasoningText({ text, isStreaming }: { text: string; isStreaming: boolean }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const isAway = useRef(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: follows the text.
+  useLayoutEffect(() => {
+    if (isStreaming && !isAway.current) scroller.current?.scrollTo({ top: scroller.current.scrollHeight });
+  }, [text, isStreaming]);
+
+  return (
+    <div
+      ref={scroller}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to reach what scrolls.
+      tabIndex={0}
+      className="reasoning-window"
+      data-testid="reasoning-scroll"
+      data-compact={isStreaming || undefined}
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        isAway.current = scrollHeight - scrollTop - clientHeight > AWAY_DISTANCE;
+      }}
+    >
+      {text}
+    </div>
+  );
+}

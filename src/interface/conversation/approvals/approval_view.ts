@@ -1,0 +1,47 @@
+import { parseRecord } from '../../../shared/api/json_record';
+import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { MessagePart } from '../records/chat_message';
+
+/** `ended`: the turn was over before the user had decided. */
+export type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
+
+export function approvalStateOf({ state, approvalDecision }: MessagePart): ApprovalState {
+  if (state === 'canceled') return 'ended';
+  if (approvalDecision) return approvalDecision;
+  switch (state) {
+    case 'pending_approval':
+    case 'denied':
+    case 'approved':
+      return state === 'pending_approval' ? 'pending' : state;
+    case 'success':
+      return 'approved';
+    default:
+      return 'ended';
+  }
+}
+
+/** The user's word on a call, for whoever sends it. */
+export function makeApprovalDecision(
+  { id, callId, runId, approvalId }: MessagePart,
+  decision: ApprovalDecision['decision'],
+): ApprovalDecision {
+  const call = callId || id;
+  return { callId: call, decision, runId: runId ?? '', approvalId: approvalId || call };
+}
+
+/** The arguments that the user decides about; empty when there are none. */
+export function readableArguments(part: MessagePart): string {
+  const text = part.argumentsJson?.trim() ?? '';
+  const record = parseRecord(text);
+  if (!record) return text;
+  return Object.keys(record).length > 0 ? JSON.stringify(record, null, 2) : '';
+}
+
+/** The messenger from which a call comes that somebody has caused there. */
+export function messengerOf({ sessionId = '' }: MessagePart): string | undefined {
+  if (!sessionId.startsWith('im_channel_')) return undefined;
+  if (sessionId.includes('wecom')) return inLocale({ zh: '企业微信 IM', en: 'WeCom' });
+  if (sessionId.includes('feishu')) return inLocale({ zh: '飞书 IM', en: 'Feishu' });
+  return inLocale({ zh: '外部 IM 频道', en: 'External chat' });
+}

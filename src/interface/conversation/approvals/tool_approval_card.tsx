@@ -1,0 +1,240 @@
+import { ChevronDown, FolderPlus, ShieldAlert, ShieldCheck, ShieldX } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import { mergeClasses } from '../../design/merge_classes';
+import { toastError } from '../../design/notify';
+import { useMessages } from '../../texts/message_formatter';
+import {
+  Collapsible,
+  CollapsibleContent,
+  CollapsibleTrigger,
+} from '../../tool_cards/collapsible/collapsible';
+import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
+import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
+import { toolDisplayName } from '../../tool_cards/names/tool_names';
+import { ScrollBox } from '../../tool_cards/text/scroll_box';
+import type { MessagePart } from '../records/chat_message';
+import { describeApprovalTarget } from './approval_target';
+import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
+
+export interface ToolApprovalCardProps {
+  part: MessagePart;
+  /** Applies and sends the user's decision; a rejection is shown. */
+  onDecision?(decision: ApprovalDecision): unknown;
+  onOpenAddProject?(): void;
+}
+
+const looks = {
+  pending: { Icon: ShieldAlert, variant: 'warning', label: 'chat.approvalPending' },
+  approved: { Icon: ShieldCheck, variant: 'success', label: 'chat.approvalApproved' },
+  denied: { Icon: ShieldX, variant: 'destructive', label: 'chat.approvalDenied' },
+  ended: { Icon: ShieldX, variant: 'secondary', label: 'chat.statusStopped' },
+} as const;
+
+const outcomes = {
+  approved: 'chat.approvalApprovedHint',
+  denied: 'chat.approvalDeniedHint',
+  ended: 'chat.runStopped',
+} as const;
+
+/** Asks the user whether a tool may run. Once decided, a line remains that tells what was asked. */
+export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApprovalCardProps) {
+  const translate = useMessages();
+  const card = useRef<HTMLElement>(null);
+  const [submitted, setSubmitted] = useState<ApprovalDecision['decision'] | null>(null);
+  const [isReviewed, setReviewed] = useState(false);
+  const state = approvalStateOf(part);
+  const isPending = state === 'pending';
+  const { Icon, variant, label } = looks[state];
+
+  const decide = async (decision: ApprovalDecision['decision']) => {
+    if (submitted) return;
+    setSubmitted(decision);
+    card.current?.focus({ preventScroll: true }); // The buttons are about to go.
+    try {
+      await onDecision?.(makeApprovalDecision(part, decision));
+    } catch (error) {
+      toastError(error);
+    }
+    setSubmitted(null);
+  };
+  const buttonText = (decision: ApprovalDecision['decision'], text: string) =>
+    submitted === decision ? translate('chat.approvalSubmitting') : text;
+
+  const question = (
+    <>
+      <Icon
+        aria-hidden
+        className={mergeClasses('size-icon-sm shrink-0', isPending && 'text-warning-strong')}
+      />
+      <span className={mergeClasses('truncate', isPending ? 'font-medium text-sm' : 'text-muted-foreground')}>
+        {translate('chat.approvalBody', { name: toolDisplayName(part.name ?? '', translate) })}
+      </span>
+      <Badge variant={variant} size="2xs" className="shrink-0">
+        {translate(label)}
+      </Badge>
+    </>
+  );
+  return (
+    <section
+      ref={card}
+      tabIndex={-1}
+      aria-label={translate('chat.approvalTitle')}
+      data-testid="assistant-approval-card"
+      data-approval-state={state}
+      data-call-id={part.callId}
+      data-approval-id={part.approvalId}
+      data-session-id={part.sessionId}
+      className={mergeClasses(
+        'rounded-lg text-xs outline-none',
+        isPending && 'border border-warning/half bg-warning/hint px-card-compact py-badge-inset shadow-sm',
+      )}
+    >
+      <Collapsible
+        open={isPending || isReviewed}
+        onOpenChange={(isOpen) => toggleWithScrollAnchor(card.current, () => setReviewed(isOpen))}
+      >
+        {isPending ? (
+          <div className="flex items-center gap-item-gap">{question}</div>
+        ) : (
+          <CollapsibleTrigger
+            child={({ props }) => (
+              <button
+                {...props}
+                type="button"
+                className="group flex min-h-control-sm w-full cursor-pointer items-center gap-control-tight rounded-md px-control-tight text-left outline-none transition-colors hover:bg-muted/half focus-visible:ring-2 focus-visible:ring-ring"
+              >
+                {question}
+                <span className="flex-1" />
+                <ChevronDown
+                  aria-hidden
+                  className="size-icon-2xs shrink-0 text-muted-foreground opacity-half transition group-hover:opacity-opaque group-data-[state=open]:rotate-180"
+                />
+              </button>
+            )}
+          />
+        )}
+        <CollapsibleContent instant>
+          {(isPending || isReviewed) && (
+            <div
+              className={mergeClasses(
+                'flex flex-col gap-item-gap',
+                isPending ? 'pt-item-gap' : 'px-control-tight pb-item-gap pl-layout-pad',
+              )}
+            >
+              <ApprovalDetails part={part} />
+              {!isPending && <p className="text-muted-foreground">{translate(outcomes[state])}</p>}
+            </div>
+          )}
+        </CollapsibleContent>
+      </Collapsible>
+      {isPending && (
+        <div className="flex flex-wrap items-center gap-item-gap pt-badge-inset">
+          <Button
+            size="xs"
+            testid="approval-approve-button"
+            disabled={submitted !== null}
+            onClick={() => decide('approved')}
+          >
+            {buttonText('approved', translate('chat.approvalApprove'))}
+          </Button>
+          <Button
+            size="xs"
+            variant="outline"
+            testid="approval-deny-button"
+            disabled={submitted !== null}
+            onClick={() => decide('denied')}
+          >
+            {buttonText('denied', translate('chat.approvalDeny'))}
+          </Button>
+          {part.name === 'request_add_project' && (
+            <Button
+              size="xs"
+              variant="ghost"
+              testid="approval-open-add-project-button"
+              disabled={submitted !== null}
+              onClick={() => {
+                onOpenAddProject?.();
+                decide('approved');
+              }}
+            >
+              <FolderPlus aria-hidden />
+              {translate('daemonAssistant.openAddProjectForm')}
+            </Button>
+          )}
+          {part.callId && (
+            <span
+              className="ml-auto truncate text-2xs text-muted-foreground"
+              data-testid="approval-call-label"
+              title={part.callId}
+            >
+              {translate('chat.toolCallId')}: {describeInternalIdentifier(part.callId)}
+            </span>
+          )}
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** What the call is about: the page that it works on, its arguments, and who caused it. */
+function ApprovalDetails({ part }: { part: MessagePart }) {
+  const target = describeApprovalTarget(part);
+  const input = readableArguments(part);
+  const messenger = messengerOf(part);
+  return (
+    <>
+      {target && (
+        <div
+          className="flex flex-wrap items-center gap-x-item-gap gap-y-stack"
+          data-testid="approval-target-preview"
+        >
+          {target.reason && (
+            <p className="w-full text-sm" data-testid="approval-target-reason">
+              {target.reason}
+            </p>
+          )}
+          {target.browserName && (
+            <Badge size="2xs" variant="outline" testid="approval-target-browser">
+              {target.browserName}
+            </Badge>
+          )}
+          {target.driver && (
+            <Badge size="2xs" variant="secondary" testid="approval-target-driver">
+              {target.driver === 'relay' ? 'Relay' : target.driver}
+            </Badge>
+          )}
+          {target.tabTitle && (
+            <span className="max-w-full truncate" title={target.tabTitle} data-testid="approval-target-title">
+              {target.tabTitle}
+            </span>
+          )}
+          {target.tabUrl && (
+            <span className="break-all text-muted-foreground" data-testid="approval-target-url">
+              {target.tabUrl}
+            </span>
+          )}
+        </div>
+      )}
+      {input && (
+        <ScrollBox className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]">
+          {input}
+        </ScrollBox>
+      )}
+      {messenger && (
+        <span
+          className="flex items-center gap-item-gap text-muted-foreground"
+          title={part.sessionId}
+          data-testid="approval-session-label"
+        >
+          <Badge size="2xs" variant="info">
+            {messenger}
+          </Badge>
+          {describeInternalIdentifier(part.sessionId)}
+        </span>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,21 @@
+import { Paperclip } from 'lucide-react';
+import { formatAttachmentSize } from '../../composer/attachments/attachment_kind';
+import { useMessages } from '../../texts/message_formatter';
+import type { MessagePart } from '../records/chat_message';
+import { quoteOfAttachment } from './attachment_part';
+import { QuoteButton } from './quote_button';
+
+/** A file of a message that is no picture. */
+export function AttachmentChip({ part }: { part: MessagePart }) {
+  const translate = useMessages();
+  const name = part.name?.trim() || translate('chat.attachmentUntitled');
+  const size = formatAttachmentSize(part.size);
+  return (
+    <div className="message-attachment" data-testid="message-attachment">
+      <Paperclip aria-hidden />
+      <span className="truncate">{name}</span>
+      {size && <small>({size})</small>}
+      <QuoteButton testId="message-attachment-quote-btn" makeQuote={() => quoteOfAttachment(part, name)} />
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import { type KeyboardEvent, useState } from 'react';
+import { Badge } from '../../design/badge';
+import { Input } from '../../design/input';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { InlineAsk } from '../tools/inline_ask';
+
+export const ASK_ANSWER_EVENT = 'tessarin:inline-ask-submit';
+
+interface InlineAskCardProps {
+  ask: InlineAsk;
+  sessionId?: string;
+}
+
+/** A question of the agent. The screen sends the answer on as the user's next message. */
+export function InlineAskCard({ ask, sessionId }: InlineAskCardProps) {
+  const [chosen, setChosen] = useState<string>();
+  const { question, options, allowCustom } = ask;
+  const submit = (answer: string) => {
+    setChosen(answer);
+    window.dispatchEvent(new CustomEvent(ASK_ANSWER_EVENT, { detail: { answer, question, sessionId } }));
+  };
+  const submitText = (event: KeyboardEvent<HTMLInputElement>) => {
+    const answer = event.currentTarget.value.trim();
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || answer === '') return;
+    event.currentTarget.value = '';
+    submit(answer);
+  };
+  return (
+    <section className="inline-ask" data-testid="inline-ask-card" aria-label={question}>
+      <header>
+        <Badge size="2xs" variant="info">
+          {inLocale({ zh: '待确认', en: 'Question' })}
+        </Badge>
+        <span>{question}</span>
+      </header>
+      {options.map(({ label, description }, index) => (
+        <button
+          key={`${index}:${label}`}
+          type="button"
+          data-testid={`inline-ask-option-${index}`}
+          aria-pressed={label === chosen}
+          onClick={() => submit(label)}
+        >
+          <span>
+            {label}
+            {label === chosen && inLocale({ zh: ' ✓ 已选', en: ' ✓ Chosen' })}
+          </span>
+          {description && <small>{description}</small>}
+        </button>
+      ))}
+      {allowCustom && (
+        <Input
+          size="xs"
+          data-testid="inline-ask-custom-input"
+          aria-label={inLocale({ zh: '输入自定义要求', en: 'Your own answer' })}
+          placeholder={inLocale({
+            zh: '或输入自定义要求，按 Enter 发送…',
+            en: 'Or write your own answer and press Enter…',
+          })}
+          onKeyDown={submitText}
+        />
+      )}
+    </section>
+  );
+}

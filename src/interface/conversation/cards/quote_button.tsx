@@ -1,0 +1,29 @@
+import { Quote } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { ResourceQuote } from '../resources/resource_quote';
+import { useMessageQuoteScope } from '../resources/view_contexts';
+
+interface QuoteButtonProps {
+  testId: string;
+  /** Asked for when the button is pressed. */
+  makeQuote(): ResourceQuote;
+}
+
+/** Mentions a file of a message in the composer, where there is one. */
+export function QuoteButton({ testId, makeQuote }: QuoteButtonProps) {
+  const scope = useMessageQuoteScope();
+  if (!scope) return null;
+  const label = inLocale({ zh: '引用到输入框', en: 'Mention in the composer' });
+  const quote = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    scope.quoteResource(makeQuote());
+  };
+  return (
+    <button type="button" data-testid={testId} title={label} aria-label={label} onClick={quote}>
+      <Quote aria-hidden />
+      <span>{inLocale({ zh: '引用', en: 'Mention' })}</span>
+    </button>
+  );
+}

@@ -1,0 +1,91 @@
+import { Image, ImageOff } from 'lucide-react';
+import { useMemo, useRef } from 'react';
+import { useAttachmentImage } from '../../composer/attachments/attachment_image';
+import { formatAttachmentSize } from '../../composer/attachments/attachment_kind';
+import { readResourceBlob } from '../../data/desktop_api';
+import { useMessages } from '../../texts/message_formatter';
+import { declaredTypeOf, inlineImageOf } from '../cards/attachment_part';
+import { QuoteButton } from '../cards/quote_button';
+import type { MessagePart } from '../records/chat_message';
+import { imageMimeTypeFor } from '../resources/image_files';
+import type { ResourceQuote } from '../resources/resource_quote';
+import { useGalleryImage } from './use_gallery_image';
+import '../../rich_content/resources/resources.css';
+
+interface AttachmentImageProps {
+  part: MessagePart;
+  sessionId?: string | null;
+}
+
+/** A picture that the user attached or the model made. */
+export function AttachmentImage({ part, sessionId = part.sessionId }: AttachmentImageProps) {
+  const translate = useMessages();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const { attachmentId = '' } = part;
+  const inlineSrc = useMemo(() => inlineImageOf(part), [part]);
+  const hasPicture = Boolean(attachmentId || inlineSrc);
+  const { src, isLoading, onError } = useAttachmentImage(
+    { attachmentId, previewUrl: inlineSrc, sessionId },
+    hasPicture,
+  );
+  const name = part.name?.trim() ?? '';
+  const untitled = part.type === 'image' ? 'chat.modelOutputImage' : 'chat.attachmentUntitled';
+  const alt = name || translate(untitled);
+  const caption = name || declaredTypeOf(part) || 'image';
+  const openPreview = useGalleryImage(
+    {
+      id: `user-att:${attachmentId || part.id}`,
+      src,
+      alt,
+      caption,
+      fileName: name || undefined,
+      attachmentId: attachmentId || undefined,
+      sessionId: sessionId ?? undefined,
+    },
+    trigger,
+  );
+  if (!hasPicture) return null;
+
+  const size = formatAttachmentSize(part.size);
+  const mimeType = imageMimeTypeFor(name, declaredTypeOf(part));
+  const makeQuote = (): ResourceQuote => ({
+    kind: 'image',
+    name: name || caption,
+    mimeType,
+    ...(src && { blobUrl: src }),
+    ...(attachmentId && {
+      attachmentId,
+      loadBlob: async () => {
+        const blob = await readResourceBlob({ attachmentId, sessionId: sessionId ?? undefined });
+        return { blob, mimeType: blob.type || mimeType };
+      },
+    }),
+  });
+  const Placeholder = isLoading ? Image : ImageOff;
+  return (
+    <figure className="resource-figure">
+      <button
+        ref={trigger}
+        type="button"
+        data-testid="resource-image-trigger"
+        aria-label={translate('chat.resourceEnlarge')}
+        onClick={openPreview}
+      >
+        {src ? (
+          <img src={src} alt={alt} loading="lazy" onError={onError} />
+        ) : (
+          <span className="message-image-missing" data-loading={isLoading || undefined}>
+            <Placeholder aria-hidden />
+            {caption}
+          </span>
+        )}
+      </button>
+      <figcaption className="resource-bar">
+        <Image aria-hidden />
+        <span>{caption}</span>
+        {size && <small>{size}</small>}
+        <QuoteButton testId="attachment-image-quote-btn" makeQuote={makeQuote} />
+      </figcaption>
+    </figure>
+  );
+}

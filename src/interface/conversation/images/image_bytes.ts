@@ -1,0 +1,41 @@
+import { readResourceBlob } from '../../data/desktop_api';
+import type { ImagePreviewEntry } from '../resources/view_contexts';
+
+const RELEASE_MS = 1000;
+
+const readBytes = ({
+  src,
+  projectId,
+  path,
+  attachmentId,
+  sessionId,
+  turnId,
+  spaceId,
+}: ImagePreviewEntry): Promise<Blob> =>
+  readResourceBlob({ src, projectId, path, attachmentId, sessionId, turnId, spaceId });
+
+async function toPng(picture: Blob): Promise<Blob> {
+  if (picture.type === 'image/png') return picture;
+  const image = new Image();
+  image.src = URL.createObjectURL(picture);
+  try {
+    await image.decode();
+    const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
+    canvas.getContext('2d')?.drawImage(image, 0, 0);
+    return await canvas.convertToBlob();
+  } finally {
+    URL.revokeObjectURL(image.src);
+  }
+}
+
+/** The clipboard takes pictures as PNG alone. */
+export const copyImage = (entry: ImagePreviewEntry): Promise<void> =>
+  navigator.clipboard.write([new ClipboardItem({ 'image/png': readBytes(entry).then(toPng) })]);
+
+export async function downloadImage(entry: ImagePreviewEntry): Promise<void> {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(await readBytes(entry));
+  link.download = entry.fileName || 'image';
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
+}

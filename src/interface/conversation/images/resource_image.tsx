@@ -1,0 +1,81 @@
+import { type ComponentProps, useEffect, useState } from 'react';
+import { formatErrorMessage } from '../../design/notify';
+import {
+  acquireProjectResource,
+  type CachedResource,
+  peekProjectResource,
+  releaseResource,
+} from '../../stores/resource_blob_cache';
+import { DEFAULT_AVATAR_DATA_URL } from '../resources/image_files';
+
+interface ResourceImageProps extends Omit<ComponentProps<'img'>, 'src'> {
+  /** The project or agent that owns the file. */
+  projectId?: string | null;
+  spaceId?: string | null;
+  /** A file's path, or an address that the page can show by itself. */
+  src?: string | null;
+  fallbackSrc?: string | null;
+}
+
+interface Outcome {
+  key: string;
+  url?: string;
+  error?: string;
+}
+
+/** A picture among a project's files, such as an agent's; the default one where it cannot be had. */
+export function ResourceImage({
+  projectId,
+  spaceId,
+  src,
+  fallbackSrc,
+  alt = '',
+  ...rest
+}: ResourceImageProps) {
+  const path = src?.trim().replace(/^(?:image|file):\/\//i, '') ?? '';
+  const owner = projectId?.trim() ?? '';
+  const space = spaceId?.trim() || undefined;
+  const isAddress = /^(?:https?|data|blob):/i.test(path);
+  const key = JSON.stringify([owner, space, path]);
+  const [outcome, setOutcome] = useState<Outcome>({ key });
+  const [brokenFallback, setBrokenFallback] = useState('');
+
+  useEffect(() => {
+    if (isAddress || !path || !owner) return;
+    let isGone = false;
+    let held: CachedResource | null = null;
+    acquireProjectResource(owner, path, { spaceId: space }).then(
+      (resource) => {
+        if (isGone) releaseResource(resource);
+        else {
+          held = resource;
+          setOutcome({ key, url: resource.blobUrl });
+        }
+      },
+      (error) => isGone || setOutcome({ key, error: formatErrorMessage(error) }),
+    );
+    return () => {
+      isGone = true;
+      releaseResource(held);
+    };
+  }, [key, isAddress, owner, path, space]);
+
+  const { url, error } = outcome.key === key ? outcome : {};
+  const problem = error ?? (path && !isAddress && !owner ? '缺少资源所属身份。' : undefined);
+  const isFallback = !path || problem !== undefined;
+  const isFailed = isFallback && brokenFallback === key;
+  const cached = () => peekProjectResource(owner, path, { spaceId: space })?.blobUrl;
+  const picture = isAddress ? path : (url ?? cached());
+  const fallback = fallbackSrc?.trim() || DEFAULT_AVATAR_DATA_URL;
+  return (
+    <img
+      {...rest}
+      alt={alt}
+      src={isFailed ? undefined : isFallback ? fallback : picture}
+      data-resource-image-error={problem}
+      data-resource-image-fallback={isFallback || undefined}
+      data-resource-image-failed={isFailed || undefined}
+      onError={() => (isFallback ? setBrokenFallback(key) : setOutcome({ key, error: '图片加载失败。' }))}
+    />
+  );
+}

@@ -1,0 +1,76 @@
+import { Bell, Mail, Reply } from 'lucide-react';
+import { useMemo } from 'react';
+import { Badge } from '../../design/badge';
+import { toastError } from '../../design/notify';
+import { useEntityRefDisplay } from '../../rich_content/entities/entity_titles';
+import { openEntityRef } from '../../rich_content/entities/open_entity';
+import { Markdown } from '../../rich_content/markdown/markdown';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { ResourceImage } from '../images/resource_image';
+import type { AgentMailBlock } from './agent_mail';
+import { describeMailAuthor } from './mail_author';
+
+const looks = {
+  回信: { tone: 'info', Icon: Reply, badge: { zh: '回信', en: 'Reply' } },
+  请求邮件: { tone: 'warning', Icon: Mail, badge: { zh: '协作请求', en: 'Request' } },
+  通知: { tone: 'secondary', Icon: Bell, badge: { zh: '协作通知', en: 'Notice' } },
+} as const;
+
+/** A mail from one agent to another. */
+export function AgentMailCard({ mail }: { mail: AgentMailBlock }) {
+  const { mailId, mailKind, fromAgentId, cleanBody } = mail;
+  const { tone, Icon, badge } = looks[mailKind];
+  return (
+    <article
+      className="agent-mail"
+      data-testid="agent-mail-collab-card"
+      data-mail-id={mailId}
+      data-mail-kind={mailKind}
+      data-tone={tone}
+    >
+      <header data-agent-mail-header="">
+        {fromAgentId ? <MailAuthorChip agentId={fromAgentId} /> : <OutsideSender />}
+        <Badge variant={tone} size="2xs" testid="agent-mail-badge" data-mail-tone={tone}>
+          <Icon aria-hidden className="size-icon-2xs" />
+          {inLocale(badge)}
+        </Badge>
+      </header>
+      <div data-agent-mail-body="">
+        <Markdown text={cleanBody} className="text-sm" />
+      </div>
+    </article>
+  );
+}
+
+const OutsideSender = () => (
+  <span className="agent-mail-author">
+    <i aria-hidden>{inLocale({ zh: '外', en: '?' })}</i>
+    <b>{inLocale({ zh: '外部来源', en: 'From outside' })}</b>
+  </span>
+);
+
+function MailAuthorChip({ agentId }: { agentId: string }) {
+  const ref = useMemo(() => ({ kind: 'agent' as const, id: agentId, href: `agent://${agentId}` }), [agentId]);
+  const display = useEntityRefDisplay(ref);
+  if (!display) return null;
+  const { name, role, avatar, spaceId = 'space_default' } = describeMailAuthor(agentId, display);
+  return (
+    <button
+      type="button"
+      className="agent-mail-author"
+      data-testid="agent-mail-author"
+      title={inLocale({ zh: `查看 ${name}`, en: `Show ${name}` })}
+      onClick={({ metaKey, ctrlKey }) =>
+        openEntityRef(ref, metaKey || ctrlKey ? 'window' : 'sidepanel').catch(toastError)
+      }
+    >
+      {avatar ? (
+        <ResourceImage projectId={agentId} spaceId={spaceId} src={avatar} />
+      ) : (
+        <i aria-hidden>{Array.from(name)[0]}</i>
+      )}
+      <b>{name}</b>
+      {role && <small>{role}</small>}
+    </button>
+  );
+}

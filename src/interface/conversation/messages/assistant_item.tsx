@@ -1,0 +1,133 @@
+import { memo } from 'react';
+import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
+import { Markdown } from '../../rich_content/markdown/markdown';
+import { useMessages } from '../../texts/message_formatter';
+import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
+import { ToolCallCard } from '../../tool_cards/card/tool_call_card';
+import { ToolGroup } from '../../tool_cards/groups/tool_group';
+import { ReasoningBlock } from '../activity/reasoning_block';
+import { ReasoningGroup } from '../activity/reasoning_group';
+import { ToolApprovalCard } from '../approvals/tool_approval_card';
+import { AttachmentChip } from '../cards/attachment_chip';
+import { isImageLikePart } from '../cards/attachment_part';
+import { InlineAskCard } from '../cards/inline_ask_card';
+import { AttachmentImage } from '../images/attachment_image';
+import type { ChatMessage, MessagePart } from '../records/chat_message';
+import { ChannelTurnCard } from '../tools/channel_turn_card';
+import { toToolUiPart } from '../tools/tool_ui_part';
+import { type ItemPlace, isSameItem, type MessageItem } from './message_items';
+import type { MessageHandlers } from './message_props';
+import { formatReasoningText, withoutThematicBreaks } from './prose_lines';
+
+/** What the items of a message have in common. */
+export interface ItemSurroundings
+  extends Pick<ChatMessage, 'status' | 'verdict'>,
+    Pick<MessageHandlers, 'onApprovalDecision' | 'onOpenAddProject'> {
+  sessionId?: string;
+  memberPrefix?: string;
+  providerDisplayNames?: ProviderDisplayNames;
+}
+
+interface AssistantItemProps {
+  item: MessageItem;
+  place: ItemPlace;
+  isLast: boolean;
+  surroundings: ItemSurroundings;
+}
+
+/** Draws an item again only when one of its parts has changed. */
+export const AssistantItem = memo(
+  function AssistantItem({ place, ...props }: AssistantItemProps) {
+    return (
+      <div className="message-part" data-item={place}>
+        <ItemContent {...props} />
+      </div>
+    );
+  },
+  (before, { item, place, isLast, surroundings }) =>
+    before.place === place &&
+    before.isLast === isLast &&
+    before.surroundings === surroundings &&
+    isSameItem(before.item, item),
+);
+
+function ItemContent({ item, isLast, surroundings }: Omit<AssistantItemProps, 'place'>) {
+  const { sessionId, memberPrefix, providerDisplayNames } = surroundings;
+  const card = { sessionId, memberPrefix, providerDisplayNames, resourceComponent: MarkdownResource };
+  switch (item.kind) {
+    case 'tool-group':
+      return <ToolGroup toolParts={item.parts.map((part) => toToolUiPart(part, surroundings))} {...card} />;
+    case 'reasoning-group':
+      return <ReasoningGroup parts={item.parts} isStreaming={isLast && item.isStreaming} />;
+    case 'ask':
+      return <InlineAskCard ask={item.ask} sessionId={sessionId} />;
+    case 'channel-turn':
+      return <ChannelTurnCard view={item.view} />;
+    default:
+      return isToolPart(item.part) ? (
+        <ToolCallCard toolPart={toToolUiPart(item.part, surroundings)} {...card} />
+      ) : (
+        <PartContent part={item.part} isLast={isLast} surroundings={surroundings} />
+      );
+  }
+}
+
+const isToolPart = ({ type }: MessagePart) => type === 'tool-call' || type === 'tool-result';
+
+interface PartContentProps {
+  part: MessagePart;
+  isLast: boolean;
+  surroundings: ItemSurroundings;
+}
+
+function PartContent({ part, isLast, surroundings }: PartContentProps) {
+  const { status, sessionId, onApprovalDecision, onOpenAddProject } = surroundings;
+  const { type, text = '', state, id } = part;
+  const isStreaming = state === 'streaming';
+  switch (type) {
+    case 'reasoning':
+    case 'thinking':
+      return (
+        <ReasoningBlock
+          text={formatReasoningText(text)}
+          isStreaming={isLast && (isStreaming || state === 'running' || status === 'streaming')}
+          durationMs={part.durationMs}
+        />
+      );
+    case 'tool-approval':
+      return (
+        <ToolApprovalCard part={part} onDecision={onApprovalDecision} onOpenAddProject={onOpenAddProject} />
+      );
+    case 'text':
+      return (
+        <div data-testid="assistant-text-part" data-streaming={isStreaming}>
+          <Markdown text={withoutThematicBreaks(text, isStreaming)} streaming={isStreaming} streamId={id} />
+        </div>
+      );
+    case 'image':
+    case 'attachment':
+      return <FilePart part={part} sessionId={sessionId} />;
+    default:
+      return <OutcomePart part={part} />;
+  }
+}
+
+/** A picture or another file. */
+export function FilePart({ part, sessionId }: { part: MessagePart; sessionId?: string }) {
+  return isImageLikePart(part) ? (
+    <AttachmentImage part={part} sessionId={sessionId} />
+  ) : (
+    <AttachmentChip part={part} />
+  );
+}
+
+/** How something went that left no other trace. */
+function OutcomePart({ part: { type, state, text, errorText } }: { part: MessagePart }) {
+  const translate = useMessages();
+  const isError = type === 'error' || state === 'error';
+  return isError ? (
+    <p className="message-failure">{errorText || (type === 'status' && text) || translate('chat.error')}</p>
+  ) : (
+    <span className="message-mark">{text || translate('chat.statusStopped')}</span>
+  );
+}

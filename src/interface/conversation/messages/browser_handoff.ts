@@ -1,0 +1,39 @@
+import { parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import type { MessagePart } from '../records/chat_message';
+
+/** The page on which an agent has worked, for the user to go on with. */
+export interface BrowserHandoff {
+  url?: string;
+  host?: string;
+  reason?: string;
+  driver?: string;
+}
+
+const isBrowserCall = ({ name = '' }: MessagePart): boolean => /browser\.|^browser_/i.test(name);
+
+const hostOf = (url: string): string | undefined =>
+  URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') || undefined : undefined;
+
+/** What the last browser call tells; nothing when the message holds none. */
+export function deriveBrowserHandoff(parts: readonly MessagePart[]): BrowserHandoff | undefined {
+  const part = parts.findLast(isBrowserCall);
+  if (!part) return undefined;
+  const input = parseRecord(part.argumentsJson ?? '') ?? {};
+  const result = parseRecord(part.resultText ?? '') ?? {};
+  const target = recordOf(part.target);
+  const first = (...texts: string[]) => texts.map((text) => text.trim()).find(Boolean);
+  const url =
+    first(textOf(result, 'url', 'tabUrl'), textOf(input, 'url', 'tabUrl'), textOf(target, 'url')) ??
+    /https?:\/\/[^\s"'<>]+/i.exec(part.resultText ?? '')?.[0];
+  return {
+    url,
+    host: url && hostOf(url),
+    reason: first(
+      textOf(input, 'reason'),
+      textOf(result, 'reason'),
+      part.reason ?? '',
+      textOf(target, 'reason'),
+    ),
+    driver: first(textOf(result, 'driver'), textOf(input, 'driver'), textOf(target, 'driver')),
+  };
+}

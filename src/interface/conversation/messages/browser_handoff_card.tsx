@@ -1,0 +1,30 @@
+import { Globe } from 'lucide-react';
+import { openInAppBrowserTab } from '../../data/desktop_api';
+import { Button } from '../../design/button';
+import { toastError } from '../../design/notify';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { BrowserHandoff } from './browser_handoff';
+
+/** Leads to the page on which the agent has worked. */
+export function BrowserHandoffCard({ handoff }: { handoff: BrowserHandoff }) {
+  const { url, host, reason } = handoff;
+  const open = () => {
+    if (url) openInAppBrowserTab(url).catch(toastError);
+    else window.location.hash = '#browser';
+  };
+  return (
+    <div className="message-handoff" data-testid="browser-handoff-card" data-driver="builtin">
+      <Globe aria-hidden />
+      <span className="truncate">
+        {reason ??
+          inLocale({
+            zh: `浏览器已打开 ${host ?? '目标页面'}`,
+            en: `The browser has opened ${host ?? 'the page'}`,
+          })}
+      </span>
+      <Button size="xs" variant="secondary" testid="browser-handoff-open-btn" onClick={open}>
+        {inLocale({ zh: '打开浏览器操作 ↗', en: 'Go on in the browser ↗' })}
+      </Button>
+    </div>
+  );
+}

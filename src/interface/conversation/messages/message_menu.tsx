@@ -1,0 +1,111 @@
+import { Check, Copy } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useMessages } from '../../texts/message_formatter';
+import { useCopy } from '../../tool_cards/text/use_copy';
+
+const MARGIN = 8;
+/** What has a menu or a purpose of its own. */
+const EXCLUDED =
+  'a, img, button, input, textarea, select, [role="button"], [data-item="tool"], [data-testid="inline-ask-card"]';
+
+interface Place {
+  x: number;
+  y: number;
+}
+
+interface MessageMenuProps {
+  /** What is copied; without a text there is no menu. */
+  text: string;
+  children(openMenu: ((event: MouseEvent) => void) | undefined): ReactNode;
+}
+
+/** Copies a message by a secondary click on its words. */
+export function MessageMenu({ text, children }: MessageMenuProps) {
+  const translate = useMessages();
+  const [place, setPlace] = useState<Place | null>(null);
+  const { copied, copy } = useCopy();
+  const openMenu = (event: MouseEvent) => {
+    if (event.target instanceof Element && event.target.closest(EXCLUDED)) return;
+    event.preventDefault();
+    setPlace({ x: event.clientX, y: event.clientY });
+  };
+  const close = () => setPlace(null);
+  return (
+    <>
+      {children(text ? openMenu : undefined)}
+      {place &&
+        createPortal(
+          <FloatingMenu place={place} onClose={close}>
+            <button
+              type="button"
+              role="menuitem"
+              data-testid="assistant-copy-message"
+              onClick={() => {
+                copy('message', text);
+                close();
+              }}
+            >
+              {copied ? <Check aria-hidden /> : <Copy aria-hidden />}
+              {translate(copied ? 'chat.copied' : 'chat.copyMessage')}
+            </button>
+          </FloatingMenu>,
+          document.body,
+        )}
+    </>
+  );
+}
+
+interface FloatingMenuProps {
+  place: Place;
+  onClose(): void;
+  children: ReactNode;
+}
+
+function FloatingMenu({ place, onClose, children }: FloatingMenuProps) {
+  const menu = useRef<HTMLDivElement>(null);
+  const close = useRef(onClose);
+  close.current = onClose;
+
+  useLayoutEffect(() => {
+    const element = menu.current;
+    if (!element) return;
+    const { width, height } = element.getBoundingClientRect();
+    const clamp = (value: number, room: number) => Math.max(MARGIN, Math.min(value, room - MARGIN));
+    element.style.left = `${clamp(place.x, window.innerWidth - width)}px`;
+    element.style.top = `${clamp(place.y, window.innerHeight - height)}px`;
+  }, [place]);
+
+  useEffect(() => {
+    const opener = document.activeElement;
+    menu.current?.querySelector('button')?.focus({ preventScroll: true });
+    const listening = new AbortController();
+    const options = { capture: true, passive: false, signal: listening.signal };
+    const leave = ({ target }: Event) => {
+      if (!(target instanceof Node && menu.current?.contains(target))) close.current();
+    };
+    // Not at every scrolling: the list also follows an answer that is being written.
+    for (const type of ['pointerdown', 'wheel', 'touchmove', 'resize'])
+      window.addEventListener(type, leave, options);
+    window.addEventListener(
+      'keydown',
+      (event) => {
+        if (event.key !== 'Escape' && event.key !== 'Tab') return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        close.current();
+      },
+      options,
+    );
+    return () => {
+      listening.abort();
+      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, []);
+
+  return (
+    <div ref={menu} role="menu" className="message-menu" data-testid="assistant-message-context-menu">
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,23 @@
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import {
+  describeInternalIdentifier,
+  isInternalIdentifier,
+} from '../../tool_cards/names/internal_identifiers';
+import { toolDisplayName } from '../../tool_cards/names/tool_names';
+import type { ChatMessage } from '../records/chat_message';
+
+/** A name as people read it; an id is described instead. */
+function readableName(name?: string | null): string {
+  const text = name?.trim() ?? '';
+  if (!isInternalIdentifier(text)) return text;
+  const description = describeInternalIdentifier(text);
+  return description && description !== text ? description : inLocale({ zh: '内部标识', en: 'Internal ID' });
+}
+
+export const memberLabelOf = ({ memberName, memberId }: Pick<ChatMessage, 'memberName' | 'memberId'>) =>
+  readableName(memberName) || readableName(memberId) || inLocale({ zh: '成员', en: 'Member' });
+
+const TOOL_ID = /@[\w.-]+(?:\/[\w-]+)?[/:][\w.:/-]*\w/g;
+
+/** Names the tools in a line about what somebody is doing. */
+export const readableNarrative = (text: string): string => text.replace(TOOL_ID, (id) => toolDisplayName(id));

@@ -1,0 +1,43 @@
+import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
+import type { ChatMessage } from '../records/chat_message';
+
+export interface MessageDisplay {
+  /** Names the sender of a message that an event has sent. */
+  userSenderLabel?: string;
+  providerDisplayNames?: ProviderDisplayNames;
+  /** The message stands in the drawer of a member, where it says everything. */
+  inDrawer?: boolean;
+  hideMemberPrefix?: boolean;
+  isCanonicalSummary?: boolean;
+}
+
+/** What a message has to know of those around it. */
+export interface MessageRun {
+  isPrevTool?: boolean;
+  isNextTool?: boolean;
+  /** Something below says already that the turn is running. */
+  suppressStreamingIndicator?: boolean;
+}
+
+export interface MessageHandlers {
+  /** Applies and sends the decision. A rejection is shown to the user. */
+  onApprovalDecision?(decision: ApprovalDecision): unknown;
+  onRetryUserMessage?(message: ChatMessage): void;
+  onOpenModelSettings?(errorCode: string | undefined, message: ChatMessage): void;
+  onOpenAddProject?(): void;
+}
+
+export interface ChatMessageItemProps {
+  message: ChatMessage;
+  /** Where the message names none. */
+  sessionId?: string;
+  display?: MessageDisplay;
+  run?: MessageRun;
+  handlers?: MessageHandlers;
+  /** Shows what was read from and sent to channels as such, not as calls of tools. */
+  readableChannelTurns?: boolean;
+}
+
+/** With nothing left out. */
+export type MessageViewProps = Omit<Required<ChatMessageItemProps>, 'sessionId'> & { sessionId?: string };

@@ -1,0 +1,67 @@
+import { ArrowRightLeft, Bookmark, Minimize2 } from 'lucide-react';
+import { Button } from '../../design/button';
+import { Separator } from '../../design/separator';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
+import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
+import { OPEN_ENTITY_EVENT } from '../../shell/side_panel_requests';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { copyTextOf } from './message_items';
+import type { MessageViewProps } from './message_props';
+
+const icons: ReadonlyMap<string, typeof Bookmark> = new Map([
+  ['model_fallback', ArrowRightLeft],
+  ['group_fallback', ArrowRightLeft],
+  ['context_compact', Minimize2],
+]);
+
+/** One line about the conversation itself; below the result of a task, what the task has made. */
+export function SystemNotice({ message }: Pick<MessageViewProps, 'message'>) {
+  const { systemKind = 'generic', systemTooltip, parts } = message;
+  const Icon = icons.get(systemKind) ?? Bookmark;
+  const text = copyTextOf(parts) || (parts[0]?.text ?? '');
+  const isTask = systemKind === 'task';
+  const artifacts = parts.flatMap(({ type, text: address }) =>
+    isTask && type === 'attachment' && address?.startsWith('task://') ? address : [],
+  );
+  const openTask = () =>
+    window.dispatchEvent(
+      new CustomEvent(OPEN_ENTITY_EVENT, { detail: { kind: 'execution-task', id: systemTooltip } }),
+    );
+  return (
+    <div className="message" data-message-role="system">
+      <div className="system-notice" data-slot="checkpoint" data-testid="conversation-checkpoint">
+        <Icon aria-hidden />
+        <NoticeLabel text={text} tooltip={systemTooltip} />
+        {isTask && systemTooltip && (
+          <Button size="2xs" variant="ghost" testid="task-result-open" onClick={openTask}>
+            {inLocale({ zh: '查看', en: 'Show' })}
+          </Button>
+        )}
+        <Separator className="w-auto flex-1" />
+      </div>
+      {artifacts.length > 0 && (
+        <div className="message-body" data-testid="task-result-artifacts">
+          {artifacts.map((address, index) => (
+            <MarkdownResource key={`${address}:${index}`} href={address} intent="inline" />
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function NoticeLabel({ text, tooltip }: { text: string; tooltip?: string | null }) {
+  if (!tooltip) return <span data-slot="checkpoint-trigger">{text}</span>;
+  return (
+    <Tooltip>
+      <TooltipTrigger
+        child={({ props }) => (
+          <button {...props} type="button" data-slot="checkpoint-trigger">
+            {text}
+          </button>
+        )}
+      />
+      <TooltipContent>{tooltip}</TooltipContent>
+    </Tooltip>
+  );
+}

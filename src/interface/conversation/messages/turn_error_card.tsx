@@ -1,0 +1,26 @@
+import { TriangleAlert } from 'lucide-react';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { describeMessageError, isModelConnectionError } from './turn_error';
+
+/** Why a turn has failed. */
+export function TurnErrorCard({ error }: { error: string }) {
+  const translate = useMessages();
+  const { visible, raw } = describeMessageError(error);
+  return (
+    <div className="turn-error" role="alert" data-testid="message-error-card">
+      <TriangleAlert aria-hidden />
+      <div>
+        <b>{translate(isModelConnectionError(error) ? 'chat.errorModelTitle' : 'chat.errorTitle')}</b>
+        <p>{visible}</p>
+        {raw && (
+          <details data-testid="message-error-debug">
+            <summary>{inLocale({ zh: '调试详情', en: 'Details for debugging' })}</summary>
+            <pre>{raw}</pre>
+          </details>
+        )}
+        <small>{translate('chat.errorRetainedHint')}</small>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+import { RotateCw, Zap } from 'lucide-react';
+import { useMemo } from 'react';
+import { Button } from '../../design/button';
+import { Markdown } from '../../rich_content/markdown/markdown';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { parseAgentMailBlocks } from '../mail/agent_mail';
+import { AgentMailCard } from '../mail/agent_mail_card';
+import type { ChatMessage, MessagePart } from '../records/chat_message';
+import { FilePart } from './assistant_item';
+import type { MessageViewProps } from './message_props';
+import { withNumberedLists } from './prose_lines';
+
+const isFile = ({ type }: MessagePart) => type === 'image' || type === 'attachment';
+const isShown = (part: MessagePart) => isFile(part) || (part.type === 'text' && Boolean(part.text?.trim()));
+
+/** What the user wrote, or what came in the user's place: an event, or mails between agents. */
+export function UserMessage({ message, sessionId, display, handlers }: MessageViewProps) {
+  const { id, role, parts, inputMode } = message;
+  const mails = useMemo(() => parseAgentMailBlocks(parts), [parts]);
+  const shownParts = parts.filter(isShown);
+  return (
+    <div
+      className="message"
+      data-slot="message-item"
+      data-message-id={id}
+      data-message-role={role}
+      data-mail={mails.length > 0 || undefined}
+    >
+      {mails.map((mail, index) => (
+        <AgentMailCard key={`${mail.mailId}:${index}`} mail={mail} />
+      ))}
+      {mails.length === 0 && shownParts.length > 0 && (
+        <>
+          <EventSender message={message} userLabel={display.userSenderLabel} />
+          <div
+            className="user-bubble"
+            data-user-mode={inputMode === 'queue' || inputMode === 'steer' ? inputMode : 'normal'}
+          >
+            {shownParts.map((part) =>
+              isFile(part) ? (
+                <FilePart key={part.id} part={part} sessionId={sessionId} />
+              ) : (
+                <Markdown key={part.id} text={withNumberedLists(part.text ?? '')} />
+              ),
+            )}
+          </div>
+        </>
+      )}
+      {message.failedReason && (
+        <SendFailure message={message} reason={message.failedReason} handlers={handlers} />
+      )}
+    </div>
+  );
+}
+
+/** Says of a message that an event has sent it. */
+function EventSender({ message, userLabel }: { message: ChatMessage; userLabel?: string }) {
+  const label = message.senderLabel || userLabel || inLocale({ zh: '用户', en: 'User' });
+  if (message.senderKind !== 'event' && !label.startsWith('事件')) return null;
+  return (
+    <span className="message-mark" data-testid="message-sender-label" data-sender-kind="event">
+      <Zap aria-hidden />
+      {label}
+    </span>
+  );
+}
+
+interface SendFailureProps extends Pick<MessageViewProps, 'message' | 'handlers'> {
+  reason: string;
+}
+
+function SendFailure({ message, reason, handlers }: SendFailureProps) {
+  const translate = useMessages();
+  const { onOpenModelSettings, onRetryUserMessage } = handlers;
+  const { id, rawError, failedErrorCode } = message;
+  return (
+    <div className="send-failure" role="alert" data-testid={`message-failed-${id}`} title={rawError}>
+      <span>{translate('daemonAssistant.sendFailed', { reason })}</span>
+      {onOpenModelSettings && (
+        <Button
+          size="xs"
+          variant="link"
+          testid={`open-model-settings-${id}`}
+          onClick={() => onOpenModelSettings(failedErrorCode, message)}
+        >
+          {translate('chat.openModelSettings')}
+        </Button>
+      )}
+      {onRetryUserMessage && (
+        <Button
+          size="xs"
+          variant="destructive-outline"
+          testid={`message-retry-${id}`}
+          onClick={() => onRetryUserMessage(message)}
+        >
+          <RotateCw aria-hidden />
+          {translate('common.retry')}
+        </Button>
+      )}
+    </div>
+  );
+}

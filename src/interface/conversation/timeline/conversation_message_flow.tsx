@@ -1,0 +1,223 @@
+import { LoaderCircle } from 'lucide-react';
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react';
+import { useMessages } from '../../texts/message_formatter';
+import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
+import { isToolOnlyAssistantMessage } from '../../tool_cards/groups/part_groups';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
+import type { MessageHandlers } from '../messages/message_props';
+import type { ChatMessage } from '../records/chat_message';
+import type { ChatVirtualizer } from './chat_virtualizer';
+import { useApprovalDecisions, useScrollContainer, useStableHandlers } from './flow_hooks';
+import {
+  applyDecisions,
+  estimateMessageHeight,
+  findOvertakenAnswer,
+  isNewUserMessage,
+  isTurnStart,
+} from './flow_rules';
+import { useHistoryWindow } from './history_window';
+import { MessageRow } from './message_row';
+import { useChatVirtualizer } from './use_chat_virtualizer';
+import './message_flow.css';
+
+/** What a screen can ask of its list. */
+export type MessageFlowHandle = Pick<
+  ChatVirtualizer<ChatMessage>,
+  'isAtBottom' | 'scrollToBottom' | 'scrollToIndex' | 'scrollToKey'
+>;
+
+export interface ConversationMessageFlowProps extends MessageHandlers {
+  messages: readonly ChatMessage[];
+  /** Another session opens at its end. */
+  sessionId?: string;
+  userSenderLabel?: string;
+  /** Leaves out what the members of a group say among themselves. */
+  filterMemberMessages?: boolean;
+  canonicalMessageIds?: ReadonlySet<string>;
+  providerDisplayNames?: ProviderDisplayNames;
+  hasMoreHistory?: boolean;
+  loadingEarlier?: boolean;
+  /** Asked with every step near the beginning, also while it is loading. */
+  onLoadEarlier?(): unknown;
+  /** What the list scrolls in; by itself it finds the nearest element that does. */
+  scrollElement?: HTMLElement | null;
+  /** Room below the last message, in pixels. */
+  bottomPadding?: number;
+  /** Without it the list shows the latest messages and folds the earlier ones away, as beside other lists. */
+  virtualized?: boolean;
+  onAtBottomChange?(isAtBottom: boolean): void;
+  /** Shown in place of a conversation without messages. */
+  empty?: ReactNode;
+  ref?: Ref<MessageFlowHandle>;
+}
+
+const NO_IDS: ReadonlySet<string> = new Set();
+
+/** The messages of a conversation. */
+export function ConversationMessageFlow(props: ConversationMessageFlowProps) {
+  return props.messages.length === 0 && props.empty ? props.empty : <MessageList {...props} />;
+}
+
+function MessageList({
+  messages,
+  sessionId,
+  userSenderLabel,
+  filterMemberMessages = true,
+  canonicalMessageIds = NO_IDS,
+  providerDisplayNames,
+  hasMoreHistory = false,
+  loadingEarlier = false,
+  onLoadEarlier,
+  scrollElement,
+  bottomPadding = 0,
+  virtualized = true,
+  onAtBottomChange,
+  ref,
+  onApprovalDecision,
+  ...otherHandlers
+}: ConversationMessageFlowProps) {
+  const translate = useMessages();
+  const [container, list] = useScrollContainer(scrollElement);
+  const [decisions, decide] = useApprovalDecisions();
+  const handlers = useStableHandlers({ ...otherHandlers, onApprovalDecision: onApprovalDecision ?? decide });
+
+  const conversation = useMemo(() => {
+    const listed = filterMemberMessages ? messages.filter(({ memberId }) => !memberId) : messages;
+    return applyDecisions(listed, decisions);
+  }, [messages, filterMemberMessages, decisions]);
+  const [folded, reveal] = useHistoryWindow(sessionId, conversation.length);
+  const hidden = virtualized ? 0 : folded;
+  const shown = useMemo(() => conversation.slice(hidden), [conversation, hidden]);
+  const history = useMemo(() => shown.slice(0, -1), [shown]);
+
+  const loadEarlier = () => {
+    if (hidden > 0) reveal();
+    else if (hasMoreHistory && !loadingEarlier) onLoadEarlier?.();
+  };
+  const virtualizer = useChatVirtualizer(history, container, {
+    estimateSize: estimateMessageHeight,
+    onLoadEarlier: loadEarlier,
+  });
+  const { isAtBottom, measureElement, virtualItems, totalSize } = virtualizer;
+  useImperativeHandle(ref, () => virtualizer, [virtualizer]);
+  useEffect(() => onAtBottomChange?.(isAtBottom), [isAtBottom, onAtBottomChange]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: begins anew with each session.
+  useLayoutEffect(() => virtualizer.resetForSession(), [virtualizer, sessionId]);
+
+  const latestUserId = shown.findLast(({ role }) => role === 'user')?.id;
+  const seenUserId = useRef(latestUserId);
+  useLayoutEffect(() => {
+    if (isNewUserMessage(shown, seenUserId.current, latestUserId)) virtualizer.scrollToBottom();
+    seenUserId.current = latestUserId;
+  }, [virtualizer, shown, latestUserId]);
+
+  const inDrawer = !filterMemberMessages;
+  const displays = useMemo(() => {
+    const display = { userSenderLabel, providerDisplayNames, inDrawer };
+    return { message: display, summary: { ...display, isCanonicalSummary: true } };
+  }, [userSenderLabel, providerDisplayNames, inDrawer]);
+
+  const overtaken = findOvertakenAnswer(shown);
+  const drawRow = (index: number, start?: number, below?: ReactNode) => {
+    const message = shown[index];
+    if (!message) return null;
+    const previous = shown[index - 1];
+    return (
+      <MessageRow
+        key={message.id}
+        index={hidden + index}
+        start={start}
+        hasSeparator={isTurnStart(message, previous)}
+        measure={measureElement}
+        message={message}
+        sessionId={sessionId}
+        display={canonicalMessageIds.has(message.id) ? displays.summary : displays.message}
+        handlers={handlers}
+        isPrevTool={isToolOnlyAssistantMessage(previous)}
+        isNextTool={isToolOnlyAssistantMessage(shown[index + 1])}
+        suppressStreamingIndicator={message === overtaken}
+      >
+        {below}
+      </MessageRow>
+    );
+  };
+  const isWaiting = overtaken?.parts.length === 0;
+  const spacerHeight = Math.max(bottomPadding, virtualizer.bottomSpacerHeight);
+  return (
+    <div
+      ref={list}
+      className="message-list"
+      data-slot="chat-message-list-root"
+      data-testid="virtualized-message-container"
+    >
+      {loadingEarlier && (
+        <div className="message-list-loading" role="status">
+          <span>
+            <LoaderCircle aria-hidden />
+            {translate('common.loading')}
+          </span>
+        </div>
+      )}
+      {!virtualized && (hidden > 0 || hasMoreHistory) && (
+        <button
+          type="button"
+          className="message-list-earlier"
+          data-testid="expand-earlier-messages"
+          onClick={loadEarlier}
+        >
+          {describeEarlier(hidden, hasMoreHistory)}
+        </button>
+      )}
+      <div className="message-rows" style={{ paddingTop: totalSize }}>
+        {virtualItems.map(({ index, start }) => drawRow(index, start))}
+        {drawRow(shown.length - 1, undefined, isWaiting && <PendingTurn turn={overtaken} />)}
+      </div>
+      {spacerHeight > 0 && (
+        <div aria-hidden data-testid="conversation-bottom-spacer" style={{ height: spacerHeight }} />
+      )}
+    </div>
+  );
+}
+
+function describeEarlier(hidden: number, hasMore: boolean): string {
+  if (hidden === 0) {
+    return inLocale({
+      zh: '还有更早消息未加载，向上滚动或点击加载',
+      en: 'There are earlier messages. Scroll up or click to load them',
+    });
+  }
+  return hasMore
+    ? inLocale({
+        zh: `已折叠更早的 ${hidden} 条，还有更早消息未加载`,
+        en: `${hidden} earlier messages are folded away, and more can be loaded`,
+      })
+    : inLocale({
+        zh: `已折叠更早的 ${hidden} 条消息 · 向上滚动或点击展开`,
+        en: `${hidden} earlier messages · Scroll up or click to show them`,
+      });
+}
+
+/** Below the user's newest message: the turn before it is still running. */
+function PendingTurn({ turn }: { turn: ChatMessage }) {
+  const { pendingPhase = 'generating', pendingToolName, pendingStartedAtUnixMs } = turn;
+  const firstSeenAt = useRef(Date.now());
+  return (
+    <div className="message-pending" role="status">
+      <TurnPendingIndicator
+        phase={pendingPhase}
+        toolName={pendingToolName}
+        startedAtUnixMs={pendingStartedAtUnixMs ?? firstSeenAt.current}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,72 @@
+import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import { applyApprovalDecision } from '../approvals/approval_decisions';
+import type { ChatMessage, MessagePart } from '../records/chat_message';
+
+/** Whether a new turn begins with this message, which a line above it marks. */
+export const isTurnStart = (message: ChatMessage, previous: ChatMessage | undefined): boolean =>
+  message.role === 'user' &&
+  message.inputMode !== 'steer' &&
+  previous !== undefined &&
+  previous.role !== 'user';
+
+/**
+ * The answer that is still being written above a message which the user has sent meanwhile. The sign that something
+ * is going on then belongs below that message.
+ */
+export function findOvertakenAnswer(messages: readonly ChatMessage[]): ChatMessage | undefined {
+  if (messages.at(-1)?.role !== 'user') return undefined;
+  return messages.findLast(({ role, status }) => role === 'assistant' && status === 'streaming');
+}
+
+/** Whether the user has said something since, and not only got another id for what was said before. */
+export function isNewUserMessage(
+  messages: readonly ChatMessage[],
+  seenId: string | undefined,
+  latestId: string | undefined,
+): boolean {
+  if (latestId === undefined || latestId === seenId) return false;
+  return seenId === undefined || messages.some(({ id }) => id === seenId);
+}
+
+/** The conversation with the user's decisions on calls that are still shown as waiting. */
+export function applyDecisions(
+  messages: readonly ChatMessage[],
+  decisions: readonly ApprovalDecision[],
+): readonly ChatMessage[] {
+  if (decisions.length === 0) return messages;
+  const isWaiting =
+    ({ callId, approvalId }: ApprovalDecision) =>
+    (part: MessagePart) =>
+      part.type === 'tool-approval' &&
+      part.state === 'pending_approval' &&
+      (part.callId === callId || part.approvalId === approvalId);
+  return decisions.reduce(
+    (list, decision) =>
+      list.some(({ parts }) => parts.some(isWaiting(decision)))
+        ? applyApprovalDecision(list, decision)
+        : list,
+    messages,
+  );
+}
+
+const LINE_HEIGHT = 24;
+/** Half of them Chinese, which take twice the room. */
+const CHARACTERS_A_LINE = 64;
+const TOOL_ROW = 28;
+const MESSAGE_PADDING = 32;
+
+const heights = new WeakMap<ChatMessage, number>();
+
+/** About how high a message will be: the better the guess, the steadier the scroll bar. */
+export function estimateMessageHeight(message: ChatMessage): number {
+  let height = heights.get(message);
+  if (height === undefined) {
+    height = MESSAGE_PADDING;
+    for (const { type, text = '' } of message.parts) {
+      if (type === 'text') height += LINE_HEIGHT * Math.ceil(text.length / CHARACTERS_A_LINE);
+      else height += TOOL_ROW;
+    }
+    heights.set(message, height);
+  }
+  return height;
+}
