@@ -3,6 +3,7 @@ import { atom } from 'nanostores';
 import { lazy, Suspense } from 'react';
 import { onTaskEvent } from '../data/desktop_api';
 import type { SidePanels } from '../shell/areas';
+import { setPreviewOpener } from './entities/preview_host';
 import { executionTaskPanel as panel } from './executions/execution_task_panel';
 
 const ExecutionTaskSidebar = lazy(() => import('./executions/execution_task_sidebar'));
@@ -17,6 +18,15 @@ function Drawers() {
     )
   );
 }
+
+/** Files and texts show in the panel; pages and windows are for others. */
+setPreviewOpener((target, options) => {
+  const { uri, path = uri, content: text, title, mime, projectId, sessionId, spaceId } = target;
+  if (options?.placement === 'window' || !path || /^(?:https?|goal):/i.test(path)) return false;
+  const language = mime === 'text/markdown' ? 'markdown' : undefined;
+  panel.openPreview({ path, text, title, language, projectId, sessionId, spaceId });
+  return true;
+});
 
 /** What opens beside the page. */
 export const sidePanels: SidePanels = {

@@ -28,6 +28,9 @@ interface OpenElement {
   source?: string;
 }
 
+/** Elements further in lose their tags. */
+const MAX_DEPTH = 60;
+
 function toNodes({ tag, attributes, children, source }: OpenElement): MarkdownNodes {
   const { src = '', alt = '', title = '' } = attributes;
   if (DROPPED.has(tag)) return [];
@@ -45,7 +48,7 @@ function toNodes({ tag, attributes, children, source }: OpenElement): MarkdownNo
 export function buildHtmlTree(pieces: readonly HtmlPiece[]): MarkdownNodes {
   const root: OpenElement = { tag: '', attributes: {}, children: [] };
   const open = [root];
-  const append = (...nodes: MarkdownNodes) => (open.at(-1) ?? root).children.push(...nodes);
+  const append = (node: MarkdownNode) => (open.at(-1) ?? root).children.push(node);
 
   const parser = new Parser({
     onopentag(tag, attributes) {
@@ -59,7 +62,9 @@ export function buildHtmlTree(pieces: readonly HtmlPiece[]): MarkdownNodes {
       if (!element) return;
       // Somebody writes about an element: without its end it would take the rest of the message with it.
       const isUnfinished = isImplied && DROPPED.has(tag) && !VOID.has(tag);
-      append(...(isUnfinished ? [`<${tag}>`, ...element.children] : toNodes(element)));
+      if (isUnfinished) append(`<${tag}>`);
+      const isBare = isUnfinished || open.length > MAX_DEPTH;
+      for (const node of isBare ? element.children : toNodes(element)) append(node);
     },
   });
   for (const piece of pieces) {

@@ -73,3 +73,14 @@ test.each([
 ])('keeps %j from the page', (source, tree) => {
   expect(show(parseMarkdown(source).nodes)).toBe(tree);
 });
+
+test.each(['<b>', '> ', '- ', '['])('survives %j thousands of times', (mark) => {
+  const deepest = (nodes: MarkdownNodes): number =>
+    Math.max(
+      0,
+      ...nodes.map((node) =>
+        typeof node === 'object' && 'children' in node ? 1 + deepest(node.children) : 0,
+      ),
+    );
+  expect(deepest(parseMarkdown(mark.repeat(4000)).nodes)).toBeLessThan(100);
+});

@@ -176,7 +176,21 @@ function joinFootnotes(nodes: MarkdownNodes): MarkdownNodes {
   return joined;
 }
 
+/** Nobody reads deeper; the page could not even lay it out. */
+const MAX_DEPTH = 60;
+let depth = 0;
+
 function toNodes(tokens: readonly Token[]): MarkdownNodes {
+  if (depth >= MAX_DEPTH) return [tokens.map(({ raw }) => raw).join('')];
+  depth += 1;
+  try {
+    return convertTokens(tokens);
+  } finally {
+    depth -= 1;
+  }
+}
+
+function convertTokens(tokens: readonly Token[]): MarkdownNodes {
   if (!tokens.some(({ type }) => type === 'html')) return joinFootnotes(tokens.flatMap(toNode));
   const pieces = tokens.flatMap((token): HtmlPiece[] =>
     token.type === 'html' ? [{ html: token.raw }] : toNode(token).map((node) => ({ node })),
@@ -191,6 +205,15 @@ export interface ParsedMarkdown {
 }
 
 export function parseMarkdown(source: string, known: LinkDefinitions = {}): ParsedMarkdown {
+  try {
+    return readMarkdown(source, known);
+  } catch {
+    // Marks within marks, thousands deep: nobody meant them.
+    return { nodes: [{ type: 'paragraph', hasResource: false, children: [source] }], definitions: {} };
+  }
+}
+
+function readMarkdown(source: string, known: LinkDefinitions): ParsedMarkdown {
   const lexer = createMarkdownLexer();
   Object.assign(lexer.tokens.links, known);
   const tokens = lexer.lex(preprocessMarkdown(source));

@@ -52,7 +52,9 @@ const rules: SyntaxRule[] = [
     start: /(?<=\n)(?:\$\$|\\\[|\\begin\{)/,
     read(source) {
       const [raw, dollars, brackets] =
-        /^(?:\$\$((?:(?!\$\$)[\s\S])+)\$\$|\\\[((?:(?!\\\])[\s\S])+)\\\])[ \t]*(?:\n|$)/.exec(source) ?? [];
+        /^(?:\$\$((?:(?!\$\$)[\s\S]){1,4000})\$\$|\\\[((?:(?!\\\])[\s\S]){1,4000})\\\])[ \t]*(?:\n|$)/.exec(
+          source,
+        ) ?? [];
       if (raw) return { type: 'blockMath', raw, text: (dollars ?? brackets ?? '').trim() };
       const [environment] =
         /^\\begin\{((?:equation|align|alignat|gather|CD)\*?)\}[\s\S]+?\\end\{\1\}\n?/.exec(source) ?? [];
@@ -65,7 +67,7 @@ const rules: SyntaxRule[] = [
     start: /\$|\\\(/,
     read(source) {
       const [raw, brackets, dollars = '', pairs] =
-        /^(?:\\\(((?:(?!\\\))[\s\S])+)\\\)|\$(?!\$)((?:\\.|[^\\\n$，。；])+)\$(?!\d)|\$\$((?:\\.|[^\\\n$])+)\$\$)/.exec(
+        /^(?:\\\(((?:(?!\\\))[\s\S]){1,4000})\\\)|\$(?!\$)((?:\\.|[^\\\n$，。；])+)\$(?!\d)|\$\$((?:\\.|[^\\\n$])+)\$\$)/.exec(
           source,
         ) ?? [];
       // Two prices with words between them have a digit after the second sign, or a blank on one side only.

@@ -2,6 +2,8 @@
 const BARE_MARK = /(^|\n)[ \t]*(?:[-=+*]+|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
 const OPEN_IMAGE = /!\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$/;
 const OPEN_LINK_TARGET = /\[([^\]\n]+)\]\([^)\n]*$/;
+/** Longer than any line that somebody reads at once. */
+const REACH = 1000;
 const CODE_SPAN = /(`+)[^`\n]+\1/g;
 
 /** Whether the line's last such mark has opened something, with words behind it. */
@@ -14,7 +16,13 @@ function isOpen(line: string, mark: string): boolean {
  * The text that a stream has brought so far, as if it ended well: bold words are bold from their first letter, and no
  * half address shows. Meant for the last block only, outside of code.
  */
-export function completeOpenSyntax(source: string): string {
+export function completeOpenSyntax(block: string): string {
+  // What is open further up stays open.
+  const source = block.slice(-REACH);
+  return block.slice(0, -REACH) + completeEnd(source);
+}
+
+function completeEnd(source: string): string {
   const line = source.slice(source.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
   if (/\$|\\\(/.test(line)) return source; // An asterisk may be a formula's.
 
