@@ -1,0 +1,81 @@
+import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import { isTextLike } from '../../conversation/records/message_parts';
+
+type Messages = readonly ChatMessage[];
+
+/** Whether the message came from this window's composer or stream rather than from the stored history. */
+const isLive = ({ requestId }: ChatMessage): boolean => Boolean(requestId);
+const isSteer = ({ inputMode }: ChatMessage): boolean => inputMode === 'steer';
+
+export function messagePlainText({ parts }: ChatMessage): string {
+  return parts
+    .map(({ type, text }) => (type === 'text' ? (text ?? '') : ''))
+    .join('')
+    .trim();
+}
+
+/**
+ * The conversation after its history was read anew. What the window has sent or followed itself keeps its record as
+ * long as the history tells the same, so that nothing on the screen is drawn again; a turn that still runs is ahead of
+ * its history, and a message that never reached the daemon stays where it was.
+ */
+export function mergeLiveMessagesIntoHistory(history: Messages, shown: Messages): Messages {
+  const shownById = new Map(shown.map((message) => [message.id, message]));
+  const live = new Set(shown.filter(isLive));
+  const merged = history.map((stored, index) => {
+    const known = shownById.get(stored.id);
+    if (known) return isSameValue(known, stored) ? known : stored;
+    const own = [...live].find((message) => isCounterpart(message, stored));
+    if (!own) return stored;
+    live.delete(own);
+    if (own.role === 'user')
+      return own.failedReason && history[index + 1]?.role === 'assistant' ? stored : own;
+    return own.status === 'streaming' || tellsTheSame(own, stored) ? own : stored;
+  });
+
+  for (const message of live) {
+    if (message.status === 'streaming') merged.push(message);
+    // The daemon never had the question, or died before it kept its answer.
+    else if (message.role === 'user' || message.status === 'error') insertByTime(merged, message);
+  }
+  return merged;
+}
+
+/** Both tell of the same: each steer has its id, and apart from those a turn has one message of the user. */
+function isCounterpart(own: ChatMessage, stored: ChatMessage): boolean {
+  if (own.role !== stored.role || isSteer(own) !== isSteer(stored)) return false;
+  if (isSteer(own)) return own.steerId === stored.steerId;
+  if (own.turnId && stored.turnId) return own.turnId === stored.turnId;
+  return own.role === 'user' && contentOf(own) === contentOf(stored);
+}
+
+const contentOf = (message: ChatMessage): string =>
+  JSON.stringify([
+    messagePlainText(message),
+    message.parts.flatMap(({ attachmentId }) => attachmentId ?? []),
+  ]);
+
+function tellsTheSame(own: ChatMessage, stored: ChatMessage): boolean {
+  const outline = ({ parts }: ChatMessage) =>
+    JSON.stringify(parts.filter(({ type }) => type !== 'tool-approval').map(describePart));
+  return own.status === stored.status && outline(own) === outline(stored);
+}
+
+const describePart = (part: MessagePart) =>
+  isTextLike(part) ? part.text?.trim() : [part.type, part.callId, part.isError ?? false];
+
+function insertByTime(messages: ChatMessage[], message: ChatMessage): void {
+  const index = messages.findIndex(({ createdAt }) => createdAt > message.createdAt);
+  messages.splice(index < 0 ? messages.length : index, 0, message);
+}
+
+function isSameValue(left: unknown, right: unknown): boolean {
+  if (Object.is(left, right)) return true;
+  if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) return false;
+  const entries = Object.entries(left).filter(([, value]) => value !== undefined);
+  const others = new Map(Object.entries(right).filter(([, value]) => value !== undefined));
+  return (
+    entries.length === others.size &&
+    entries.every(([name, value]) => others.has(name) && isSameValue(value, others.get(name)))
+  );
+}

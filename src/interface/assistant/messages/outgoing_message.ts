@@ -1,0 +1,59 @@
+import type { ChatContentPart } from '../../../shared/api/sessions/types';
+import type { ComposerSubmission } from '../../composer/draft/draft_parts';
+import { type ChatMessage, type MessagePart, makeMessagePart } from '../../conversation/records/chat_message';
+
+export const textSubmission = (text: string): ComposerSubmission => ({
+  text,
+  parts: text.trim() === '' ? [] : [{ type: 'text', text }],
+  attachmentIds: [],
+});
+
+/** What a message of the user was made of, to send it once more. */
+export function submissionOfMessage({ parts }: ChatMessage): ComposerSubmission {
+  const content = parts.flatMap(({ type, text, attachmentId, name, mimeType }): ChatContentPart[] => {
+    if (type === 'text') return text ? [{ type, text }] : [];
+    if (!attachmentId || (type !== 'image' && type !== 'attachment')) return [];
+    return [
+      {
+        type: type === 'image' ? 'image' : 'file',
+        attachmentId,
+        name: name ?? null,
+        mimeType: mimeType ?? null,
+      },
+    ];
+  });
+  return {
+    text: content.map((part) => (part.type === 'text' ? part.text : '')).join(''),
+    parts: content,
+    attachmentIds: content.flatMap((part) => (part.type === 'text' ? [] : part.attachmentId)),
+  };
+}
+
+/** The message's parts as the conversation shows them. */
+export function outgoingMessageParts(content: readonly ChatContentPart[], messageId: string): MessagePart[] {
+  return content.map((part, index) => {
+    if (part.type === 'text') {
+      return makeMessagePart({
+        id: `p_txt_${messageId}_${index}`,
+        type: 'text',
+        state: 'done',
+        text: part.text,
+      });
+    }
+    const isImage = part.type === 'image';
+    return makeMessagePart({
+      id: `p_${isImage ? 'img' : 'att'}_${messageId}_${index}`,
+      type: isImage ? 'image' : 'attachment',
+      state: 'done',
+      attachmentId: part.attachmentId,
+      name: part.name ?? undefined,
+      mimeType: part.mimeType ?? undefined,
+    });
+  });
+}
+
+/** Stands for a message without text where only text can show. */
+export function pendingSteerText({ text, parts }: ComposerSubmission): string {
+  if (text.trim()) return text.trim();
+  return parts.some(({ type }) => type === 'image') ? '[图片]' : '[附件]';
+}

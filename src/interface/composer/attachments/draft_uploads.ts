@@ -1,0 +1,121 @@
+import { atom, readonlyType } from 'nanostores';
+import type { AttachmentUploadResult } from '../../../shared/api/attachment_records';
+import { createObjectUrlSafe } from '../../conversation/resources/image_files';
+import {
+  chooseAndUploadAttachments,
+  getPathForDroppedFile,
+  uploadAttachmentBytes,
+  uploadAttachments,
+} from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { type Draft, type DraftAttachmentPart, isAttachmentDraftPart } from '../draft/draft_parts';
+
+const DEFAULT_MIME = 'application/octet-stream';
+const isImage = (mimeType: string) => mimeType.startsWith('image/');
+
+export interface UploadTarget {
+  projectId: string;
+  sessionId: string;
+}
+
+/** Frees the pictures of attachments that have left a draft. */
+export function releasePreviews(before: Draft, after: Draft = []): void {
+  const kept = new Set(after.filter(isAttachmentDraftPart).map(({ previewUrl }) => previewUrl));
+  for (const { previewUrl } of before.filter(isAttachmentDraftPart)) {
+    if (previewUrl?.startsWith('blob:') && !kept.has(previewUrl)) URL.revokeObjectURL(previewUrl);
+  }
+}
+
+interface Uploaded {
+  result: AttachmentUploadResult;
+  /** Those that this page holds itself, so that their pictures need not be read back. */
+  files: readonly File[];
+}
+
+function toDraftParts({ result, files }: Uploaded): DraftAttachmentPart[] {
+  return result.attachments
+    .filter(({ attachmentId }) => attachmentId.trim() !== '')
+    .map(({ attachmentId, name, mimeType, sizeBytes }) => {
+      const type = mimeType || DEFAULT_MIME;
+      const file = files.find((each) => each.name === name && (isImage(type) || isImage(each.type)));
+      const previewUrl = file && createObjectUrlSafe(file);
+      return {
+        type: isImage(type) ? 'image' : 'file',
+        attachmentId: attachmentId.trim(),
+        name: name || 'attachment',
+        mimeType: type,
+        ...(Number.isFinite(sizeBytes) && { sizeBytes }),
+        ...(previewUrl && { previewUrl }),
+      };
+    });
+}
+
+async function uploadBytes(target: UploadTarget, file: File): Promise<Uploaded> {
+  const { name, type } = file;
+  try {
+    const bytes = await file.arrayBuffer();
+    const content = { fileName: name, mimeType: type || DEFAULT_MIME, bytes };
+    return { result: await uploadAttachmentBytes({ ...target, ...content }), files: [file] };
+  } catch (error) {
+    // The other files still come into the draft.
+    const errors = [{ name, message: formatErrorMessage(error) }];
+    return { result: { canceled: false, attachments: [], errors }, files: [] };
+  }
+}
+
+async function uploadEach(target: UploadTarget, files: readonly File[]): Promise<Uploaded[]> {
+  const uploaded: Uploaded[] = [];
+  for (const file of files) uploaded.push(await uploadBytes(target, file));
+  return uploaded;
+}
+
+/** Files of the disk are read by the host; the others only exist in the page. */
+async function uploadDropped(target: UploadTarget, files: readonly File[]): Promise<Uploaded[]> {
+  const located = files.map((file) => ({ file, path: getPathForDroppedFile(file) }));
+  const filePaths = located.flatMap(({ path }) => path ?? []);
+  const loose = located.filter(({ path }) => !path).map(({ file }) => file);
+  const onDisk = filePaths.length > 0 && {
+    result: await uploadAttachments({ ...target, filePaths }),
+    files: located.filter(({ path }) => path).map(({ file }) => file),
+  };
+  return [...(onDisk ? [onDisk] : []), ...(await uploadEach(target, loose))];
+}
+
+/**
+ * Uploads the files that a screen's composer is given, one batch at a time. `findTarget` answers the session that the
+ * message will go to, since no other one can use them; null when there is none.
+ */
+export function createDraftUploads(findTarget: () => Promise<UploadTarget | null>) {
+  const state = atom<{ isUploading: boolean; error: string | null }>({ isUploading: false, error: null });
+
+  async function run(
+    upload: (target: UploadTarget) => Promise<Uploaded[]>,
+  ): Promise<DraftAttachmentPart[] | null> {
+    if (state.get().isUploading) return null;
+    state.set({ isUploading: true, error: null });
+    let error: string | null = null;
+    try {
+      const target = await findTarget();
+      const uploaded = target ? await upload(target) : [];
+      error = uploaded.flatMap(({ result }) => result.errors ?? []).at(0)?.message ?? null;
+      return uploaded.flatMap(toDraftParts);
+    } catch (failure) {
+      error = formatErrorMessage(failure);
+      return null;
+    } finally {
+      state.set({ isUploading: false, error });
+    }
+  }
+
+  return {
+    state: readonlyType(state),
+    clearError(): void {
+      if (state.get().error !== null) state.set({ ...state.get(), error: null });
+    },
+    choose: () => run(async (target) => [{ result: await chooseAndUploadAttachments(target), files: [] }]),
+    paste: (files: readonly File[]) => run((target) => uploadEach(target, files)),
+    drop: (files: readonly File[]) => run((target) => uploadDropped(target, files)),
+  };
+}
+
+export type DraftUploads = ReturnType<typeof createDraftUploads>;
