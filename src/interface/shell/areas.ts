@@ -1,6 +1,7 @@
 import type { ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
+import { AssistantPage } from '../assistant/assistant_page';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { ExtensionsPage } from '../extensions/extensions_page';
 import { extensionsStore } from '../extensions/extensions_store';
@@ -79,7 +80,7 @@ export interface Areas {
 export const areas: Areas = {
   screens: {
     kept: {
-      assistant: null,
+      assistant: AssistantPage,
       work: null,
     },
     routed: {

@@ -1,0 +1,134 @@
+import { atom, computed, readonlyType } from 'nanostores';
+import type { CategorySettings, ModelGroup } from '../../shared/api/category_settings';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
+import type { getCategorySettings } from '../data/desktop_api';
+import { formatErrorMessage } from '../design/notify';
+import { pairMatchKey } from '../model_choice/provider_models';
+import type { capabilityBridgeStore } from '../stores/capability_bridge_store';
+import {
+  type ModelChoice,
+  type ModelChoiceCommand,
+  type modelChoiceStore,
+  parseModelChoice,
+} from '../stores/model_choice_store';
+import type { PageStorage } from '../stores/page_storage';
+import type { AnsweringModel } from './assistant_turns';
+
+/** Where earlier versions kept the assistant's choice, and where it outlives its session. */
+const CHOICE_KEY = 'tessarin.assistant_model_choice';
+
+export interface ModelsSurroundings {
+  providerNames: Pick<typeof capabilityBridgeStore, 'mergeProviderDisplayNames' | 'subscribe'>;
+  choices: Pick<typeof modelChoiceStore, 'resolveModelChoice' | 'saveModelChoice'>;
+  storage: PageStorage;
+  getCategorySettings: typeof getCategorySettings;
+  loadProviders(): Promise<ProviderRecord[]>;
+}
+
+export interface TextModels {
+  /** None as long as they are not loaded. */
+  settings: CategorySettings | null;
+  error: string | null;
+  providers: readonly ProviderRecord[];
+}
+
+const modelOf = ({ providerInstanceId, modelId }: Partial<ModelGroup>): AnsweringModel | null =>
+  providerInstanceId && modelId ? { providerName: providerInstanceId, modelId } : null;
+
+/** The model that answers when the user has chosen none. */
+export function effectiveAssistantModel({
+  primaries = [],
+  defaultGroupId,
+  defaultPrimary,
+}: CategorySettings): AnsweringModel | null {
+  const normalize = (text?: string | null) => text?.trim().toLowerCase() ?? '';
+  const wantedGroup = normalize(defaultGroupId);
+  const group =
+    wantedGroup !== '' &&
+    primaries.find(
+      (each) => modelOf(each) && [each.id, each.name].some((name) => normalize(name) === wantedGroup),
+    );
+  if (group) return modelOf(group);
+  const model = defaultPrimary && modelOf(defaultPrimary);
+  if (model) {
+    const key = pairMatchKey(model.providerName, model.modelId);
+    const spelled = primaries
+      .map(modelOf)
+      .find((each) => each && pairMatchKey(each.providerName, each.modelId) === key);
+    return spelled ?? model;
+  }
+  return wantedGroup === '' ? (primaries.map(modelOf).find(Boolean) ?? null) : null;
+}
+
+/** Which model the assistant uses and which ones there are. */
+export function createAssistantModels(surroundings: ModelsSurroundings) {
+  const { choices, storage } = surroundings;
+  const choice = atom<ModelChoiceCommand>({ kind: 'inherit' });
+  const models = atom<TextModels>({ settings: null, error: null, providers: [] });
+  const displayNames = atom<Readonly<Record<string, string>>>({});
+  let sessionId: string | null = null;
+  let loads = 0;
+
+  function nameProviders(): void {
+    const own = models.get().providers.map(({ name, displayName }) => [name, displayName || name] as const);
+    displayNames.set(surroundings.providerNames.mergeProviderDisplayNames(Object.fromEntries(own)));
+  }
+
+  function resolve(): ModelChoice {
+    const scope = { projectId: ASSISTANT_PROJECT_ID, sessionId };
+    const chosen = choices.resolveModelChoice(scope);
+    if (chosen.kind !== 'inherit') return chosen;
+    const kept = parseModelChoice(storage.read(CHOICE_KEY) ?? '');
+    if (kept) choices.saveModelChoice({ ...scope, choice: kept });
+    return kept ?? chosen;
+  }
+
+  return {
+    choice: readonlyType(choice),
+    models: readonlyType(models),
+    displayNames: readonlyType(displayNames),
+    answering: computed([choice, models], (chosen, { settings }): AnsweringModel | null => {
+      if (chosen.kind === 'pair') return { providerName: chosen.providerName, modelId: chosen.modelId };
+      return settings && effectiveAssistantModel(settings);
+    }),
+
+    showSession(nextId: string | null): void {
+      sessionId = nextId;
+      choice.set(resolve());
+    },
+
+    select(chosen: ModelChoiceCommand): void {
+      choice.set(chosen);
+      choices.saveModelChoice({ projectId: ASSISTANT_PROJECT_ID, sessionId, choice: chosen });
+      if (chosen.kind === 'reset') storage.remove(CHOICE_KEY);
+      else storage.write(CHOICE_KEY, JSON.stringify(chosen));
+    },
+
+    async load(): Promise<void> {
+      loads += 1;
+      const load = loads;
+      const [settings, providers] = await Promise.allSettled([
+        surroundings.getCategorySettings({ category: 'text' }),
+        surroundings.loadProviders(),
+      ]);
+      if (load !== loads) return;
+      models.set({
+        settings: settings.status === 'fulfilled' ? (settings.value.categories?.text ?? {}) : {},
+        error: settings.status === 'rejected' ? formatErrorMessage(settings.reason) : null,
+        providers: providers.status === 'fulfilled' ? providers.value : [],
+      });
+      nameProviders();
+    },
+
+    /** Follows the providers' names, which other screens change; the answer ends that. */
+    followNames: () => surroundings.providerNames.subscribe(nameProviders),
+
+    /** An answer that is still on its way no longer counts. */
+    stop(): void {
+      loads += 1;
+    },
+  };
+}
+
+export type AssistantModels = ReturnType<typeof createAssistantModels>;

@@ -1,0 +1,116 @@
+import { useStore } from '@nanostores/react';
+import { WifiOff } from 'lucide-react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
+import { ImagePreviewDialog } from '../conversation/images/image_preview_dialog';
+import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
+import {
+  ConversationMessageFlow,
+  type MessageFlowHandle,
+} from '../conversation/timeline/conversation_message_flow';
+import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
+import { activeRoute } from '../shell/active_route';
+import { useMessages } from '../texts/message_formatter';
+import { type AssistantChat, createAssistantChat } from './assistant_chat';
+import { AssistantComposer, openModelSettings } from './assistant_composer';
+import { ConversationStage, type StageRoom } from './conversation_stage';
+import { WelcomeScreen } from './welcome_screen';
+
+/** The chat with the built-in assistant. The shell keeps it mounted while other screens show. */
+export function AssistantPage() {
+  const [chat] = useState(createAssistantChat);
+  useEffect(() => chat.connect(), [chat]);
+  const flow = useRef<MessageFlowHandle>(null);
+  const [isAtBottom, setIsAtBottom] = useState(true);
+  const t = useMessages();
+  const name = useStore(chat.name);
+  const isConnected = useStore(chat.isConnected);
+  const sessionId = useStore(chat.sessionId);
+  const isShown = useStore(activeRoute.keepAliveId) === 'assistant';
+
+  // What came while the screen was out of sight stands below its end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the screen comes back
+  useLayoutEffect(() => {
+    if (isShown && isAtBottom) flow.current?.scrollToBottom();
+  }, [isShown]);
+
+  const resourceScope = useMemo(
+    () => ({ projectId: ASSISTANT_PROJECT_ID, sessionId: sessionId ?? undefined }),
+    [sessionId],
+  );
+  const getQuoteScope = useMemo(() => () => chat, [chat]);
+
+  return (
+    <ProjectResourceScopeProvider value={resourceScope}>
+      <MessageQuoteScopeProvider value={getQuoteScope}>
+        <h1 className="sr-only" data-testid="assistant-header-title">
+          {name}
+        </h1>
+        {!isConnected && (
+          <p
+            role="status"
+            data-testid="assistant-disconnected-banner"
+            className="flex items-center gap-item-gap bg-warning-muted px-panel py-control-tight text-warning-foreground-aa text-xs"
+          >
+            <WifiOff aria-hidden className="size-icon-xs shrink-0" />
+            {t('daemonAssistant.disconnectedWarning')}
+          </p>
+        )}
+        <ConversationStage
+          composer={<AssistantComposer chat={chat} />}
+          onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
+          scrollerTestId="assistant-messages-scroller"
+          composerTestId="floating-composer-container"
+          jumpTestId="assistant-scroll-to-bottom-btn"
+        >
+          {(room) => (
+            <ImagePreviewDialog>
+              <Messages chat={chat} room={room} flow={flow} onAtBottomChange={setIsAtBottom} />
+            </ImagePreviewDialog>
+          )}
+        </ConversationStage>
+      </MessageQuoteScopeProvider>
+    </ProjectResourceScopeProvider>
+  );
+}
+
+interface MessagesProps {
+  chat: AssistantChat;
+  room: StageRoom;
+  flow: React.RefObject<MessageFlowHandle | null>;
+  onAtBottomChange(isAtBottom: boolean): void;
+}
+
+/** Apart from the screen, since only this is drawn anew while an answer streams. */
+function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
+  const messages = useStore(chat.messages);
+  const sessionId = useStore(chat.sessionId);
+  const isLoaded = useStore(chat.shownSessionId) !== null;
+  const isConnected = useStore(chat.isConnected);
+  const isTurnRunning = useStore(chat.isTurnRunning);
+  const providerDisplayNames = useStore(chat.models.displayNames);
+  const name = useStore(chat.name);
+  if (messages.length === 0) {
+    return (
+      isLoaded && (
+        <div className="flex min-h-full" style={{ paddingBottom: room.bottomPadding }}>
+          <WelcomeScreen name={name} isDisabled={!isConnected || isTurnRunning} onSend={chat.sendText} />
+        </div>
+      )
+    );
+  }
+  return (
+    <ConversationMessageFlow
+      ref={flow}
+      messages={messages}
+      sessionId={sessionId ?? undefined}
+      scrollElement={room.scrollElement}
+      bottomPadding={room.bottomPadding}
+      providerDisplayNames={providerDisplayNames}
+      onAtBottomChange={onAtBottomChange}
+      onApprovalDecision={chat.decide}
+      onRetryUserMessage={chat.retry}
+      onOpenModelSettings={openModelSettings}
+    />
+  );
+}

@@ -1,0 +1,70 @@
+import {
+  ASSISTANT_PROJECT_ID,
+  type ChatStreamEnvelope,
+  RELAYED_REQUEST_PREFIX,
+} from '../../shared/api/sessions/types';
+import { isTaskEvent } from '../conversation/stream/stream_message';
+import { formatMessage } from '../texts/message_formatter';
+import type { AssistantSessions } from './assistant_sessions';
+import { type AssistantState, answerIdOf, changeMessages } from './assistant_state';
+import { applyAssistantStreamEventWithPhase, targetMessageId } from './messages/assistant_stream_reducer';
+import { noteSteers } from './steer_notices';
+
+const turnEventTypes: ReadonlySet<string> = new Set([
+  'turn_started',
+  'text_delta',
+  'thinking_delta',
+  'tool_executing',
+  'tool_result',
+  'turn_suspended_for_approval',
+  'turn_steered',
+  'turn_completed',
+  'turn_failed',
+]);
+
+/**
+ * Follows the turns of the shown session that this window has no stream of: those of queued messages, of other
+ * windows, and the one that ran while the page was loaded anew.
+ */
+export function createRelayedTurns(state: AssistantState, sessions: AssistantSessions) {
+  const reduce = (envelope: ChatStreamEnvelope) =>
+    changeMessages(state, (messages) =>
+      applyAssistantStreamEventWithPhase(messages, '', envelope, formatMessage),
+    );
+
+  /** The window's own stream shows the turn. */
+  function isOwnTurn(turnId?: string): boolean {
+    const own = state.request.get();
+    if (!own) return false;
+    const answer = state.messages.get().find(({ id }) => id === answerIdOf(own.requestId));
+    return !answer?.turnId || answer.turnId === turnId;
+  }
+
+  return function followRelayedEvent(envelope: ChatStreamEnvelope): void {
+    const sessionId = state.sessionId.get();
+    const isOfSession =
+      sessionId !== null &&
+      envelope.sessionId === sessionId &&
+      envelope.requestId === RELAYED_REQUEST_PREFIX + sessionId;
+    if (!isOfSession || envelope.type !== 'event') return;
+    const { event } = envelope;
+    if (isTaskEvent(event.eventType)) {
+      reduce(envelope);
+      return;
+    }
+    const isTurnEvent = turnEventTypes.has(event.eventType) && !isOwnTurn(event.turnId);
+    const isSteerNotice = event.eventType.startsWith('steer_pending');
+    if (!isTurnEvent && !isSteerNotice) return;
+    if (noteSteers(event, { sessionId, projectId: ASSISTANT_PROJECT_ID })) return;
+
+    const answerId = targetMessageId(envelope, '');
+    const isFollowed =
+      event.eventType === 'turn_started' || state.messages.get().some(({ id }) => id === answerId);
+    if (isFollowed) reduce(envelope);
+    // The history has what only the daemon knows: the question of a turn, and the beginning of one that was joined
+    // late.
+    const isEdge = ['turn_started', 'turn_completed', 'turn_failed'].includes(event.eventType);
+    if (isEdge) void sessions.loadHistory();
+    else if (!isFollowed) sessions.loadHistorySoon();
+  };
+}
