@@ -23,12 +23,14 @@ let root: Root;
 let bridge: ScriptedBridge;
 /** What the screen around the composer keeps. */
 let kept: { parts: readonly DraftPart[]; text: string };
+let keep: (parts: readonly DraftPart[]) => void;
 const submit = vi.fn();
 
 function Screen({ draftParts: first = [], ...rest }: Partial<ChatComposerProps>) {
   const [parts, setParts] = useState(first);
   const [value, setValue] = useState('');
   kept = { parts, text: value };
+  keep = setParts;
   return (
     <ChatComposer
       draftParts={parts}
@@ -192,6 +194,16 @@ describe('attachments', () => {
     expect(draft()).toBe('aXb[k]');
     await sendKey('{Control>}zz{/Control}');
     expect(draft()).toBe('a[i]b[k]');
+  });
+
+  it('come from a quote, after which typing goes on at the end', async () => {
+    await show();
+    await sendKey('see{Tab}');
+    keep([text('see '), image('i'), text('@a.png ')]);
+    await expect.element(page.getByTestId('composer-image-token-i')).toBeVisible();
+    field().element().focus();
+    await sendKey('now');
+    expect(draft()).toBe('see [i]@a.png now');
   });
 
   it('keep lines, pasted text and whole selections as text', async () => {

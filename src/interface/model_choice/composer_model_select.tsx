@@ -21,6 +21,7 @@ import { ProviderBrandIcon } from './provider_brand_icon';
 const itemClass = `flex cursor-default select-none items-center gap-item-gap rounded-lg px-badge-inset py-control-tight
   text-sm outline-none data-[selected=true]:bg-accent data-[selected=true]:text-accent-foreground`;
 const headingClass = 'px-badge-inset pt-card-pad-sm pb-stack font-medium text-2xs text-muted-foreground';
+const separatorClass = '-mx-stack my-stack h-hairline bg-border/half';
 const noteClass = 'px-badge-inset py-control-tight text-muted-foreground text-xs';
 
 function EntryItem({
@@ -127,6 +128,7 @@ function ModelList(props: MenuProps) {
       <EntryItem entry={followDefault} testId="model-follow-default" onPick={onPick}>
         {t('chat.modelDefaultBadge')}
       </EntryItem>
+      <Command.Separator className={separatorClass} />
       <Command.Group
         heading={
           <span data-testid="model-group-section" className={headingClass}>
@@ -148,6 +150,7 @@ function ModelList(props: MenuProps) {
           </Command.Item>
         )}
       </Command.Group>
+      {direct.length > 0 && <Command.Separator className={separatorClass} />}
       {direct.length > 0 && (
         <Command.Group
           heading={

@@ -170,19 +170,8 @@ export function replaceDraftTextRange(
   return mergeAdjacentTextParts(result);
 }
 
-/** At the end of a text rather than behind the attachments that follow it. */
-export function draftCursorAtOffset(draft: Draft, offset: number): DraftCursor {
-  const parts = normalizeComposerDraftParts(draft);
-  let rest = Math.max(0, offset);
-  for (const [partIndex, part] of parts.entries()) {
-    if (part.type !== 'text') continue;
-    if (rest <= part.text.length) return { partIndex, textOffset: rest };
-    rest -= part.text.length;
-  }
-  return { partIndex: parts.length };
-}
-
-export function draftPartsOrText(draft: Draft, text: string): DraftPart[] {
+/** For a draft of which only the text is known. */
+export function draftPartsOrText(draft: unknown, text: string): DraftPart[] {
   const parts = normalizeComposerDraftParts(draft);
   return parts.length > 0 ? parts : textParts(text);
 }

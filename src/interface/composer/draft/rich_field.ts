@@ -132,6 +132,10 @@ export function connectRichField(
     } else editor.replaceRange(start, end, insertedText(event), editKindOf(event));
   }
 
+  function rememberCaret(): void {
+    lastCaret = selection().end;
+  }
+
   function startComposition(): void {
     // An input method replaces only text: what is selected beyond one text goes first.
     const { start, end } = selection();
@@ -198,7 +202,9 @@ export function connectRichField(
   element.addEventListener('compositionend', endComposition, options);
   element.addEventListener('copy', copy, options);
   element.addEventListener('cut', copy, options);
-  element.addEventListener('focusout', () => (lastCaret = selection().end), options);
+  // By keyboard or by a screen the browser would put the caret at the start; a click sets it after this.
+  element.addEventListener('focus', () => setCaret(lastCaret), options);
+  element.addEventListener('focusout', rememberCaret, options);
   element.addEventListener('paste', (event) => pasteFilesOf(event, keeper), options);
   element.addEventListener('keydown', pressKey, options);
   const stopDrawing = editor.draft.listen(draw);

@@ -13,7 +13,7 @@ import { useMessages } from '../../texts/message_formatter';
 import type { ChatComposerProps, ComposerMember } from '../chat_composer_props';
 
 const statusTones: Readonly<Record<string, BadgeProps['variant']>> = {
-  running: 'success',
+  running: 'info',
   approval_pending: 'warning',
   completed: 'default',
   failed: 'destructive',

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { Check, Mic, MicOff } from 'lucide-react';
+import { Mic, MicOff } from 'lucide-react';
 import { Button } from '../../design/button';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
@@ -63,7 +63,7 @@ export function VoiceRecordingPanel({ voice }: { voice: VoiceInput }) {
         disabled={state !== 'listening'}
         onClick={voice.stop}
       >
-        <Check aria-hidden />
+        <MicOff aria-hidden />
       </Button>
     </div>
   );
