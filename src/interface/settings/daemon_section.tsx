@@ -51,13 +51,8 @@ function YoloCard() {
       icon={ShieldAlert}
       iconClassName="text-warning-foreground-aa"
       heading={t('settings.space.yoloSectionTitle')}
-      description={t('settings.space.yoloSectionDesc')}
     >
-      <SettingRow
-        label={t('settings.space.yoloSwitchLabel')}
-        help={t('settings.space.yoloExclusionsNotice')}
-        hint={t('settings.space.yoloSwitchHint')}
-      >
+      <SettingRow label={t('settings.space.yoloSwitchLabel')} hint={t('settings.space.yoloSwitchHint')}>
         <Switch
           size="sm"
           testid="yolo-mode-switch"
@@ -84,6 +79,7 @@ export function DaemonSection() {
       <SettingsCard testid="card-space-daemon" icon={Activity} heading={t('settings.space.tabDaemon')}>
         <dl className="grid grid-cols-2 gap-item-gap">
           <Tile
+            className="col-span-full"
             caption={t('settings.space.daemonStatusLabel')}
             value={
               <Badge variant={isConnected ? 'success' : 'destructive'} size="2xs" className="font-sans">

@@ -96,7 +96,7 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
       <main className="flex min-w-none flex-1 flex-col">
         <header
           data-desktop-drag
-          className="flex h-header-h shrink-0 select-none items-center px-layout-pad data-[collapsed=true]:group-data-[os=macos]/window:pl-traffic-light"
+          className="scrollbar-gutter-stable flex h-header-h shrink-0 select-none overflow-hidden items-center px-layout-pad data-[collapsed=true]:group-data-[os=macos]/window:pl-traffic-light"
           data-collapsed={isNavCollapsed}
         >
           <div className="mx-auto w-full max-w-prose">

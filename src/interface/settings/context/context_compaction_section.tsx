@@ -75,24 +75,26 @@ export function ContextCompactionSection() {
           <LifecycleList strategy={strategy} editor={editor} disabled={disabled} />
         </section>
       </SettingsCard>
-      <div className="sticky bottom-0 flex items-center gap-panel rounded-xl border border-border-subtle bg-card px-panel py-card-compact shadow-md">
-        <div className="flex min-w-none flex-1 flex-col gap-micro text-xs">
-          {errorText && (
-            <p role="alert" className="select-text break-words text-destructive-text">
-              {errorText}
-            </p>
-          )}
-          <p className="text-muted-foreground">{t('settings.space.strategyClampedHint')}</p>
+      <div className="sticky -bottom-layout-pad bg-background pb-card-compact">
+        <div className="flex items-center gap-panel rounded-xl border border-border-subtle bg-card px-panel py-card-compact shadow-md">
+          <div className="flex min-w-none flex-1 flex-col gap-micro text-xs">
+            {errorText && (
+              <p role="alert" className="select-text break-words text-destructive-text">
+                {errorText}
+              </p>
+            )}
+            <p className="text-muted-foreground">{t('settings.space.strategyClampedHint')}</p>
+          </div>
+          <Button
+            testid="save-context-strategy"
+            disabled={disabled || isSaving}
+            aria-busy={isSaving}
+            onClick={editor.save}
+          >
+            {isSlow && <Loader2 aria-hidden className="animate-spin" />}
+            {t('settings.space.contextSave')}
+          </Button>
         </div>
-        <Button
-          testid="save-context-strategy"
-          disabled={disabled || isSaving}
-          aria-busy={isSaving}
-          onClick={editor.save}
-        >
-          {isSlow && <Loader2 aria-hidden className="animate-spin" />}
-          {t('settings.space.contextSave')}
-        </Button>
       </div>
     </fieldset>
   );

@@ -15,7 +15,7 @@ interface TuningGridProps {
 export function TuningGrid({ owner, fields, disabled, onChange }: TuningGridProps) {
   const t = useMessages();
   return (
-    <div className="grid grid-cols-[repeat(auto-fill,minmax(168px,1fr))] gap-card-gap">
+    <div className="grid grid-cols-[repeat(auto-fill,minmax(200px,1fr))] gap-card-gap">
       {fields.map(({ field, labelKey, step, min }) => {
         const label = t(labelKey);
         const value: unknown = Reflect.get(owner, field);

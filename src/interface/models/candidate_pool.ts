@@ -1,0 +1,92 @@
+import type {
+  CatalogModel,
+  ModelCategory,
+  ModelIdentity,
+  ModelServiceTier,
+} from '../../shared/api/model_records';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import { getServiceTiers, getSupportedReasoningEfforts } from '../model_choice/model_options';
+import { inferModelCategory } from './model_category';
+import { isSameIdentity, isSameModel } from './model_identity';
+
+/** A model of the catalog that can be named. */
+export type CatalogEntry = CatalogModel & Pick<ModelIdentity, 'providerInstanceId' | 'modelId'>;
+
+/** What is known of the models that could serve a category. */
+export interface ModelSupply {
+  catalog: readonly CatalogEntry[];
+  providers: readonly ProviderRecord[];
+}
+
+export const CAPABILITY_FILTERS = ['all', 'vision', 'tools', 'thinking'] as const;
+export type CapabilityFilter = (typeof CAPABILITY_FILTERS)[number];
+
+const LOOPBACK_ADDRESS = /^(?:https?:\/\/)?(?:127\.0\.0\.1|localhost|\[::1\])(?::\d+)?(?:$|[/?#])/;
+const WITHOUT_CREDENTIAL: readonly string[] = ['unconfigured', 'missing', 'not_configured'];
+
+/** Whether a model could answer, as far as its provider's credential tells. */
+export function isCandidateAvailable(model: CatalogEntry, providers: readonly ProviderRecord[]): boolean {
+  if (model.isRuntimeAvailable === false) return false;
+  const provider = providers.find(({ name }) => name === model.providerInstanceId);
+  if (!provider) return true;
+  if (provider.enabled === false) return false;
+  if (!WITHOUT_CREDENTIAL.includes(provider.credentialStatus) || provider.isLocal) return true;
+  return LOOPBACK_ADDRESS.test(provider.baseUrl?.trim().toLowerCase() ?? '');
+}
+
+const hasCapability = (model: CatalogModel, filter: CapabilityFilter): boolean =>
+  ({
+    all: true,
+    vision: model.supportsVision,
+    tools: model.supportsTools,
+    thinking: model.supportsThinking,
+  })[filter] ?? false;
+
+export function listCandidates(
+  { catalog, providers }: ModelSupply,
+  category: ModelCategory,
+  filter: CapabilityFilter = 'all',
+): CatalogEntry[] {
+  return catalog.filter(
+    (model) =>
+      inferModelCategory(model) === category &&
+      isCandidateAvailable(model, providers) &&
+      hasCapability(model, filter),
+  );
+}
+
+export interface ModelTraits {
+  reasoning?: boolean;
+  efforts: string[];
+  serviceTiers: ModelServiceTier[];
+}
+
+/** How a model can be tuned: as the catalog says, else as its provider does. */
+export function modelTraits({ catalog, providers }: ModelSupply, model: Partial<ModelIdentity>): ModelTraits {
+  const item = catalog.find((entry) =>
+    model.wireProtocol ? isSameIdentity(entry, model) : isSameModel(entry, model),
+  );
+  const object = providers
+    .find(({ name }) => name === model.providerInstanceId)
+    ?.modelObjects?.find(({ id }) => id === model.modelId);
+  const reasoning = [item?.reasoning, object?.reasoning].find((value) => typeof value === 'boolean');
+  return {
+    ...(reasoning !== undefined && { reasoning }),
+    efforts: getSupportedReasoningEfforts(item) ?? getSupportedReasoningEfforts(object) ?? [],
+    serviceTiers: getServiceTiers(item) ?? getServiceTiers(object) ?? [],
+  };
+}
+
+export type SupplyGap = 'catalog_failed' | 'current_category_no_models' | 'entire_space_no_models';
+
+/** Why there is nothing to choose from, if so. */
+export function findSupplyGap(
+  { catalog, providers }: ModelSupply,
+  hasCatalogFailed: boolean,
+): SupplyGap | null {
+  if (hasCatalogFailed) return 'catalog_failed';
+  if (catalog.length > 0) return null;
+  const isUsable = ({ enabled, credentialStatus, isCustom, models }: ProviderRecord) =>
+    enabled !== false && (credentialStatus === 'configured' || isCustom || (models?.length ?? 0) > 0);
+  return providers.some(isUsable) ? 'current_category_no_models' : 'entire_space_no_models';
+}

@@ -1,0 +1,71 @@
+import { useStore } from '@nanostores/react';
+import { ChevronsUpDown } from 'lucide-react';
+import { Button } from '../design/button';
+import { directModelKey } from '../model_choice/model_options';
+import { useMessages } from '../texts/message_formatter';
+import type { CategoryEditor } from './category_editor';
+import { groupOptionId, listDefaultOptions, nameGroup } from './model_choices';
+import { nameModel } from './model_identity';
+import { useModelsTexts } from './models_texts';
+import { PickerPopover } from './picker_popover';
+
+interface DefaultChoiceProps {
+  editor: CategoryEditor;
+  isConnected: boolean;
+}
+
+/** What serves the category when nobody chooses: a group, or one model. */
+export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
+  const t = useMessages();
+  const texts = useModelsTexts();
+  const state = useStore(editor.state);
+  const { groups, defaultGroupId, defaultPrimary, record, isLoading } = state;
+  const options = listDefaultOptions(state, editor.category, texts);
+  const defaultGroup = groups.find(({ id, members }) => id === defaultGroupId && members.length > 0);
+  const describe = () => {
+    if (defaultGroup) return nameGroup(defaultGroup);
+    if (!defaultPrimary) return t('settings.space.defaultPrimaryEmpty');
+    return `${nameModel(defaultPrimary)} · ${defaultPrimary.wireProtocol}`;
+  };
+  const describeValue = () => {
+    if (defaultGroup) return groupOptionId(defaultGroup.id);
+    if (!defaultPrimary) return undefined;
+    const { providerInstanceId, modelId, wireProtocol } = defaultPrimary;
+    return directModelKey(providerInstanceId, modelId, wireProtocol);
+  };
+  const pick = (picked: string) => {
+    const model = options.direct.find(({ id }) => id === picked);
+    const group = groups.find(({ id }) => groupOptionId(id) === picked);
+    if (group) editor.setDefaultGroup(group.id);
+    else if (model) editor.setDefaultModel(model.identity);
+  };
+  const all = [...options.groups, ...options.direct];
+  return (
+    <div data-testid="default-primary-container" className="flex min-w-none items-center gap-card-gap">
+      <label htmlFor="default-primary-select" className="shrink-0 font-medium text-sm">
+        {t('settings.space.defaultPrimaryLabel')}
+      </label>
+      <PickerPopover
+        align="end"
+        options={all}
+        value={describeValue()}
+        searchPlaceholder={texts.searchDefaults}
+        emptyText={texts.noMatch}
+        onPick={({ id }) => pick(id)}
+        trigger={({ props }) => (
+          <Button
+            {...props}
+            id="default-primary-select"
+            variant="outline"
+            testid="default-primary-select"
+            disabled={!isConnected || isLoading || !record || all.length === 0}
+            className="min-w-none max-w-field flex-1 justify-between font-normal"
+          >
+            <span className="truncate">{describe()}</span>
+            <ChevronsUpDown aria-hidden className="text-muted-foreground" />
+          </Button>
+        )}
+      />
+    </div>
+  );
+}

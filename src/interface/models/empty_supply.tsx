@@ -1,0 +1,83 @@
+import { useStore } from '@nanostores/react';
+import { PackageOpen, Plus } from 'lucide-react';
+import { Button } from '../design/button';
+import { useMessages } from '../texts/message_formatter';
+import { listCandidates, type SupplyGap } from './candidate_pool';
+import type { CategoryEditor } from './category_editor';
+import { useModelsTexts } from './models_texts';
+
+const GAP_KEYS = {
+  entire_space_no_models: 'settings.space.emptyStateEntireSpaceNoModels',
+  catalog_failed: 'settings.space.emptyStateCatalogFailed',
+  current_category_no_models: 'settings.space.emptyStateCurrentCategoryNoModels',
+} as const;
+
+interface SupplyGapNoticeProps {
+  gap: SupplyGap;
+  isImage: boolean;
+  onNavigateToProviders: () => void;
+}
+
+/** There is nothing to choose from. */
+export function SupplyGapNotice({ gap, isImage, onNavigateToProviders }: SupplyGapNoticeProps) {
+  const t = useMessages();
+  const isUndeclared = isImage && gap === 'current_category_no_models';
+  return (
+    <div
+      data-testid="category-candidate-pool-empty"
+      className="flex flex-col items-center gap-card-gap px-panel py-empty-y text-center"
+    >
+      <PackageOpen aria-hidden strokeWidth={1.5} className="size-icon-xl text-muted-foreground" />
+      <p className="max-w-prose text-balance text-muted-foreground text-sm">
+        {t(isUndeclared ? 'settings.space.candidatePoolEmptyImage' : GAP_KEYS[gap])}
+      </p>
+      <Button
+        variant="outline"
+        size="sm"
+        testid={isUndeclared ? 'declare-image-category-btn' : 'empty-state-primary-action'}
+        onClick={onNavigateToProviders}
+      >
+        {t(isUndeclared ? 'settings.space.declareImageCategoryAction' : 'settings.space.goToProvidersAction')}
+      </Button>
+    </div>
+  );
+}
+
+interface NoGroupsNoticeProps {
+  editor: CategoryEditor;
+  canEdit: boolean;
+  onBrowse: () => void;
+}
+
+/** Groups are for those who want them. */
+export function NoGroupsNotice({ editor, canEdit, onBrowse }: NoGroupsNoticeProps) {
+  const t = useMessages();
+  const texts = useModelsTexts();
+  const state = useStore(editor.state);
+  return (
+    <div
+      data-testid="primaries-empty-notice"
+      className="flex flex-col items-center gap-item-gap px-panel py-empty-y text-center"
+    >
+      <p className="max-w-prose text-balance text-sm">{t('settings.space.primariesEmptyNotice')}</p>
+      <p className="max-w-prose text-balance text-muted-foreground text-xs">
+        {texts.availableHint(listCandidates(state, editor.category).length)}
+      </p>
+      <div className="mt-item-gap flex gap-item-gap">
+        <Button
+          variant="outline"
+          size="sm"
+          testid="primaries-empty-create-group"
+          disabled={!canEdit}
+          onClick={editor.createDraftGroup}
+        >
+          <Plus aria-hidden />
+          {t('settings.space.newModelGroup')}
+        </Button>
+        <Button variant="ghost" size="sm" testid="primaries-empty-browse-models" onClick={onBrowse}>
+          {texts.browseModels}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../shared/api/locale';
+import { appLocale } from '../stores/locale_store';
+
+/** The words of the models card for which the catalogs have no key. */
+const chinese = {
+  incompleteModel: '模型身份不完整，未修改默认模型',
+  chainName: (model: string) => `${model} 降级链`,
+  chainCreated: '已创建模型组降级链',
+  modelGroups: (count: number) => `模型组 (${count})`,
+  groupCategory: '模型组',
+  availableModels: (count: number) => `可用模型 (${count})`,
+  searchDefaults: '搜索模型组或候选模型…',
+  searchPrimary: '搜索首选模型…',
+  searchMember: '搜索要添加的模型…',
+  searchModels: '搜索模型…',
+  noMatch: '没有匹配的模型',
+  noPrimary: '没有可选模型',
+  noMember: '没有可添加的模型',
+  availableHint: (count: number) =>
+    `当前可用 ${count} 个模型，可直接在上方「默认」直选；需要顺序降级时再新建模型组。`,
+  browseModels: '浏览可用模型',
+  unresolvedTitle: (count: number) => `待修复的存量模型组（${count}）`,
+  unresolvedLine: (label: string, missing: string) => `${label} · 缺少${missing}，暂不可执行`,
+  unresolvedHint: '这些条目不会被本次编辑删除；补齐协议后才会重新参与路由。',
+  unknownInstance: '未知实例',
+  unknownModel: '未知模型',
+  missingIdentity: '实例或模型标识',
+  missingProtocol: '线缆协议',
+  moveUp: '上移',
+  moveDown: '下移',
+  remove: '移除',
+  addMember: '添加模型到该组',
+  thinking: '思考强度',
+  thinkingDefault: '思考: 默认',
+  speed: '速度档位',
+  speedDefault: '速度: 默认',
+  dialogHint: '浏览当前能力的候选模型：可设为默认主力或加入模型组降级链。',
+  defaultBadge: '默认',
+  voices: (count: number, names: string) => `${count} 种音色: ${names}…`,
+  provider: '供应商',
+  model: '模型',
+  voice: '音色',
+  presetVoice: '预设音色',
+  saveVoice: '保存音色',
+};
+
+export type ModelsTexts = Readonly<typeof chinese>;
+
+const english: ModelsTexts = {
+  incompleteModel: 'The model isn’t fully identified, so the default stays as it was',
+  chainName: (model) => `${model} chain`,
+  chainCreated: 'Fallback chain created',
+  modelGroups: (count) => `Model groups (${count})`,
+  groupCategory: 'Group',
+  availableModels: (count) => `Available models (${count})`,
+  searchDefaults: 'Search groups and models…',
+  searchPrimary: 'Search models…',
+  searchMember: 'Search models to add…',
+  searchModels: 'Search models…',
+  noMatch: 'No matching models',
+  noPrimary: 'No models to choose from',
+  noMember: 'No models to add',
+  availableHint: (count) =>
+    `${count} ${count === 1 ? 'model is' : 'models are'} available. Choose one as the default above, or create a group when others should take over.`,
+  browseModels: 'Browse models',
+  unresolvedTitle: (count) => `Groups that need repair (${count})`,
+  unresolvedLine: (label, missing) => `${label} · ${missing} missing, can’t run`,
+  unresolvedHint: 'Your changes won’t delete these. They take part again once they are complete.',
+  unknownInstance: 'Unknown provider',
+  unknownModel: 'unknown model',
+  missingIdentity: 'provider or model',
+  missingProtocol: 'wire protocol',
+  moveUp: 'Move up',
+  moveDown: 'Move down',
+  remove: 'Remove',
+  addMember: 'Add a model to this group',
+  thinking: 'Thinking strength',
+  thinkingDefault: 'Thinking: default',
+  speed: 'Speed tier',
+  speedDefault: 'Speed: default',
+  dialogHint: 'The models for this capability: make one the default or add it to a group’s fallback chain.',
+  defaultBadge: 'Default',
+  voices: (count, names) => `${count} voices: ${names}…`,
+  provider: 'Provider',
+  model: 'Model',
+  voice: 'Voice',
+  presetVoice: 'Preset voice',
+  saveVoice: 'Save voice',
+};
+
+const texts: Readonly<Record<AppLocale, ModelsTexts>> = { 'zh-CN': chinese, 'en-US': english };
+
+export const getModelsTexts = (): ModelsTexts => texts[appLocale.get()];
+
+/** For components: drawn anew when the locale changes. */
+export const useModelsTexts = (): ModelsTexts => texts[useStore(appLocale)];

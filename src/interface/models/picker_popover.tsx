@@ -1,0 +1,51 @@
+import { type ReactNode, useState } from 'react';
+import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
+import type { RenderTrigger } from '../design/trigger_slot';
+import { ModelPicker } from '../model_choice/model_picker';
+import type { ModelPickerOption } from '../model_choice/picker_options';
+
+interface PickerPopoverProps<Option extends ModelPickerOption> {
+  trigger: RenderTrigger;
+  options: readonly Option[];
+  value?: string;
+  onPick: (option: Option) => void;
+  align?: 'start' | 'end';
+  searchPlaceholder: string;
+  emptyText: string;
+  children?: ReactNode;
+}
+
+/** A button that opens the list of models and closes it with the choice. */
+export function PickerPopover<Option extends ModelPickerOption>({
+  trigger,
+  options,
+  value,
+  onPick,
+  align = 'start',
+  searchPlaceholder,
+  emptyText,
+}: PickerPopoverProps<Option>) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <Popover open={isOpen} onOpenChange={setOpen}>
+      <PopoverTrigger child={trigger} />
+      <PopoverContent align={align} className="w-[min(520px,calc(100vw-32px))] p-none">
+        <ModelPicker
+          multiple={false}
+          compactHeight
+          showThinkingEffort={false}
+          options={options}
+          value={value ? [value] : []}
+          searchPlaceholder={searchPlaceholder}
+          emptyText={emptyText}
+          onChange={([picked]) => {
+            const option = options.find(({ id }) => id === picked);
+            if (!option || picked === value) return;
+            setOpen(false);
+            onPick(option);
+          }}
+        />
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,72 @@
+import type { ProviderModelObject } from '../../shared/api/provider_records';
+import { findPresetModel } from './driver_catalog';
+import { inferModelWireProtocol } from './wire_protocol';
+
+const WORKFLOW_PROTOCOL = 'runninghub';
+
+/** A model that is a workflow of an outside service. */
+export interface WorkflowEntry {
+  modelId: string;
+  displayName: string;
+  workflowId: string;
+  parameterMappings: readonly { param: string; nodeId: string; fieldName: string }[];
+}
+
+export interface ModelObjectsInput {
+  selectedIds: readonly string[];
+  existingObjects: readonly ProviderModelObject[];
+  providerProtocols: readonly string[];
+  runningHub: readonly WorkflowEntry[];
+}
+
+/** The catalog of a provider, as it is saved. */
+export interface ProviderCatalog {
+  models: string[];
+  protocols: string[];
+  modelObjects: ProviderModelObject[];
+}
+
+const isWorkflow = ({ protocol, workflowId }: ProviderModelObject) =>
+  protocol === WORKFLOW_PROTOCOL || Boolean(workflowId);
+
+function toWorkflowObject(entry: WorkflowEntry): ProviderModelObject[] {
+  const id = entry.modelId.trim();
+  const workflowId = entry.workflowId.trim();
+  if (id === '' || workflowId === '') return [];
+  const mappings = entry.parameterMappings.map(({ param, nodeId, fieldName }) => ({
+    param: param.trim(),
+    nodeId: nodeId.trim(),
+    fieldName: fieldName.trim(),
+  }));
+  return [
+    {
+      id,
+      displayName: entry.displayName.trim() || id,
+      protocol: WORKFLOW_PROTOCOL,
+      wireProtocol: WORKFLOW_PROTOCOL,
+      category: 'video',
+      workflowId,
+      parameterMappings: mappings.filter(({ param, nodeId, fieldName }) => param && nodeId && fieldName),
+    },
+  ];
+}
+
+/** What remains of a provider's catalog when exactly these models and workflows are chosen. */
+export function buildProviderModelObjects(input: ModelObjectsInput): ProviderCatalog {
+  const { selectedIds, existingObjects, providerProtocols, runningHub } = input;
+  const workflowIds = new Set(existingObjects.filter(isWorkflow).map(({ id }) => id));
+  const chosen = selectedIds
+    .filter((id) => !workflowIds.has(id))
+    .map((id): ProviderModelObject => {
+      const base = existingObjects.find((entry) => entry.id === id) ?? findPresetModel(id, providerProtocols);
+      const protocol = inferModelWireProtocol({ ...base, id }, providerProtocols);
+      const category = protocol === 'pellmora' ? 'decision' : base?.category || 'text';
+      return { ...base, id, protocol, category };
+    });
+  const modelObjects = [...chosen, ...runningHub.flatMap(toWorkflowObject)];
+  return {
+    models: [...new Set(modelObjects.map(({ id }) => id))].sort(),
+    protocols: [...new Set(modelObjects.flatMap(({ protocol }) => protocol || []))],
+    modelObjects,
+  };
+}
