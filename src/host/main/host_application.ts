@@ -9,6 +9,7 @@ import { logDaemonStartupFailure } from '../bizservice/daemon/startup_error';
 import { HubEventRouter } from '../bizservice/hub_event/hub_event_router';
 import { ProcessSampler } from '../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../bizservice/user_prefs/user_prefs_bizservice';
+import { VoiceBizService } from '../bizservice/voice/voice_bizservice';
 import { HostState } from '../bizservice/window/host_state';
 import { RelayBrokerSync } from '../bizservice/window/relay_broker_sync';
 import { SpaceMenuService } from '../bizservice/window/space_menu_service';
@@ -70,6 +71,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
   app.setName('tessarin');
 
   const state = new HostState();
+  const voiceBizService = new VoiceBizService({ resourcesPath: app.resourcesPath });
   const windowAdapter = new WindowAdapter(app, windows);
   const windowBizService = new WindowBizService(windowAdapter, desktop);
   const dataDir = resolveReraviziVataDir();
@@ -156,6 +158,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
   });
   const shutdown = new HostShutdown({
     state,
+    disposeVoice: () => voiceBizService.dispose(),
     disposeBatcher: (binding) => router.disposeHubIpcBatcher(binding),
     endStreams,
     stopOwnedDaemon: () => ownedDaemon.stop(),
@@ -198,6 +201,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     windowBizService,
     userPrefsBizService,
     appUpdateService: updates,
+    voiceBizService,
     processSampler,
     perfHistoryStore,
     providerDataDir: dataDir,

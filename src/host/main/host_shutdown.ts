@@ -2,10 +2,12 @@ import type { HostState } from '../bizservice/window/host_state';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 
 const CHANNEL_STOP_TIMEOUT_MS = 1500;
+const VOICE_END_TIMEOUT_MS = 1500;
 const CLEAN_UP_TIMEOUT_MS = 1500;
 
 export interface HostShutdownOptions {
   state: HostState;
+  disposeVoice(): Promise<void>;
   disposeBatcher(binding: WindowBinding): void;
   endStreams(binding: WindowBinding, reason: string): void;
   /** Answers false when the daemon would not end. */
@@ -45,6 +47,10 @@ export class HostShutdown {
     state.isAppShuttingDown = true;
     state.isAppQuitting = true;
 
+    const voiceEnd = this.options
+      .disposeVoice()
+      .catch((error: unknown) => console.error('[VOICE_DISPOSE_ERROR]', error));
+    await settleWithin(voiceEnd, VOICE_END_TIMEOUT_MS);
     const channels = [...state.windowBindings.values()].map((binding) => {
       binding.isClosing = true;
       disposeBatcher(binding);

@@ -7,6 +7,7 @@ import { bridgeTable, browserRelayTable } from '../../../shared/api/bridge/bridg
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
+import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import { WindowBizService } from '../../bizservice/window/window_bizservice';
 import { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
@@ -55,6 +56,7 @@ function registerAll() {
     windowBizService,
     userPrefsBizService: new UserPrefsBizService(new UserPrefsStorage('/nowhere')),
     appUpdateService: new AppUpdateService(installed, '/nowhere'),
+    voiceBizService: new VoiceBizService({ resourcesPath: '/nowhere' }),
     processSampler: new ProcessSampler({
       app: { getProcessMetrics: async () => [] },
       windows: new FakeWindows(),

@@ -4,6 +4,7 @@ import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import type { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
+import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { registerAssistantIpc } from './assistant.ipc';
@@ -27,6 +28,7 @@ import { registerTriggerIpc } from './trigger.ipc';
 import { refuseUnservedChannels } from './unserved_channels';
 import { registerUserPrefsIpc } from './user_prefs.ipc';
 import { registerVaultIpc } from './vault.ipc';
+import { registerVoiceIpc } from './voice.ipc';
 import { registerWindowIpc } from './window.ipc';
 import { registerWorkspaceIpc } from './workspace.ipc';
 
@@ -40,6 +42,7 @@ export interface LeafIpcHandlerOptions {
   windowBizService: WindowBizService;
   userPrefsBizService: UserPrefsBizService;
   appUpdateService: AppUpdateService;
+  voiceBizService: VoiceBizService;
   processSampler: ProcessSampler;
   perfHistoryStore: PerfHistoryStore;
   providerDataDir: string;
@@ -69,6 +72,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerCutloomIpc({ gate, rpc });
   registerTaskIpc({ gate, rpc });
   registerMobileIpc({ gate, rpc });
+  registerVoiceIpc(gate, options.voiceBizService);
   registerPerfIpc(options);
   gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
   refuseUnservedChannels(gate);

@@ -2,7 +2,6 @@ import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
-import { voiceBridge } from '../../../shared/api/bridge/voice.bridge';
 import { describeMissingFeature } from '../../../shared/api/missing_feature';
 import type { IpcGate } from './gate';
 
@@ -12,7 +11,6 @@ const { getAppUpdateClientInfo: _served, ...unservedUpdates } = appUpdateBridge;
 const unservedFeatures = {
   'The in-app browser': browserBridge,
   'The browser relay': browserRelayBridge,
-  Dictation: voiceBridge,
   'Client updates': unservedUpdates,
   'Signing in': identityBridge,
 };
