@@ -18,7 +18,7 @@ export function readManifest(folder: string): ExtensionManifest {
   if (!isAbsolute(folder) || !statSync(path, { throwIfNoEntry: false })?.isFile()) {
     throw new Refusal(
       'invalid_argument',
-      `The stand-in daemon installs extensions from a folder with a manifest.json only, not from ${folder}`,
+      `The stand-in daemon installs its own extensions and folders with a manifest.json, not ${folder}`,
     );
   }
   const manifest = parseRecord(readFileSync(path, 'utf8')) ?? {};

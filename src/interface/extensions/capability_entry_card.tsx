@@ -51,14 +51,14 @@ export function CapabilityEntryCard({ entry, fallbackName, children }: Capabilit
         )}
       </div>
       {description !== '' && <p className="select-text text-muted-foreground text-xs">{description}</p>}
-      {mountedNow && (
+      {mountedNow && manifestEntry !== undefined && (
         <p className="flex items-start gap-stack text-success-foreground-aa text-xs">
           <CircleCheck aria-hidden className="mt-micro size-icon-2xs shrink-0" />
-          <span className="min-w-none break-words">
-            {texts.mountedNow}
-            {targetRoot && ` · ${texts.mountRoot(targetRoot)}`}
-          </span>
+          {texts.mountedNow}
         </p>
+      )}
+      {targetRoot && (
+        <p className="select-text break-words text-muted-foreground text-xs">{texts.mountRoot(targetRoot)}</p>
       )}
       {parametersSchema && <Disclosure label={texts.showSchema} text={parametersSchema} />}
       {manifestEntry !== undefined && (

@@ -10,7 +10,6 @@ import { extensionActions } from './extension_actions';
 import { knownCoordinateOf } from './extension_bundle';
 import { ExtensionCard } from './extension_card';
 import { filterCatalogue } from './extension_lists';
-import { ExtensionOutcomeLine } from './extension_outcome';
 import { useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
 
@@ -67,7 +66,6 @@ function InstallFromSource() {
 export function ExtensionMarketplace() {
   const texts = useExtensionTexts();
   const { bundles, installed, searchQuery } = useStore(extensionsStore.state);
-  const { outcome } = useStore(extensionActions.state);
   const found = useMemo(
     () => filterCatalogue(bundles.length > 0 ? bundles : BUILTIN_EXTENSION_CATALOGUE, searchQuery),
     [bundles, searchQuery],
@@ -94,12 +92,6 @@ export function ExtensionMarketplace() {
         </p>
       )}
       <InstallFromSource />
-      {outcome && (
-        // In sight wherever the list is scrolled to.
-        <div className="sticky bottom-0">
-          <ExtensionOutcomeLine {...outcome} />
-        </div>
-      )}
     </div>
   );
 }

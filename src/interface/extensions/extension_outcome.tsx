@@ -6,10 +6,10 @@ export function ExtensionOutcomeLine({ isFailure, text }: { isFailure: boolean; 
     <p
       role={isFailure ? 'alert' : 'status'}
       className={mergeClasses(
-        'select-text rounded-lg border px-card-compact py-card-pad-sm text-sm shadow-sm',
+        'select-text break-words rounded-lg border px-card-compact py-card-pad-sm text-sm',
         isFailure
-          ? 'border-destructive/dim bg-card text-destructive-text'
-          : 'border-success/dim bg-card text-success-foreground-aa',
+          ? 'border-destructive/dim bg-destructive/wash text-destructive-text'
+          : 'border-success/dim bg-success/wash text-success-foreground-aa',
       )}
     >
       {text}

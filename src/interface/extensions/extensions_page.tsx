@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, CircleAlert, RotateCw, Search } from 'lucide-react';
 import { computed } from 'nanostores';
-import { useEffect, useLayoutEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
@@ -14,6 +14,7 @@ import { describeBundle } from './extension_bundle';
 import { ExtensionDetail } from './extension_detail';
 import { resolveSelection } from './extension_lists';
 import { ExtensionMarketplace } from './extension_marketplace';
+import { ExtensionOutcomeLine } from './extension_outcome';
 import { useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
 
@@ -72,10 +73,22 @@ function SearchBar() {
   );
 }
 
+function Scroller({ isHidden = false, children }: { isHidden?: boolean; children: ReactNode }) {
+  return (
+    <div
+      hidden={isHidden}
+      className="scrollbar-gutter-stable min-h-none flex-1 overflow-y-auto px-layout-pad py-panel"
+    >
+      <div className="mx-auto flex max-w-wide flex-col gap-panel">{children}</div>
+    </div>
+  );
+}
+
 /** The extensions that there are, and the one that the user looks at. */
 export function ExtensionsPage() {
   const texts = useExtensionTexts();
   const { selectedBundleId, bundles, installed, bundlesError } = useStore(extensionsStore.state);
+  const { outcome } = useStore(extensionActions.state);
   const selection = useMemo(
     () => resolveSelection(selectedBundleId, { bundles, installed }, BUILTIN_EXTENSION_CATALOGUE),
     [selectedBundleId, bundles, installed],
@@ -107,25 +120,21 @@ export function ExtensionsPage() {
             <span className="select-text break-words">{bundlesError}</span>
           </p>
         )}
+        {outcome && !selection && <ExtensionOutcomeLine {...outcome} />}
       </header>
-      <div
-        key={selectedName}
-        className="scrollbar-gutter-stable min-h-none flex-1 overflow-y-auto px-layout-pad py-panel"
-      >
-        <div className="mx-auto flex max-w-wide flex-col gap-panel">
-          {selection ? (
-            <>
-              <Button variant="ghost" size="sm" className="self-start" onClick={closeBundle}>
-                <ArrowLeft aria-hidden />
-                {texts.backToSearch}
-              </Button>
-              <ExtensionDetail {...selection} />
-            </>
-          ) : (
-            <ExtensionMarketplace />
-          )}
-        </div>
-      </div>
+      {/* Stays where the user scrolled it to. */}
+      <Scroller isHidden={selection !== null}>
+        <ExtensionMarketplace />
+      </Scroller>
+      {selection && (
+        <Scroller key={selection.item.bundleId}>
+          <Button variant="ghost" size="sm" className="-ml-badge-inset self-start" onClick={closeBundle}>
+            <ArrowLeft aria-hidden />
+            {texts.backToSearch}
+          </Button>
+          <ExtensionDetail {...selection} />
+        </Scroller>
+      )}
     </div>
   );
 }

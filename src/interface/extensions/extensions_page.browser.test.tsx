@@ -1,0 +1,85 @@
+import axe from 'axe-core';
+import { createRoot } from 'react-dom/client';
+import { expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { ExtensionBundle } from '../../shared/api/extension_records';
+import { scriptBridge } from '../data/testing/scripted_bridge';
+import '../design/design.css';
+import { setAppLocale } from '../stores/locale_store';
+import { workspaceStore } from '../stores/workspace_store';
+import { ExtensionSidebarList } from './extension_sidebar_list';
+import { ExtensionsPage } from './extensions_page';
+
+const robots: ExtensionBundle = {
+  bundleId: '@a.robots',
+  displayName: 'Robots',
+  version: '1',
+  availableVersion: '2',
+  installed: false,
+  tools: [{ id: '@a.robots:greet', nameEn: 'Greet' }],
+};
+
+it('installs an extension, shows what the space has of it and removes it again', async () => {
+  await page.viewport(1100, 760);
+  let bundles = [robots];
+  let refusal = 'The archive is broken';
+  const bridge = scriptBridge({
+    listInstalledExtensions: async () => [],
+    listExtensionBundles: async () => bundles,
+    previewExtensionBundle: async () => ({ previewId: 'p1' }),
+    async installExtensionBundle() {
+      if (refusal) return { success: false, errorMessage: refusal };
+      bundles = [{ ...robots, installed: true, installedVersion: '2', selected: true }];
+      return { success: true };
+    },
+    async removeExtensionBundle() {
+      bundles = [robots];
+      return { success: true };
+    },
+    getSpaceCapabilities: async () => ({
+      snapshot: {
+        tools: [{ name: '@a/robots/greet' }],
+        skills: [{ id: '@a/robots/manners', name: 'Manners' }],
+      },
+    }),
+    getSkillDetail: async () => ({ content: 'Say hello first.' }),
+  });
+  workspaceStore.syncSpaceRegistry();
+  setAppLocale('en-US');
+  window.location.hash = '#extensions';
+  const place = document.body.appendChild(document.createElement('main'));
+  createRoot(place).render(
+    <>
+      <ExtensionSidebarList onOpen={() => {}} />
+      <ExtensionsPage />
+    </>,
+  );
+
+  const install = page.getByTestId('install-bundle-@a.robots');
+  await install.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The archive is broken');
+  await expect.element(install).toBeEnabled();
+  refusal = '';
+  await install.click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Extension installed and ready.');
+  expect(bridge.calls.filter(([member]) => /preview|install.*Bundle/.test(member)).slice(-2)).toEqual([
+    ['previewExtensionBundle', { source: '@a.robots@2' }],
+    ['installExtensionBundle', { previewId: 'p1', spaceId: 'space_default' }],
+  ]);
+
+  await page.getByTestId('ext-installed-row-@a.robots').click();
+  await expect.element(page.getByTestId('extension-capabilities-tool')).toHaveTextContent(/Greet.*Mounted/);
+  await page.getByRole('button', { name: 'Show skill text' }).click();
+  await expect.element(page.getByText('Say hello first.')).toBeVisible();
+  expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
+
+  await page.getByRole('button', { name: 'Uninstall this version' }).click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('@a.robots uninstalled.');
+  await expect.element(install).toBeVisible();
+  expect(window.location.hash).toBe('#extensions');
+
+  await page.getByTestId('extension-search-input').fill('renderers');
+  await expect.element(page.getByText(/No extension matches/)).toBeVisible();
+  await userEvent.clear(page.getByTestId('extension-search-input'));
+  await expect.element(install).toBeVisible();
+});
