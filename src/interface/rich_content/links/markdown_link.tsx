@@ -35,9 +35,6 @@ const entityIcons: Partial<Record<EntityIconKind, LucideIcon>> = {
   agent: Bot,
 };
 
-/** Keeps an icon on the line of its word. */
-const NO_BREAK = '\u2060';
-
 interface LinkViewProps<Kind extends LinkTarget['kind']> extends MarkdownLinkFields {
   target: Extract<LinkTarget, { kind: Kind }>;
   children?: ReactNode;
@@ -121,6 +118,7 @@ function WebLink({ target: { label, host, hasOwnText }, href, title, children }:
           <a
             {...props}
             className="markdown-web-link"
+            data-own-text={hasOwnText || undefined}
             data-testid="citation-web-chip"
             href={href}
             target="_blank"
@@ -128,10 +126,7 @@ function WebLink({ target: { label, host, hasOwnText }, href, title, children }:
             onClick={open}
           >
             {!hasOwnText && <Link aria-hidden />}
-            {!hasOwnText && NO_BREAK}
             {hasOwnText && children ? children : label}
-            {NO_BREAK}
-            <ArrowUpRight aria-hidden />
           </a>
         )}
       />

@@ -46,9 +46,10 @@ export function createStreamTypewriter({ requestFrame, prefersReducedMotion }: T
   }
 
   return {
+    /** What a running stream shows. */
     shown: readonlyType(shown),
 
-    /** What to show of a text right now, before `update` has heard of it. */
+    /** What to show of a text right now, also before `update` has heard of it. */
     textFor({ text, streaming, streamId }: StreamedText): string {
       if (!streaming) return text;
       if (isRunning && streamId === runningId) return shown.get();
@@ -65,7 +66,8 @@ export function createStreamTypewriter({ requestFrame, prefersReducedMotion }: T
       state = createTypewriterState();
       runningId = streamId;
       isRunning = streaming;
-      shown.set(streaming ? initialTypewriterText(text, prefersReducedMotion()) : text);
+      if (!streaming) return;
+      shown.set(initialTypewriterText(text, prefersReducedMotion()));
       schedule();
     },
 

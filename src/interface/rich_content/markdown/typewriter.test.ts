@@ -56,7 +56,7 @@ test('starts anew with another stream, ends at once, and shows a text that was r
     const streamed = { text: '', streaming: true, streamId: 'a', ...change };
     const early = typewriter.textFor(streamed);
     typewriter.update(streamed);
-    return [early.length, typewriter.shown.get().length];
+    return [early.length, typewriter.textFor(streamed).length];
   };
   const drawFrame = () => {
     nowMs += 50;
