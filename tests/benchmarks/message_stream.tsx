@@ -52,6 +52,7 @@ function countRedraws(root: Element): () => number {
     count += changes.filter(
       ({ target }) =>
         target !== blocks &&
+        blocks?.contains(target) &&
         !recent.some((block) => block.contains(target)) &&
         !(target instanceof Element && target.closest('pre, .math-formula')),
     ).length;
