@@ -154,7 +154,8 @@ export async function buildChanged({ withTestBuild = false } = {}) {
     const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
     const record = {
       appVersion: version,
-      electronBaseVersion: '',
+      // An update is for the same main version of the runtime.
+      electronBaseVersion: process.versions.node,
       mainProcessHash: readStamps().host,
       rendererHash: '',
     };

@@ -2,6 +2,7 @@ import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
+import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
@@ -101,7 +102,6 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
 
   const userPrefsStorage = new UserPrefsStorage(dataDir);
   const userPrefsBizService = new UserPrefsBizService(userPrefsStorage);
-  const updates = new AppUpdateService(app, dataDir);
 
   const endStreams = (binding: WindowBinding, reason: string, emitError = false) => {
     cleanupAllChatStreams(binding, { reason, emitError });
@@ -124,6 +124,24 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
 
   const resolveActiveIndexPath = () => resolveActiveDistIndexPath(app, dataDir);
   const loader = new InterfaceLoader({ environment: process.env, resolveActiveIndexPath });
+  const updates = new AppUpdateService({
+    app,
+    windows,
+    storage: userPrefsStorage,
+    dataDir,
+    showItemInFolder: (path) => desktop.showItemInFolder(path),
+    restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),
+    reloadWindows: () => loader.reloadAllWindowsToActiveBundle(windows.getAll()),
+  });
+  const updateSchedule = new UpdateSchedule({
+    updates,
+    app,
+    isChatRunning: () =>
+      [...state.windowBindings.values()].some(
+        ({ activeChatStreams, activeAssistantChatStreams }) =>
+          activeChatStreams.size + activeAssistantChatStreams.size > 0,
+      ),
+  });
   const isTrustedAppUrl = createTrustedAddressCheck({
     activeDevServerOrigins: loader.activeDevServerOrigins,
     resolveIndexPaths: () => [resolveActiveIndexPath(), resolveBundledDistIndexPath(app)],
@@ -167,9 +185,6 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     exit: (code) => app.exit(code),
   });
 
-  updates.setDaemonRestarter(() => ownedDaemon.restartOwnedDaemonAndReconnect());
-  updates.setRendererReloader(() => loader.reloadAllWindowsToActiveBundle(windows.getAll()));
-
   const gate = createIpcSecurityGate(bridge, createSenderCheck(state, isTrustedAppUrl));
   const rpc: DaemonRpc = {
     requireHub: ({ connection }) => connection.ensureConnected(),
@@ -201,6 +216,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     windowBizService,
     userPrefsBizService,
     appUpdateService: updates,
+    updateSchedule,
     voiceBizService,
     processSampler,
     perfHistoryStore,
@@ -265,7 +281,7 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     }
     decorateDock();
     await mainWindows.ensureSingleDesktopWindow();
-    void updates.maybeStartupCheck();
+    void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;
       const window = livePrimaryWindow();

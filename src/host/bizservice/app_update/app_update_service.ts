@@ -1,45 +1,75 @@
-import type { AppUpdateClientInfo } from '../../../shared/api/app_update_records';
+import { join, resolve } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import type { AppPort } from '../../../platform/app_port';
+import type { WindowsPort } from '../../../platform/window_port';
+import type {
+  AppUpdateApplyResult,
+  AppUpdateCheckResult,
+  AppUpdateClientInfo,
+  AppUpdateDownloadResult,
+  AppUpdatePrefs,
+} from '../../../shared/api/app_update_records';
+import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
+import { resolveDaemonExecutable } from '../../call/daemon_proc/daemon_path_resolver';
 import {
   type InstalledApp,
   readBundledBuildMeta,
   readNearbyPackageVersion,
 } from '../../call/install/build_meta';
+import { digestFile } from '../../call/install/file_digest';
 import { resolveActiveRuntimeRenderer } from '../../call/install/runtime_renderer';
+import type { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { pickClientVersion } from '../../common/client_version';
+import { OFFICIAL_UPDATE_BASE_URL } from '../../common/constants/app_constants';
+import { messageOf } from '../../common/error_message';
+import { pushToPage } from '../window/window_push';
+import { checkForDelta, type DeltaUpdate } from './delta_check';
+import { deployStagedDelta, resolveApplicationArchive, type StagedDelta } from './delta_deployment';
+import type { ComponentType } from './delta_manifest';
+import { DamagedComponentError, stageDelta } from './delta_staging';
+import { checkForClientUpdate } from './package_check';
+import { downloadAndVerify, failedDownload } from './package_download';
+import { applyAppUpdatePrefsPatch, parseAppUpdatePrefs } from './update_prefs';
 
-/** What the rest of the host does once an update has been installed. */
-interface UpdateHooks {
-  restartDaemon?: () => Promise<boolean>;
-  reloadWindows?: () => void;
+export interface AppUpdateServiceOptions {
+  app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch' | 'quit'>;
+  windows: Pick<WindowsPort, 'getAll'>;
+  storage: UserPrefsStorage;
+  dataDir: string;
+  environment?: NodeJS.ProcessEnv;
+  showItemInFolder(path: string): void;
+  restartDaemon(): Promise<boolean>;
+  /** Moves every window onto the active interface. */
+  reloadWindows(): void;
 }
 
-/** Knows which version of the client runs. */
+/**
+ * Brings the client up to date: by its changed parts where they fit, else by a package that the user installs.
+ * Finding, fetching and applying are steps of their own; what each found is kept for the next.
+ */
 export class AppUpdateService {
-  private readonly hooks: UpdateHooks = {};
+  private lastCheckResult: AppUpdateCheckResult | undefined;
+  private pending: DeltaUpdate | undefined;
+  private staged: StagedDelta | undefined;
+  private runningDownload: Promise<AppUpdateDownloadResult> | undefined;
+  /** What an update made of this run of the host. */
+  private appliedVersion: string | undefined;
+  private readonly environment: NodeJS.ProcessEnv;
 
-  constructor(
-    private readonly app: InstalledApp,
-    private readonly dataDir: string,
-  ) {}
-
-  setDaemonRestarter(restarter: () => Promise<boolean>): void {
-    this.hooks.restartDaemon = restarter;
-  }
-
-  setRendererReloader(reloader: () => void): void {
-    this.hooks.reloadWindows = reloader;
+  constructor(private readonly options: AppUpdateServiceOptions) {
+    this.environment = options.environment ?? process.env;
   }
 
   getClientInfo(): AppUpdateClientInfo {
-    const { app } = this;
+    const { app } = this.options;
     const { version, source } = pickClientVersion(
       readNearbyPackageVersion(app),
       app.version,
       app.runtimeVersion,
     );
-    const installed = resolveActiveRuntimeRenderer(this.dataDir, readBundledBuildMeta(app));
     return {
-      version: installed?.version ?? version,
+      version: this.appliedVersion ?? this.readActiveRenderer()?.version ?? version,
       versionSource: source,
       platform: process.platform,
       arch: process.arch,
@@ -47,6 +77,179 @@ export class AppUpdateService {
     };
   }
 
-  /** Updates have no source yet, so a start has nothing to ask for. */
-  async maybeStartupCheck(): Promise<void> {}
+  async getPrefs(): Promise<AppUpdatePrefs> {
+    const prefs = parseAppUpdatePrefs(await this.options.storage.read());
+    return { ...prefs, baseUrl: OFFICIAL_UPDATE_BASE_URL };
+  }
+
+  /** Answers the preferences as they are stored now. */
+  async setPrefs(patch: unknown): Promise<AppUpdatePrefs> {
+    const { storage } = this.options;
+    await storage.update((document) => applyAppUpdatePrefsPatch(document, patch));
+    return parseAppUpdatePrefs(await storage.read());
+  }
+
+  async check(): Promise<AppUpdateCheckResult> {
+    const { channel } = await this.getPrefs();
+    const baseUrl = (this.environment.TESSARIN_UPDATE_BASE_URL?.trim() || OFFICIAL_UPDATE_BASE_URL).replace(
+      /\/+$/,
+      '',
+    );
+    const source = { baseUrl, channel, client: this.getClientInfo() };
+    const build = readBundledBuildMeta(this.options.app);
+    const readLocalDigest = (type: ComponentType) => this.readLocalDigest(type);
+    const finding = baseUrl ? await checkForDelta({ ...source, build, readLocalDigest }) : undefined;
+    const result = finding?.result ?? (await checkForClientUpdate(source));
+    this.lastCheckResult = result;
+    if (finding && result.status === 'available' && result.remoteVersion) {
+      this.pending = finding.delta;
+      const { mode, deltaSize, deltaComponents, restartRequired, applyStrategy } = result;
+      this.broadcast(pushesBridge.onAppUpdateAvailable, {
+        version: result.remoteVersion,
+        mode,
+        ...(finding.delta && { deltaSize, deltaComponents }),
+        restartRequired,
+        applyStrategy,
+        releaseDate: result.publishedAt ?? undefined,
+      });
+    }
+    return result;
+  }
+
+  /** Fetches what the last check found. Whoever asks during a download gets its outcome. */
+  download(): Promise<AppUpdateDownloadResult> {
+    this.runningDownload ??= (
+      this.pending ? this.downloadDelta(this.pending) : this.downloadPackage()
+    ).finally(() => {
+      this.runningDownload = undefined;
+    });
+    return this.runningDownload;
+  }
+
+  /** Puts the fetched parts to use. Nothing is applied that hasn't been fetched whole. */
+  async applyUpdate({ simulate = false } = {}): Promise<AppUpdateApplyResult> {
+    if (simulate) {
+      const version =
+        this.pending?.version ?? this.lastCheckResult?.remoteVersion ?? this.getClientInfo().version;
+      const result = { success: true, restarted: false, version, strategy: 'hot_reload' } as const;
+      this.announceApplied(result);
+      this.options.reloadWindows();
+      return result;
+    }
+    const { staged } = this;
+    if (!staged) {
+      const { version } = this.getClientInfo();
+      const error = 'No update has been downloaded.';
+      return { success: false, restarted: false, version, strategy: 'hot_reload', error };
+    }
+    const { version, restartRequired, applyStrategy, components } = staged.delta;
+    const result: AppUpdateApplyResult = {
+      success: true,
+      restarted: restartRequired,
+      version,
+      strategy: restartRequired ? 'full_restart' : applyStrategy,
+    };
+    try {
+      await this.deployStaged();
+    } catch (error) {
+      return { ...result, success: false, error: messageOf(error) };
+    }
+    if (restartRequired) {
+      this.appliedVersion = version;
+      this.options.app.relaunch();
+      this.options.app.quit();
+      return result;
+    }
+    this.pending = undefined;
+    this.staged = undefined;
+    this.lastCheckResult = undefined;
+    this.announceApplied(result);
+    if (applyStrategy === 'daemon_reload' || components.some(({ type }) => type === 'daemon')) {
+      this.options
+        .restartDaemon()
+        .catch((error: unknown) =>
+          console.warn('[app_update_service] daemon rolling restart failed:', error),
+        );
+    }
+    if (applyStrategy === 'hot_reload' || components.some(({ type }) => type !== 'daemon'))
+      this.options.reloadWindows();
+    return result;
+  }
+
+  /** Installs the fetched parts for the next start, and leaves what runs alone. */
+  async deployStaged(): Promise<void> {
+    const { staged } = this;
+    if (!staged) return;
+    const { app, dataDir } = this.options;
+    try {
+      await deployStagedDelta(staged, dataDir, readBundledBuildMeta(app));
+    } catch (error) {
+      // Whatever is wrong with the files, they have to be fetched again.
+      this.staged = undefined;
+      throw error;
+    }
+  }
+
+  private announceApplied(result: AppUpdateApplyResult): void {
+    this.appliedVersion = result.version;
+    this.broadcast(pushesBridge.onAppUpdateApplied, result);
+  }
+
+  private async downloadDelta(delta: DeltaUpdate): Promise<AppUpdateDownloadResult> {
+    const folder = join(this.options.dataDir, 'update-staging', delta.version);
+    const done = { status: 'ok', filePath: folder, sha256: null, revealed: false } as const;
+    if (isDeepStrictEqual(this.staged?.delta, delta))
+      return { ...done, bytes: 0, errorCode: null, errorMessage: null };
+    try {
+      const bytes = await stageDelta(delta, folder, (progress) =>
+        this.broadcast(pushesBridge.onAppUpdateDownloadProgress, progress),
+      );
+      this.staged = { delta, folder };
+      const { version } = delta;
+      this.broadcast(pushesBridge.onAppUpdateDownloaded, { version, mode: 'delta', stagingDir: folder });
+      return { ...done, bytes, errorCode: null, errorMessage: null };
+    } catch (error) {
+      const code = error instanceof DamagedComponentError ? 'checksum-mismatch' : 'network';
+      return failedDownload(code, messageOf(error));
+    }
+  }
+
+  private async downloadPackage(): Promise<AppUpdateDownloadResult> {
+    const { status, artifact, remoteVersion } = this.lastCheckResult ?? {};
+    if (status !== 'available' || !artifact || !remoteVersion)
+      return failedDownload('invalid-manifest', '没有可下载的更新，请先检查更新');
+    const { app, showItemInFolder } = this.options;
+    const { TESSARIN_UPDATE_DOWNLOAD_DIR: named, TESSARIN_UPDATE_REVEAL: reveals } = this.environment;
+    return downloadAndVerify({
+      artifact,
+      version: remoteVersion,
+      folder: named?.trim() ? resolve(named.trim()) : app.getPath('downloads'),
+      client: this.getClientInfo(),
+      reveal: reveals === '0' ? undefined : showItemInFolder,
+      onProgress: (progress) => this.broadcast(pushesBridge.onAppUpdateDownloadProgress, progress),
+    });
+  }
+
+  private readActiveRenderer() {
+    return resolveActiveRuntimeRenderer(this.options.dataDir, readBundledBuildMeta(this.options.app));
+  }
+
+  private async readLocalDigest(type: ComponentType): Promise<string> {
+    const { app, dataDir } = this.options;
+    switch (type) {
+      case 'renderer':
+        return this.readActiveRenderer()?.rendererSha256 || readBundledBuildMeta(app).rendererHash;
+      case 'asar':
+        return (
+          (await digestFile(resolveApplicationArchive(dataDir))) ||
+          digestFile(join(app.resourcesPath, 'app.asar'))
+        );
+      case 'daemon':
+        return digestFile(resolveDaemonExecutable(app, { dataDir, environment: this.environment }).command);
+    }
+  }
+
+  private broadcast<Value>(entry: ListenerEntry<Value>, value: Value): void {
+    for (const window of this.options.windows.getAll()) pushToPage(window, entry, value);
+  }
 }

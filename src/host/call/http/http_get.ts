@@ -86,6 +86,7 @@ async function requestOnce(address: string, options: HttpGetOptions): Promise<In
     });
     running = request;
     request.on('timeout', () => running.destroy(new HttpFailure('silence', String(idleLimitMs))));
-    request.on('error', reject);
+    // An address with several numbers fails with one error for each, and no text of its own.
+    request.on('error', (error) => reject(error instanceof AggregateError ? error.errors[0] : error));
   });
 }

@@ -5,6 +5,7 @@ import { FakeDesktop } from '../../../platform/testing/fake_desktop';
 import { FakeWindow, FakeWindows } from '../../../platform/testing/fake_window';
 import { bridgeTable, browserRelayTable } from '../../../shared/api/bridge/bridge_table';
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
+import { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
 import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
@@ -40,7 +41,20 @@ function registerAll() {
     isPackaged: true,
     version: '1',
     runtimeVersion: '1',
+    getPath: () => '/nowhere',
+    relaunch() {},
+    quit() {},
   };
+  const storage = new UserPrefsStorage('/nowhere');
+  const updates = new AppUpdateService({
+    app: installed,
+    windows: new FakeWindows(),
+    storage,
+    dataDir: '/nowhere',
+    showItemInFolder() {},
+    restartDaemon: async () => true,
+    reloadWindows() {},
+  });
   registerMainIpc({
     gate,
     rpc,
@@ -54,8 +68,9 @@ function registerAll() {
     desktop,
     session: { getCookies: async () => [] },
     windowBizService,
-    userPrefsBizService: new UserPrefsBizService(new UserPrefsStorage('/nowhere')),
-    appUpdateService: new AppUpdateService(installed, '/nowhere'),
+    userPrefsBizService: new UserPrefsBizService(storage),
+    appUpdateService: updates,
+    updateSchedule: new UpdateSchedule({ updates, app: { notify() {} }, isChatRunning: () => false }),
     voiceBizService: new VoiceBizService({ resourcesPath: '/nowhere' }),
     processSampler: new ProcessSampler({
       app: { getProcessMetrics: async () => [] },

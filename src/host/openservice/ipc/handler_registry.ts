@@ -1,12 +1,13 @@
 import type { DesktopPort } from '../../../platform/desktop_port';
 import type { SessionPort } from '../../../platform/session_port';
-import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import type { AppUpdateService } from '../../bizservice/app_update/app_update_service';
+import type { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
 import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
+import { registerAppUpdateIpc } from './app_update.ipc';
 import { registerAssistantIpc } from './assistant.ipc';
 import { registerCapabilitiesIpc } from './capabilities.ipc';
 import { registerChatQueueIpc } from './chat_queue.ipc';
@@ -42,6 +43,7 @@ export interface LeafIpcHandlerOptions {
   windowBizService: WindowBizService;
   userPrefsBizService: UserPrefsBizService;
   appUpdateService: AppUpdateService;
+  updateSchedule: UpdateSchedule;
   voiceBizService: VoiceBizService;
   processSampler: ProcessSampler;
   perfHistoryStore: PerfHistoryStore;
@@ -74,6 +76,6 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerMobileIpc({ gate, rpc });
   registerVoiceIpc(gate, options.voiceBizService);
   registerPerfIpc(options);
-  gate.handle(appUpdateBridge.getAppUpdateClientInfo, () => options.appUpdateService.getClientInfo());
+  registerAppUpdateIpc(options);
   refuseUnservedChannels(gate);
 }

@@ -1,17 +1,13 @@
-import { appUpdateBridge } from '../../../shared/api/bridge/app_update.bridge';
 import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import { describeMissingFeature } from '../../../shared/api/missing_feature';
 import type { IpcGate } from './gate';
 
-const { getAppUpdateClientInfo: _served, ...unservedUpdates } = appUpdateBridge;
-
 /** Features whose service the host doesn't have yet, by the name that a refusal shows. */
 const unservedFeatures = {
   'The in-app browser': browserBridge,
   'The browser relay': browserRelayBridge,
-  'Client updates': unservedUpdates,
   'Signing in': identityBridge,
 };
 

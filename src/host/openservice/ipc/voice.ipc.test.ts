@@ -1,11 +1,10 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeWindow } from '../../../platform/testing/fake_window';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
+import { FileServer } from '../testing/file_server';
 import { createTestBinding, createTestGate } from '../testing/test_binding';
 import { registerVoiceIpc } from './voice.ipc';
 
@@ -35,7 +34,7 @@ else {
 
 let folder: string;
 let environment: NodeJS.ProcessEnv;
-let server: Server | undefined;
+let server: FileServer;
 let services: VoiceBizService[];
 
 beforeEach(() => {
@@ -43,6 +42,7 @@ beforeEach(() => {
   environment = { TESSARIN_MODEL_DIR: folder, WHISPER_CLI_PATH: join(folder, 'program') };
   writeFileSync(join(folder, 'program'), PROGRAM, { mode: 0o755 });
   services = [];
+  server = new FileServer();
   // Where the program's output goes.
   mkdirSync(join(folder, 'temporary'));
   vi.stubEnv('TMPDIR', join(folder, 'temporary'));
@@ -50,8 +50,7 @@ beforeEach(() => {
 afterEach(async () => {
   vi.unstubAllEnvs();
   await Promise.all(services.map((service) => service.dispose()));
-  server?.closeAllConnections();
-  server?.close();
+  server.stop();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -161,31 +160,24 @@ test('dictation says what it lacks', async () => {
 });
 
 test('a new model takes the place of the present one only when it is good', async () => {
-  const bodies = [
-    [404, 0],
-    [200, 1000],
-    [200, MODEL_BYTES],
-  ] as const;
-  let round = 0;
-  server = createServer((incoming, response) => {
-    const [status, length] = bodies[round] ?? [500, 0];
-    if (incoming.url === '/model') response.writeHead(302, { location: '/file' }).end();
-    else response.writeHead(status, { 'content-length': length }).end(Buffer.alloc(length));
-  }).listen(0, '127.0.0.1');
-  await new Promise((resolve) => server?.once('listening', resolve));
-  environment.TESSARIN_MODEL_URL = `http://127.0.0.1:${(server.address() as AddressInfo).port}/model`;
+  environment.TESSARIN_MODEL_URL = `${await server.start()}/model`;
+  const serve = (bytes: number) =>
+    server.files.set('/file', (response) => {
+      response.writeHead(200, { 'content-length': bytes }).end(Buffer.alloc(bytes));
+    });
+  server.files.set('/model', (response) => response.writeHead(302, { location: '/file' }).end());
   writeModel(1);
   const { request, window } = openVoice();
   const isValid = async () => ((await request('voice-model-status')) as { valid: boolean }).valid;
   const download = () => request('voice-model-download');
 
   await expect(download()).rejects.toThrow('Model download failed with HTTP status 404');
-  round = 1;
+  serve(1000);
   await expect(download()).rejects.toThrow(
     'Downloaded model file too small (1000 bytes). Download corrupted.',
   );
   expect(await isValid()).toBe(false);
-  round = 2;
+  serve(MODEL_BYTES);
   const work = download();
   await expect(download()).rejects.toThrow('Model download already in progress.');
   expect(await work).toBe(true);

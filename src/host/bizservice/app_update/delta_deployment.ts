@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto';
+import { renameSync } from 'node:fs';
+import { chmod, copyFile, mkdir, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { executableName } from '../../call/daemon_proc/daemon_path_resolver';
+import type { BuildMeta } from '../../call/install/build_meta';
+import { writeDaemonMeta } from '../../call/install/daemon_meta';
+import { extractRendererTarGz } from '../../call/install/renderer_archive';
+import { resolveRuntimeRendererRoot, writeActiveRuntimeRenderer } from '../../call/install/runtime_renderer';
+import type { DeltaUpdate } from './delta_check';
+import type { ComponentType } from './delta_manifest';
+
+/** An update whose parts all lie in the folder and have been checked. */
+export interface StagedDelta {
+  delta: DeltaUpdate;
+  folder: string;
+}
+
+export const resolveApplicationArchive = (dataDir: string): string => join(dataDir, 'runtime', 'app.asar');
+
+/** Installs the parts. Windows and the daemon use them from their next start on. */
+export async function deployStagedDelta(
+  { delta, folder }: StagedDelta,
+  dataDir: string,
+  build: BuildMeta,
+): Promise<void> {
+  const { version } = delta;
+  const record = { version, baseAppVersion: build.appVersion, installedAt: new Date().toISOString() };
+  const find = (wanted: ComponentType) => {
+    const component = delta.components.find(({ type }) => type === wanted);
+    return component && { file: join(folder, component.name), sha256: component.sha256.toLowerCase() };
+  };
+  const renderer = find('renderer');
+  const daemon = find('daemon');
+  const archive = find('asar');
+
+  const dir = join(resolveRuntimeRendererRoot(dataDir), version);
+  if (renderer) extractRendererTarGz(renderer.file, dir);
+  if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
+  if (daemon) {
+    const target = join(dataDir, 'bin', executableName('reraviziv'));
+    // A copy without its record counts as a leftover, so both come at once.
+    const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
+    await replaceByCopy(daemon.file, target, 0o755, writeRecord);
+  }
+  // Last, so that a failure before it leaves the windows with the interface that they have.
+  if (renderer) {
+    const { mainProcessHash } = build;
+    writeActiveRuntimeRenderer(dataDir, { ...record, mainProcessHash, rendererSha256: renderer.sha256, dir });
+  }
+}
+
+/** A running program can't be written to, but another file can take its name. */
+async function replaceByCopy(
+  source: string,
+  target: string,
+  mode = 0o644,
+  onReplaced = () => {},
+): Promise<void> {
+  const folder = dirname(target);
+  await mkdir(folder, { recursive: true });
+  const temporary = join(folder, `.${randomUUID()}.tmp`);
+  try {
+    await copyFile(source, temporary);
+    await chmod(temporary, mode);
+    renameSync(temporary, target);
+    onReplaced();
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}

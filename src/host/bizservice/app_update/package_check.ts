@@ -1,0 +1,79 @@
+import type {
+  AppUpdateCheckResult,
+  AppUpdateClientInfo,
+  AppUpdatePrefs,
+} from '../../../shared/api/app_update_records';
+import { httpGetText } from '../../call/http/http_get';
+import { messageOf } from '../../common/error_message';
+import { isNewerVersion, parseSemver } from '../../common/semver';
+import { parseClientManifest } from './client_manifest';
+import { buildUserAgent, describeRequestFailure, isHttpUrl } from './update_request';
+
+const MANIFEST_TIMEOUT_MS = 15_000;
+
+export interface UpdateSource {
+  /** Without a slash at its end; empty when there is no update server. */
+  baseUrl: string;
+  channel: AppUpdatePrefs['channel'];
+  client: AppUpdateClientInfo;
+}
+
+/** Asks the channel for a newer package. Failures are answers too. */
+export async function checkForClientUpdate(source: UpdateSource): Promise<AppUpdateCheckResult> {
+  const { baseUrl, channel, client } = source;
+  const currentVersion = client.version.trim();
+  const result: AppUpdateCheckResult = {
+    status: 'error',
+    currentVersion,
+    remoteVersion: null,
+    channel,
+    manifestUrl: null,
+    publishedAt: null,
+    notes: null,
+    artifact: null,
+    errorCode: null,
+    errorMessage: null,
+  };
+  const fail = (errorCode: AppUpdateCheckResult['errorCode'], errorMessage: string) => ({
+    ...result,
+    errorCode,
+    errorMessage,
+  });
+  if (!parseSemver(currentVersion))
+    return fail('invalid-manifest', `本地客户端版本不是合法 semver：${currentVersion}`);
+  if (baseUrl === '') return fail('unconfigured', '未配置更新源');
+  if (!isHttpUrl(baseUrl)) return fail('invalid-manifest', '更新源地址不是合法的 http/https URL');
+
+  const manifestUrl = `${baseUrl}/${channel}/latest-client.json`;
+  result.manifestUrl = manifestUrl;
+  let answer: Awaited<ReturnType<typeof httpGetText>>;
+  try {
+    const headers = { Accept: 'application/json', 'User-Agent': buildUserAgent(client) };
+    answer = await httpGetText(manifestUrl, { headers, idleLimitMs: MANIFEST_TIMEOUT_MS });
+  } catch (error) {
+    return fail('network', `检查更新失败：${describeRequestFailure(error)}`);
+  }
+  if (answer.status !== 200) return fail('http', `检查更新失败（HTTP ${answer.status}）：GET ${manifestUrl}`);
+  let content: unknown;
+  try {
+    content = JSON.parse(answer.text);
+  } catch {
+    return fail('invalid-json', `更新清单不是合法 JSON：GET ${manifestUrl}`);
+  }
+  let manifest: ReturnType<typeof parseClientManifest>;
+  try {
+    manifest = parseClientManifest(content);
+  } catch (error) {
+    return fail('invalid-manifest', `更新清单格式无效：${messageOf(error)}`);
+  }
+  result.remoteVersion = manifest.version;
+  if (manifest.channel !== channel)
+    return fail('invalid-manifest', `清单 channel=${manifest.channel} 与请求通道 ${channel} 不一致`);
+  result.publishedAt = manifest.publishedAt;
+  result.notes = manifest.notes;
+  const artifact = manifest.platforms.get(client.packageKey);
+  if (!artifact) return fail('no-platform', `无适用于本机的包（需要 ${client.packageKey}）`);
+  return isNewerVersion(manifest.version, currentVersion)
+    ? { ...result, status: 'available', artifact }
+    : { ...result, status: 'up-to-date' };
+}
