@@ -10,7 +10,7 @@ import { setYoloModeWithToast } from '../stores/yolo_mode';
 import { useMessages } from '../texts/message_formatter';
 import type { AssistantChat } from './assistant_chat';
 
-export const openModelSettings = (): void => {
+const openModelSettings = (): void => {
   window.location.hash = spaceMemoryTabHref('models');
 };
 

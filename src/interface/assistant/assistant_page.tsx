@@ -12,7 +12,7 @@ import { ProjectResourceScopeProvider } from '../rich_content/project_resource_s
 import { activeRoute } from '../shell/active_route';
 import { useMessages } from '../texts/message_formatter';
 import { type AssistantChat, createAssistantChat } from './assistant_chat';
-import { AssistantComposer, openModelSettings } from './assistant_composer';
+import { AssistantComposer } from './assistant_composer';
 import { ConversationStage, type StageRoom } from './conversation_stage';
 import { WelcomeScreen } from './welcome_screen';
 
@@ -110,7 +110,6 @@ function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
       onAtBottomChange={onAtBottomChange}
       onApprovalDecision={chat.decide}
       onRetryUserMessage={chat.retry}
-      onOpenModelSettings={openModelSettings}
     />
   );
 }

@@ -1,29 +1,45 @@
+import { useStore } from '@nanostores/react';
 import { Bot } from 'lucide-react';
+import type { AppLocale } from '../../shared/api/locale';
+import { appLocale } from '../stores/locale_store';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import './welcome_screen.css';
 
 interface QuickCard {
   titleKey: MessageKey;
-  text: string;
+  /** What the card says to the assistant. */
+  message: Readonly<Record<AppLocale, string>>;
 }
 
 const quickCards: readonly QuickCard[] = [
   {
     titleKey: 'daemonAssistant.quickCard1Title',
-    text: '帮我梳理一下当前有哪些关键待办和需要推进的事项',
+    message: {
+      'zh-CN': '帮我梳理一下当前有哪些关键待办和需要推进的事项',
+      'en-US': 'Go through what is on my plate: which to-dos matter most, and what needs a push?',
+    },
   },
   {
     titleKey: 'daemonAssistant.quickCard2Title',
-    text: '我想起草一份业务方案，需要你协助我理清架构和要点',
+    message: {
+      'zh-CN': '我想起草一份业务方案，需要你协助我理清架构和要点',
+      'en-US': 'I want to draft a business proposal. Help me work out its structure and main points.',
+    },
   },
   {
     titleKey: 'daemonAssistant.quickCard3Title',
-    text: '请检索一下当前空间沉淀了哪些核心规则和长期记忆',
+    message: {
+      'zh-CN': '请检索一下当前空间沉淀了哪些核心规则和长期记忆',
+      'en-US': 'Look up which core rules and long-term memories this space has gathered.',
+    },
   },
   {
     titleKey: 'daemonAssistant.quickCard4Title',
-    text: '我想组建一支专业的协作小队，请根据我的需求推荐角色分工',
+    message: {
+      'zh-CN': '我想组建一支专业的协作小队，请根据我的需求推荐角色分工',
+      'en-US': 'I want to put together a squad of experts. Suggest roles that fit what I need.',
+    },
   },
 ];
 
@@ -36,6 +52,7 @@ interface WelcomeScreenProps {
 /** In place of a conversation that has not begun. */
 export function WelcomeScreen({ name, isDisabled, onSend }: WelcomeScreenProps) {
   const t = useMessages();
+  const locale = useStore(appLocale);
   return (
     <section className="assistant-welcome">
       <span className="assistant-welcome-mark" data-testid="assistant-avatar-icon">
@@ -44,13 +61,13 @@ export function WelcomeScreen({ name, isDisabled, onSend }: WelcomeScreenProps) 
       <h2 data-testid="assistant-empty-title">{name}</h2>
       <p data-testid="assistant-empty-subtitle">{t('daemonAssistant.subtitle')}</p>
       <ul>
-        {quickCards.map(({ titleKey, text }, index) => (
+        {quickCards.map(({ titleKey, message }, index) => (
           <li key={titleKey}>
             <button
               type="button"
               data-testid={`assistant-quick-card-${index + 1}`}
               disabled={isDisabled}
-              onClick={() => onSend(text)}
+              onClick={() => onSend(message[locale])}
             >
               {t(titleKey)}
             </button>

@@ -132,7 +132,9 @@ function applyTurnEvent(scene: Scene): Messages {
 function addTaskNews(scene: Scene): Messages {
   const next = applyTaskEvent(scene);
   const notice = next.at(-1);
-  const isRepeated = scene.messages.some((message) => message !== notice && message.id === notice?.id);
+  const isRepeated =
+    notice?.role === 'system' &&
+    scene.messages.some((message) => message !== notice && message.id === notice.id);
   return isRepeated ? scene.messages : next;
 }
 

@@ -1,4 +1,5 @@
 import type { FormatMessage } from '../../texts/message_formatter';
+import type { MessageKey } from '../../texts/message_keys';
 
 const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
   'MODEL_NOT_AVAILABLE',
@@ -11,6 +12,13 @@ const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
 /** How the daemon's hub begins the errors that it passes on. */
 const HUB_PREFIX = /^(?:An error occurred on the server while streaming results\.\s*)?HubException:\s*/;
 
+/** What the host says of a stream that broke off. */
+const BROKEN_STREAM_KEYS: ReadonlyMap<string, MessageKey> = new Map([
+  ['Stream completed prematurely without turn_completed event', 'chat.incompleteStreamError'],
+  ['Daemon process exited unexpectedly', 'chat.streamWatchdogInterrupted'],
+  ['Connection lost or window closed while streaming', 'chat.streamWatchdogInterrupted'],
+]);
+
 export interface AssistantErrorInfo {
   code: string | null;
   friendlyMessage: string;
@@ -22,17 +30,18 @@ export interface AssistantErrorInfo {
 
 const codeOf = (text: string): string | null => /\[([A-Z0-9_]+)\]/.exec(text)?.[1] ?? null;
 
-/** The text for errors in which the agent itself gave up; others only mention such a code. */
-function explainGivenUpTurn(text: string, t: FormatMessage): string | undefined {
+/** The text for errors in which the agent itself gave up, others only mention such a code, or its stream broke off. */
+function explainEndOfTurn(text: string, t: FormatMessage): string | undefined {
   const error = text.trim().replace(HUB_PREFIX, '').trim();
   if (error.startsWith('[MODEL_OUTPUT_LOOP]')) return t('chat.modelOutputLoop');
   if (error.startsWith('[MAX_STEPS_EXCEEDED]')) return t('chat.maxStepsExceeded');
-  return undefined;
+  const key = BROKEN_STREAM_KEYS.get(error);
+  return key && t(key);
 }
 
 /** What the user reads of an error of the daemon. */
 export function formatChatErrorText(text: string, t: FormatMessage): string {
-  return text === '' ? t('chat.error') : (explainGivenUpTurn(text, t) ?? text);
+  return text === '' ? t('chat.error') : (explainEndOfTurn(text, t) ?? text);
 }
 
 export function classifyAssistantError(
@@ -54,6 +63,6 @@ export function classifyAssistantError(
     };
   }
   const friendlyMessage =
-    code === 'SESSION_BUSY' ? t('daemonAssistant.sessionBusy') : explainGivenUpTurn(rawError, t);
+    code === 'SESSION_BUSY' ? t('daemonAssistant.sessionBusy') : explainEndOfTurn(rawError, t);
   return { code, friendlyMessage: friendlyMessage ?? rawError, rawError };
 }
