@@ -1,4 +1,4 @@
-import { ChevronDown } from 'lucide-react';
+import { ChevronDown, Lightbulb } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';
@@ -54,6 +54,7 @@ export function ReasoningBlock({ text, isStreaming, durationMs = 0 }: ReasoningB
         <CollapsibleTrigger
           child={({ props }) => (
             <button {...props} type="button" className="activity-trigger" data-testid="reasoning-trigger">
+              <Lightbulb aria-hidden />
               <span
                 className={mergeClasses(isStreaming && 'stream-text-shimmer')}
                 data-testid="reasoning-trigger-label"

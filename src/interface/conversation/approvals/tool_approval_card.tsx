@@ -12,6 +12,7 @@ import {
   CollapsibleTrigger,
 } from '../../tool_cards/collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import { toolDisplayName } from '../../tool_cards/names/tool_names';
 import { ScrollBox } from '../../tool_cards/text/scroll_box';
@@ -48,6 +49,7 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
   const state = approvalStateOf(part);
   const isPending = state === 'pending';
   const { Icon, variant, label } = looks[state];
+  const tool = toolDisplayName(part.name ?? '', translate);
 
   const decide = async (decision: ApprovalDecision['decision']) => {
     if (submitted) return;
@@ -67,10 +69,10 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
     <>
       <Icon
         aria-hidden
-        className={mergeClasses('size-icon-sm shrink-0', isPending && 'text-warning-strong')}
+        className={`shrink-0 ${isPending ? 'size-icon-sm text-warning-strong' : 'size-icon-xs text-muted-foreground'}`}
       />
       <span className={mergeClasses('truncate', isPending ? 'font-medium text-sm' : 'text-muted-foreground')}>
-        {translate('chat.approvalBody', { name: toolDisplayName(part.name ?? '', translate) })}
+        {translate('chat.approvalBody', { name: inLocale({ zh: `「${tool}」`, en: tool }) })}
       </span>
       <Badge variant={variant} size="2xs" className="shrink-0">
         {translate(label)}

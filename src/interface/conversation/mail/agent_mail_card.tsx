@@ -36,7 +36,7 @@ export function AgentMailCard({ mail }: { mail: AgentMailBlock }) {
         </Badge>
       </header>
       <div data-agent-mail-body="">
-        <Markdown text={cleanBody} className="text-sm" />
+        <Markdown text={cleanBody} />
       </div>
     </article>
   );

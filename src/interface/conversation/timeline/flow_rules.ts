@@ -2,12 +2,11 @@ import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { applyApprovalDecision } from '../approvals/approval_decisions';
 import type { ChatMessage, MessagePart } from '../records/chat_message';
 
-/** Whether a new turn begins with this message, which a line above it marks. */
+/** Whether a line above the message marks the beginning of a turn. A notice draws a line itself. */
 export const isTurnStart = (message: ChatMessage, previous: ChatMessage | undefined): boolean =>
   message.role === 'user' &&
   message.inputMode !== 'steer' &&
-  previous !== undefined &&
-  previous.role !== 'user';
+  (previous?.role === 'assistant' || previous?.role === 'tool');
 
 /**
  * The answer that is still being written above a message which the user has sent meanwhile. The sign that something
