@@ -34,7 +34,9 @@ export async function getCategorySettings(input?: { category?: string }): Promis
 export async function saveCategorySettings(
   input: SaveCategorySettingsInput,
 ): Promise<CategorySettingsAnswer> {
-  return requireRequest('saveCategorySettings', memberUnavailable)(plainSnapshot(input));
+  const answer = await requireRequest('saveCategorySettings', memberUnavailable)(plainSnapshot(input));
+  categorySettings.clear(); // A read that began before may not know of it.
+  return answer;
 }
 
 /** Tells the other screens of this window to read a category again. */

@@ -46,7 +46,9 @@ const unsavedProvider = (): ProviderSaveResult => ({
 });
 
 export async function upsertCustomProvider(input: ProviderSaveInput): Promise<ProviderSaveResult> {
-  return findRequest('upsertCustomProvider')?.(plainSnapshot(input)) ?? unsavedProvider();
+  const answer = await findRequest('upsertCustomProvider')?.(plainSnapshot(input));
+  providerLists.clear(); // A read that began before may not know of it.
+  return answer ?? unsavedProvider();
 }
 
 export { upsertCustomProvider as upsertProvider };

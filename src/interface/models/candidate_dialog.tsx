@@ -25,6 +25,7 @@ import { putModel } from './model_drag';
 import { isDraft } from './model_groups';
 import { isCompleteIdentity, isSameModel } from './model_identity';
 import { useModelsTexts } from './models_texts';
+import { focusSearch } from './picker_popover';
 
 const FILTER_KEYS = {
   all: 'settings.space.capabilityAll',
@@ -41,7 +42,6 @@ interface CandidateActionsProps {
 
 function CandidateActions({ model, editor, isConnected }: CandidateActionsProps) {
   const t = useMessages();
-  const texts = useModelsTexts();
   const { groups, defaultPrimary } = useStore(editor.state);
   const suffix = `${model.providerInstanceId}-${model.modelId}`;
   const isDefault = isSameModel(model, defaultPrimary);
@@ -53,11 +53,6 @@ function CandidateActions({ model, editor, isConnected }: CandidateActionsProps)
   };
   return (
     <span className="flex shrink-0 items-center gap-control-tight">
-      {isDefault && (
-        <Badge variant="success" size="2xs">
-          {texts.defaultBadge}
-        </Badge>
-      )}
       <Button
         variant="ghost"
         size="2xs"
@@ -137,6 +132,7 @@ export function CandidateDialog({ editor, isConnected, onClose, onDraggingChange
       <DialogContent
         data-testid="candidate-models-dialog"
         showOverlay={!isDragging}
+        onOpenAutoFocus={focusSearch}
         className={mergeClasses(
           'max-w-onboarding gap-card-gap transition-opacity',
           isDragging && 'pointer-events-none opacity-faint',

@@ -30,7 +30,7 @@ export function CategoryTabs({ categories, active, onPick }: CategoryTabsProps) 
           data-testid={`category-tab-${category}`}
           aria-pressed={category === active}
           onClick={() => onPick(category)}
-          className="flex h-control-sm items-center gap-control-tight rounded-md px-badge-inset text-muted-foreground text-sm outline-none transition-colors hover:bg-muted/emphasis hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-accent aria-pressed:font-medium aria-pressed:text-accent-foreground"
+          className="flex h-control-sm items-center gap-control-tight rounded-md px-card-pad-sm text-muted-foreground text-sm outline-none transition-colors hover:bg-muted/emphasis hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-accent aria-pressed:font-medium aria-pressed:text-accent-foreground"
         >
           {t(LABEL_KEYS[category])}
           {category === 'decision' && (

@@ -7,6 +7,8 @@ import { useModelsTexts } from './models_texts';
 
 interface TuningSelectProps {
   label: string;
+  /** Before the chosen value, which says little by itself. */
+  prefix: string;
   title?: string;
   testid: string;
   value?: string | null;
@@ -15,7 +17,16 @@ interface TuningSelectProps {
   onChange: (value: string | null) => void;
 }
 
-function TuningSelect({ label, title, testid, value, usualText, options, onChange }: TuningSelectProps) {
+function TuningSelect({
+  label,
+  prefix,
+  title,
+  testid,
+  value,
+  usualText,
+  options,
+  onChange,
+}: TuningSelectProps) {
   return (
     <Select value={value?.trim() ?? ''} onValueChange={(next) => onChange(next || null)}>
       <SelectTrigger
@@ -25,8 +36,9 @@ function TuningSelect({ label, title, testid, value, usualText, options, onChang
         title={title}
         className="h-icon-container-sm px-card-pad-sm text-muted-foreground text-xs shadow-none data-[set=true]:border-primary data-[set=true]:text-foreground"
         data-set={Boolean(value?.trim())}
-        placeholder={usualText}
-      />
+      >
+        {value?.trim() ? `${prefix}: ${value.trim()}` : usualText}
+      </SelectTrigger>
       <SelectContent>
         <SelectItem value="">{usualText}</SelectItem>
         {options.map((option) => (
@@ -61,6 +73,7 @@ export function MemberTuningRow({ supply, member, suffix, onChange }: MemberTuni
       {efforts.length > 0 && (
         <TuningSelect
           label={texts.thinking}
+          prefix={texts.thinkingPrefix}
           testid={`group-member-thinking-select-${suffix}`}
           value={member.reasoningEffort}
           usualText={texts.thinkingDefault}
@@ -71,6 +84,7 @@ export function MemberTuningRow({ supply, member, suffix, onChange }: MemberTuni
       {serviceTiers.length > 0 && (
         <TuningSelect
           label={texts.speed}
+          prefix={texts.speedPrefix}
           title={serviceTiers.map(describeTier).join(' · ')}
           testid={`group-member-speed-select-${suffix}`}
           value={member.serviceTier}

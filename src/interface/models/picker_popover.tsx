@@ -1,8 +1,17 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
 import type { RenderTrigger } from '../design/trigger_slot';
 import { ModelPicker } from '../model_choice/model_picker';
 import type { ModelPickerOption } from '../model_choice/picker_options';
+
+/** For layers that open on a list: who knows the name can type it at once. */
+export function focusSearch(event: Event): void {
+  const layer = event.currentTarget;
+  const search = layer instanceof Element && layer.querySelector('input');
+  if (!search) return;
+  event.preventDefault();
+  search.focus();
+}
 
 interface PickerPopoverProps<Option extends ModelPickerOption> {
   trigger: RenderTrigger;
@@ -12,7 +21,6 @@ interface PickerPopoverProps<Option extends ModelPickerOption> {
   align?: 'start' | 'end';
   searchPlaceholder: string;
   emptyText: string;
-  children?: ReactNode;
 }
 
 /** A button that opens the list of models and closes it with the choice. */
@@ -29,7 +37,11 @@ export function PickerPopover<Option extends ModelPickerOption>({
   return (
     <Popover open={isOpen} onOpenChange={setOpen}>
       <PopoverTrigger child={trigger} />
-      <PopoverContent align={align} className="w-[min(520px,calc(100vw-32px))] p-none">
+      <PopoverContent
+        align={align}
+        className="w-[min(520px,calc(100vw-32px))] p-none"
+        onOpenAutoFocus={focusSearch}
+      >
         <ModelPicker
           multiple={false}
           compactHeight

@@ -26,7 +26,7 @@ function SaveStatus({ status }: { status: CategoryState['saveStatus'] }) {
   const t = useMessages();
   const look = 'flex items-center gap-control-tight text-muted-foreground text-xs';
   return (
-    <span role="status" className="mr-auto px-item-gap">
+    <span role="status" className="px-item-gap">
       {status === 'saving' && (
         <span data-testid="auto-saving-indicator" className={look}>
           <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />
@@ -158,35 +158,37 @@ export function SpaceModelsCard({
             {texts.modelGroups(groups.length)}
           </h3>
         )}
-        <SaveStatus status={state.saveStatus} />
-        <Button
-          variant="ghost"
-          size="sm"
-          testid="btn-open-candidate-models"
-          onClick={() => setBrowsing(true)}
-        >
-          {texts.availableModels(listCandidates(state, category).length)}
-        </Button>
-        <IconButton
-          variant="ghost"
-          size="icon-sm"
-          testid="configure-providers-btn"
-          label={providersLabel}
-          tip={providersLabel}
-          onClick={onNavigateToProviders}
-        >
-          <ExternalLink aria-hidden />
-        </IconButton>
-        <Button
-          variant="outline"
-          size="sm"
-          testid="create-model-group-btn"
-          disabled={!canEdit}
-          onClick={editor.createDraftGroup}
-        >
-          <Plus aria-hidden />
-          {t('settings.space.newModelGroup')}
-        </Button>
+        <div className="ml-auto flex items-center gap-stack">
+          <SaveStatus status={state.saveStatus} />
+          <Button
+            variant="ghost"
+            size="sm"
+            testid="btn-open-candidate-models"
+            onClick={() => setBrowsing(true)}
+          >
+            {texts.availableModels(listCandidates(state, category).length)}
+          </Button>
+          <IconButton
+            variant="ghost"
+            size="icon-sm"
+            testid="configure-providers-btn"
+            label={providersLabel}
+            tip={providersLabel}
+            onClick={onNavigateToProviders}
+          >
+            <ExternalLink aria-hidden />
+          </IconButton>
+          <Button
+            variant="outline"
+            size="sm"
+            testid="create-model-group-btn"
+            disabled={!canEdit}
+            onClick={editor.createDraftGroup}
+          >
+            <Plus aria-hidden />
+            {t('settings.space.newModelGroup')}
+          </Button>
+        </div>
       </div>
       <div
         data-testid="model-scope-panel-models"

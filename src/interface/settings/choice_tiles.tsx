@@ -17,6 +17,7 @@ interface ChoiceTilesProps<Id extends string> {
   onChange: (id: Id) => void;
   /** The icon above the label, for few choices that matter. */
   isTall?: boolean;
+  disabled?: boolean;
   className?: string;
 }
 
@@ -27,10 +28,14 @@ export function ChoiceTiles<Id extends string>({
   value,
   onChange,
   isTall = false,
+  disabled,
   className,
 }: ChoiceTilesProps<Id>) {
   return (
-    <fieldset className={mergeClasses('grid auto-cols-fr grid-flow-col gap-item-gap', className)}>
+    <fieldset
+      disabled={disabled}
+      className={mergeClasses('grid auto-cols-fr grid-flow-col gap-item-gap', className)}
+    >
       <legend className="mb-item-gap font-medium text-sm">{label}</legend>
       {choices.map(({ id, label: text, icon: Icon, testid, elementId }) => (
         <button
@@ -44,7 +49,8 @@ export function ChoiceTiles<Id extends string>({
             `flex min-w-none items-center justify-center gap-item-gap rounded-lg border border-border/shade bg-card px-card-pad-sm
              text-muted-foreground text-sm outline-none transition-colors hover:border-accent-border hover:text-foreground
              focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-primary aria-pressed:bg-accent/half
-             aria-pressed:font-medium aria-pressed:text-foreground`,
+             aria-pressed:font-medium aria-pressed:text-foreground
+             disabled:pointer-events-none disabled:opacity-half`,
             isTall ? 'min-h-settings-radio flex-col' : 'h-control-lg',
           )}
         >

@@ -1,0 +1,41 @@
+import { atom, readonlyType } from 'nanostores';
+import type { ProviderAccount, ProviderQuota, ProviderQuotaInput } from '../../shared/api/provider_records';
+import { failedQuotaResult } from './quota_texts';
+
+export interface AccountQuota {
+  quota: ProviderQuota | null;
+  isLoading: boolean;
+}
+
+/** The quota of each account of one provider: read once for each, and again for all when the user asks for it. */
+export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
+  const quotas = atom<Readonly<Record<string, AccountQuota>>>({});
+  const readIn = new Map<string, number>();
+  const set = (accountId: string, quota: AccountQuota) => quotas.set({ ...quotas.get(), [accountId]: quota });
+
+  async function read(instanceName: string, accountId: string): Promise<void> {
+    set(accountId, { quota: quotas.get()[accountId]?.quota ?? null, isLoading: true });
+    let quota: ProviderQuota;
+    try {
+      const answer = await getProviderQuota({ instanceName, accountId });
+      quota = answer.accountQuotas?.find((entry) => entry.accountId === accountId) ?? answer;
+    } catch (failure) {
+      const message = failure instanceof Error ? failure.message : String(failure);
+      quota = failedQuotaResult(instanceName, message, accountId);
+    }
+    set(accountId, { quota, isLoading: false });
+  }
+
+  return {
+    quotas: readonlyType(quotas),
+
+    /** Reads the accounts that haven't been read in this epoch. */
+    refresh(instanceName: string, accounts: readonly ProviderAccount[], epoch: number): void {
+      for (const { accountId } of accounts) {
+        if (readIn.get(accountId) === epoch) continue;
+        readIn.set(accountId, epoch);
+        read(instanceName, accountId);
+      }
+    },
+  };
+}

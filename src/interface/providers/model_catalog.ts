@@ -1,0 +1,112 @@
+import { isNonBlankText } from '../../shared/api/json_value';
+import type { ModelCategory } from '../../shared/api/model_records';
+import type {
+  ProviderModelObject,
+  ProviderRecord,
+  ProviderSaveInput,
+  ProviderSaveResult,
+} from '../../shared/api/provider_records';
+import type { ProviderCatalog } from '../models/provider_model_objects';
+import { inferModelWireProtocol } from '../models/wire_protocol';
+import { getProvidersTexts } from './providers_texts';
+
+export interface ProviderCatalogClient {
+  upsertCustomProvider(input: ProviderSaveInput): Promise<ProviderSaveResult>;
+  getProviderDetails(): Promise<ProviderRecord[]>;
+}
+
+const protocolOf = ({ protocol, wireProtocol }: ProviderModelObject): string =>
+  protocol || wireProtocol || '';
+
+/** Entries that a person or a driver has put there, whatever the service lists. */
+const isPinned = ({ source }: ProviderModelObject) => source === 'manual' || source === 'preset';
+
+const catalogOf = (modelObjects: ProviderModelObject[]): ProviderCatalog => ({
+  models: modelObjects.map(({ id }) => id),
+  protocols: [...new Set(modelObjects.flatMap(({ protocol }) => protocol || []))],
+  modelObjects,
+});
+
+/** The catalog of a provider with what its service lists now in place of what it listed before. */
+export function mergeDiscoveredModels(
+  provider: Pick<ProviderRecord, 'protocols' | 'modelObjects'>,
+  discoveredIds: readonly string[],
+  upstream: readonly ProviderModelObject[],
+): ProviderCatalog {
+  const { protocols, modelObjects: existing = [] } = provider;
+  const pinnedIds = new Set(existing.filter(isPinned).map(({ id }) => id));
+
+  const discovered = discoveredIds
+    .filter((id) => !pinnedIds.has(id))
+    .map((id): ProviderModelObject => {
+      const known = existing.find((entry) => entry.id === id);
+      const found = upstream.find((entry) => entry.id === id);
+      const { category: _declared, ...merged } = { ...known, ...found, id };
+      const category = [found?.category, known?.category].find(isNonBlankText);
+      const protocol = inferModelWireProtocol({ ...merged, category }, protocols);
+      return { ...merged, protocol, ...(category && { category }), source: 'discovered' };
+    });
+  const keep = (entry: ProviderModelObject): ProviderModelObject => ({
+    ...entry,
+    protocol: protocolOf(entry) || inferModelWireProtocol(entry, protocols),
+  });
+  const others = existing.filter((entry) => !isPinned(entry) && entry.source !== 'discovered');
+
+  const merged = new Map<string, ProviderModelObject>();
+  for (const entry of [...discovered, ...existing.filter(isPinned).map(keep), ...others.map(keep)]) {
+    if (entry.id && !merged.has(entry.id)) merged.set(entry.id, entry);
+  }
+  return catalogOf([...merged.values()]);
+}
+
+export interface ManualModel {
+  modelId: string;
+  category: ModelCategory;
+  protocol: string;
+}
+
+/** The catalog with one more model; throws what is wrong with it. */
+export function addManualModel(
+  provider: ProviderRecord,
+  { modelId, category, protocol }: ManualModel,
+): ProviderCatalog {
+  const texts = getProvidersTexts();
+  const { models, modelObjects = [], protocols = [] } = provider;
+  if (modelId === '') throw new Error(texts.modelIdRequired);
+  if (protocol === '') throw new Error(texts.protocolRequired);
+  const namesakes = modelObjects.filter(({ id }) => id === modelId);
+  if (namesakes.some((entry) => protocolOf(entry) === protocol)) throw new Error(texts.modelKnown);
+  const declared = { id: modelId, protocol, wireProtocol: protocol, category, source: 'manual' };
+  return {
+    models: [...new Set([...(models ?? modelObjects.map(({ id }) => id)), modelId])].sort(),
+    protocols: [...new Set([...protocols, protocol])],
+    modelObjects:
+      namesakes.length > 0
+        ? modelObjects.map((entry) => (entry.id === modelId ? { ...entry, ...declared } : entry))
+        : [...modelObjects, declared],
+  };
+}
+
+/** Whether a stored provider offers an entry as it was sent. */
+const holdsEntry = ({ modelObjects }: ProviderRecord, sent: ProviderModelObject): boolean =>
+  modelObjects.some(
+    (entry) =>
+      entry.id === sent.id &&
+      protocolOf(entry) === protocolOf(sent) &&
+      (entry.category ?? '') === (sent.category ?? ''),
+  );
+
+/** Saves a provider's models and answers the provider as stored; throws when it doesn't hold the given entries. */
+export async function saveProviderCatalog(
+  client: ProviderCatalogClient,
+  name: string,
+  catalog: ProviderCatalog,
+  checked: readonly ProviderModelObject[] = catalog.modelObjects,
+): Promise<ProviderRecord> {
+  const texts = getProvidersTexts();
+  const answer = await client.upsertCustomProvider({ name, ...catalog });
+  if (!answer.success) throw new Error(answer.errorMessage || texts.modelUnsaved);
+  const stored = (await client.getProviderDetails()).find((provider) => provider.name === name);
+  if (!stored || !checked.every((entry) => holdsEntry(stored, entry))) throw new Error(texts.modelDiffers);
+  return stored;
+}

@@ -1,0 +1,115 @@
+import { LoaderCircle, Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { ProviderAccountInput } from '../../shared/api/provider_records';
+import { importLocalCodexAuth } from '../data/desktop_api';
+import { Button } from '../design/button';
+import { Input } from '../design/input';
+import { notify } from '../design/notify';
+import { addImportedAccount, addKeyAccount } from './provider_accounts';
+import { useProvidersTexts } from './providers_texts';
+
+interface NewAccountFormProps {
+  accounts: readonly ProviderAccountInput[];
+  /** The daemon's machine may have a sign-in of this service. */
+  isCodex: boolean;
+  onAccountsChange: (accounts: ProviderAccountInput[]) => void;
+  onImported?: () => Promise<void> | void;
+}
+
+/** Adds an account by its key, or the sign-in that is found on this computer. */
+export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported }: NewAccountFormProps) {
+  const texts = useProvidersTexts();
+  const [isOpen, setOpen] = useState(false);
+  const [alias, setAlias] = useState('');
+  const [key, setKey] = useState('');
+  const [isImporting, setImporting] = useState(false);
+  const [importError, setImportError] = useState('');
+
+  const add = () => {
+    if (alias.trim() === '') return notify.error(texts.aliasRequired);
+    if (key.trim() === '') return notify.error(texts.keyRequired);
+    onAccountsChange(addKeyAccount(accounts, alias.trim(), key.trim()));
+    setAlias('');
+    setKey('');
+    setOpen(false);
+  };
+
+  const importCodex = async () => {
+    setImportError('');
+    setImporting(true);
+    try {
+      const imported = await importLocalCodexAuth();
+      if (!imported.success) throw new Error(imported.errorMessage || texts.importFailed);
+      if (imported.key) onAccountsChange(addImportedAccount(accounts, imported));
+      else await onImported?.(); // The daemon keeps the sign-in itself.
+      notify.success(texts.importedCodex);
+    } catch (failure) {
+      setImportError(failure instanceof Error ? failure.message : String(failure));
+    } finally {
+      setImporting(false);
+    }
+  };
+
+  return (
+    <div className="flex flex-col gap-item-gap">
+      {isOpen ? (
+        <div data-testid="provider-account-draft" className="flex flex-wrap items-center gap-item-gap">
+          <Input
+            size="xs"
+            testid="input-new-account-alias"
+            aria-label={texts.newAlias}
+            placeholder={texts.aliasPlaceholder}
+            className="w-preset flex-1"
+            value={alias}
+            onValueChange={setAlias}
+          />
+          <Input
+            size="xs"
+            type="password"
+            autoComplete="new-password"
+            testid="input-new-account-key"
+            aria-label={texts.newKey}
+            placeholder="API Key / Token"
+            className="w-preset flex-1"
+            value={key}
+            onValueChange={setKey}
+          />
+          <Button size="sm" testid="btn-confirm-add-account" onClick={add}>
+            {texts.addToPool}
+          </Button>
+          <Button variant="outline" size="sm" onClick={() => setOpen(false)}>
+            {texts.cancel}
+          </Button>
+        </div>
+      ) : (
+        <div className="flex flex-wrap gap-item-gap">
+          <Button variant="ghost" size="sm" testid="btn-add-provider-account" onClick={() => setOpen(true)}>
+            <Plus aria-hidden />
+            {texts.addAccount}
+          </Button>
+          {isCodex && (
+            <Button
+              variant="outline"
+              size="sm"
+              testid="btn-import-codex-account"
+              disabled={isImporting}
+              onClick={importCodex}
+            >
+              {isImporting && <LoaderCircle aria-hidden className="animate-spin" />}
+              {texts.importCodex}
+            </Button>
+          )}
+        </div>
+      )}
+      {importError && (
+        <p
+          role="alert"
+          data-testid="provider-account-import-error"
+          className="select-text text-destructive-text text-xs"
+        >
+          {importError}
+        </p>
+      )}
+    </div>
+  );
+}

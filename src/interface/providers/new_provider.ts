@@ -1,0 +1,106 @@
+import type { ProviderSaveInput } from '../../shared/api/provider_records';
+import type { CapabilityItem } from './capability_item';
+import { KEY_MASK } from './provider_accounts';
+import { type ProviderPreset, presetModelsOfDriver, providerGroupCategory } from './provider_presets';
+
+/** What the user has typed of a new provider. */
+export interface NewProviderForm {
+  groupName: string;
+  accountAlias: string;
+  baseUrl: string;
+  apiKey: string;
+}
+
+interface NewProvider extends NewProviderForm {
+  authType: 'oauth' | 'api_key';
+}
+
+function readForm(form: NewProviderForm, preset: ProviderPreset): NewProvider {
+  const groupName = form.groupName.trim();
+  return {
+    groupName,
+    accountAlias: form.accountAlias.trim() || groupName,
+    baseUrl: (!preset.fixedBaseUrl && form.baseUrl.trim()) || preset.defaultBaseUrl,
+    apiKey: form.apiKey.trim(),
+    authType: preset.defaultAuthType === 'oauth' ? 'oauth' : 'api_key',
+  };
+}
+
+/** The record with which a provider comes into being: its first account and the models of its preset included. */
+export function buildNewProvider(form: NewProviderForm, preset: ProviderPreset): ProviderSaveInput {
+  const { groupName, accountAlias, baseUrl, apiKey, authType } = readForm(form, preset);
+  const models = presetModelsOfDriver(preset);
+  return {
+    name: groupName,
+    displayName: groupName,
+    type: preset.id,
+    driverKey: preset.id,
+    officialProvider: preset.id,
+    providerType: preset.id,
+    ...(preset.extensionPackage && { extensionPackage: preset.extensionPackage }),
+    protocols: [...preset.defaultProtocols],
+    baseUrl,
+    ...(apiKey && { key: apiKey }),
+    ...(models.length > 0 && {
+      models: models.map(({ id }) => id),
+      modelObjects: models.map((model) => ({ ...model, wireProtocol: model.protocol })),
+    }),
+    groupCategory: providerGroupCategory(preset),
+    accounts: [
+      {
+        accountId: accountAlias,
+        alias: accountAlias,
+        ...(apiKey && { key: apiKey }),
+        ...(apiKey && authType === 'api_key' && { maskedKey: KEY_MASK }),
+        authType,
+        enabled: true,
+        preferred: true,
+        isDefault: true,
+      },
+    ],
+    enabled: true,
+  };
+}
+
+function nameProviderType({ isLocal, configMode, capabilities }: ProviderPreset): string {
+  if (isLocal) return '本地模型 (Local)';
+  const makes = capabilities.map((capability) => capability.toLowerCase());
+  const isVideo = makes.includes('video') && !makes.includes('text');
+  return configMode === 'workflow_mappings' || isVideo ? '视频生成 (Video)' : '大语言模型 (LLM)';
+}
+
+/** The new provider as an entry of the capabilities page, which tells readiness by these words. */
+export function describeNewProvider(form: NewProviderForm, preset: ProviderPreset): CapabilityItem {
+  const { groupName, accountAlias, baseUrl, apiKey, authType } = readForm(form, preset);
+  const id = `app-model-backend-${encodeURIComponent(groupName)}`;
+  const isReady = apiKey !== '' || preset.defaultAuthType === 'none';
+  return {
+    id,
+    category: 'providers',
+    key: `data.model_provider.${id}`,
+    title: groupName,
+    summary: `${accountAlias} · 端点：${baseUrl}。`,
+    content: [
+      `【${groupName} 供应商配置】`,
+      '',
+      `1. 供应商组：${groupName}。`,
+      `2. 首个账号：${accountAlias}。`,
+      `3. Base URL：${baseUrl}。`,
+      `4. 授权状态：${isReady ? '已就绪' : '待授权'}。`,
+    ].join('\n'),
+    statusText: isReady ? '已就绪' : '待授权 · 需输入 API Key',
+    providerName: groupName,
+    providerType: nameProviderType(preset),
+    accountGroupKey: 'model_providers',
+    accountInfo: {
+      providerId: preset.id,
+      accountId: accountAlias,
+      accountAlias,
+      baseUrl,
+      authType,
+      isReady,
+      enabled: true,
+      ...(apiKey && { credentialMasked: '••••••••' }),
+    },
+  };
+}

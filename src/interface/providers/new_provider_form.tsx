@@ -1,0 +1,191 @@
+import { ArrowLeft, LoaderCircle } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/desktop_api';
+import { Button } from '../design/button';
+import { FormField, FormStack } from '../design/form_field';
+import { Input } from '../design/input';
+import { notify } from '../design/notify';
+import { useMessages } from '../texts/message_formatter';
+import type { CapabilityItem } from './capability_item';
+import { buildNewProvider, describeNewProvider } from './new_provider';
+import type { ProviderPreset } from './provider_presets';
+import { useProvidersTexts } from './providers_texts';
+
+interface NewProviderFormProps {
+  preset: ProviderPreset;
+  onBack: () => void;
+  onCreated: (item: CapabilityItem) => Promise<void> | void;
+}
+
+const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
+
+/** Then its name, its first account and the way to it. What is typed lives only as long as this form. */
+export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormProps) {
+  const t = useMessages();
+  const texts = useProvidersTexts();
+  const [form, setForm] = useState({
+    groupName: preset.name,
+    accountAlias: preset.name,
+    baseUrl: preset.defaultBaseUrl,
+    apiKey: '',
+  });
+  const change = (changes: Partial<typeof form>) => setForm((current) => ({ ...current, ...changes }));
+  const [isSaving, setSaving] = useState(false);
+  const [isImporting, setImporting] = useState(false);
+  const [errorText, setErrorText] = useState('');
+  /** Saved already, though what followed has failed. */
+  const [createdName, setCreatedName] = useState('');
+  const isCodex = [preset.id, preset.brandKey].some((key) => key.toLowerCase() === 'codex');
+
+  const save = async () => {
+    const name = form.groupName.trim();
+    if (name === '') return notify.error(texts.groupNameRequired);
+    setErrorText('');
+    setSaving(true);
+    try {
+      // To save under a name that is taken would replace the accounts of the other provider.
+      const taken = (await getProviderDetails()).find(
+        (provider) => provider.name.toLowerCase() === name.toLowerCase(),
+      );
+      if (taken && taken.name !== createdName) throw new Error(texts.groupNameTaken(taken.name));
+      const answer = await upsertCustomProvider(buildNewProvider(form, preset));
+      if (!answer.success) throw new Error(answer.errorMessage || texts.providerUnsaved);
+      setCreatedName(name);
+      await onCreated(describeNewProvider(form, preset));
+      notify.success(texts.providerSaved(name));
+    } catch (failure) {
+      setErrorText(messageOf(failure));
+    } finally {
+      setSaving(false);
+    }
+  };
+
+  const importCodex = async () => {
+    setErrorText('');
+    setImporting(true);
+    try {
+      const { success, errorMessage, key, alias, accountId } = await importLocalCodexAuth();
+      if (!success) throw new Error(errorMessage || texts.importFailed);
+      if (key) {
+        change({
+          apiKey: key,
+          ...(alias && { accountAlias: alias }),
+          ...(accountId && form.groupName.trim() === '' && { groupName: accountId }),
+        });
+      }
+      notify.success(key ? texts.codexRead : texts.codexStored);
+    } catch (failure) {
+      setErrorText(messageOf(failure));
+    } finally {
+      setImporting(false);
+    }
+  };
+
+  return (
+    <form
+      id="provider-account-form"
+      aria-busy={isSaving}
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        if (!isSaving) save();
+      }}
+      className="flex flex-col gap-form"
+    >
+      <button
+        type="button"
+        data-testid="btn-back-to-presets"
+        onClick={onBack}
+        className="flex items-center gap-stack self-start rounded-md text-muted-foreground text-xs outline-none hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+      >
+        <ArrowLeft aria-hidden className="size-icon-2xs" />
+        {texts.backToPresets}
+        <span className="font-mono">{preset.id}</span>
+      </button>
+      <fieldset disabled={isSaving} className="min-w-none">
+        <FormStack>
+          <FormField label={texts.groupName} hint={texts.groupNameHint}>
+            <Input
+              required
+              testid="input-bind-account-alias"
+              placeholder={texts.groupNamePlaceholder}
+              value={form.groupName}
+              onValueChange={(groupName) => change({ groupName })}
+            />
+          </FormField>
+          <FormField label={texts.accountAlias} hint={texts.accountAliasHint}>
+            <Input
+              testid="input-provider-account-alias"
+              placeholder={texts.accountAliasPlaceholder}
+              value={form.accountAlias}
+              onValueChange={(accountAlias) => change({ accountAlias })}
+            />
+          </FormField>
+          {preset.fixedBaseUrl ? (
+            <p
+              data-testid="provider-fixed-endpoint-note"
+              className="rounded-lg bg-muted/subtle p-card-compact text-muted-foreground text-xs"
+            >
+              {texts.fixedEndpoint(preset.extensionPackage || texts.currentDriver, preset.defaultBaseUrl)}
+            </p>
+          ) : (
+            <FormField
+              label={t('capabilities.createModal.baseUrlLabel')}
+              hint={t('capabilities.createModal.baseUrlHint')}
+            >
+              <Input
+                testid="input-bind-account-base-url"
+                placeholder="https://api.example.com/v1"
+                spellCheck={false}
+                className="font-mono"
+                value={form.baseUrl}
+                onValueChange={(baseUrl) => change({ baseUrl })}
+              />
+            </FormField>
+          )}
+          <FormField label={t('capabilities.createModal.apiKeyLabel')}>
+            <Input
+              type="password"
+              autoComplete="new-password"
+              testid="input-bind-account-token"
+              placeholder={preset.placeholderKey || t('capabilities.createModal.apiKeyPlaceholder')}
+              className="font-mono"
+              value={form.apiKey}
+              onValueChange={(apiKey) => change({ apiKey })}
+            />
+          </FormField>
+        </FormStack>
+      </fieldset>
+      {isCodex && (
+        <Button
+          type="button"
+          variant="outline"
+          size="sm"
+          testid="btn-import-codex-auth"
+          className="self-start"
+          disabled={isImporting || isSaving}
+          onClick={importCodex}
+        >
+          {isImporting && <LoaderCircle aria-hidden className="animate-spin" />}
+          {texts.importCodexKey}
+        </Button>
+      )}
+      {errorText && (
+        <p
+          role="alert"
+          data-testid="provider-save-error"
+          className="select-text break-words text-destructive-text text-sm"
+        >
+          {errorText}
+        </p>
+      )}
+      <div className="flex justify-end gap-item-gap">
+        <Button type="button" variant="outline" disabled={isSaving} onClick={onBack}>
+          {t('capabilities.createModal.cancel')}
+        </Button>
+        <Button type="submit" testid="btn-save-provider-account" disabled={isSaving}>
+          {isSaving ? texts.saving : texts.saveProvider}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,114 @@
+import { Check, Search } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '../design/button';
+import { Input } from '../design/input';
+import { ProviderIcon } from '../model_choice/provider_icon';
+import { useMessages } from '../texts/message_formatter';
+import { PROVIDER_GROUPS, type ProviderPreset, providerGroupCategory } from './provider_presets';
+import { useProvidersTexts } from './providers_texts';
+
+interface PresetStepProps {
+  presets: readonly ProviderPreset[];
+  selectedId: string;
+  onPick: (preset: ProviderPreset) => void;
+  onCancel: () => void;
+}
+
+/** First the kind of provider. */
+export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStepProps) {
+  const t = useMessages();
+  const texts = useProvidersTexts();
+  const [search, setSearch] = useState('');
+  const wanted = search.trim().toLowerCase();
+  const matching = presets.filter(({ name, id, description, placeholderKey, extensionPackage }) =>
+    [name, id, description, placeholderKey, extensionPackage].join(' ').toLowerCase().includes(wanted),
+  );
+  const nameOf = ({ id, name }: ProviderPreset) =>
+    t(`capabilities.createModal.providerPresets.${id}.name`, undefined, name);
+  return (
+    <div data-testid="provider-preset-step" className="flex min-h-none flex-col gap-card-gap">
+      <div className="relative">
+        <Search
+          aria-hidden
+          className="pointer-events-none absolute inset-y-0 left-card-pad-sm my-auto size-icon-xs text-muted-foreground"
+        />
+        <Input
+          type="search"
+          testid="provider-preset-search"
+          aria-label={texts.searchPresetsLabel}
+          placeholder={texts.searchPresets}
+          className="pl-hero"
+          value={search}
+          onValueChange={setSearch}
+        />
+      </div>
+      <section
+        aria-label={texts.presets}
+        data-testid="provider-preset-list"
+        className="flex max-h-settings-list flex-col gap-panel overflow-y-auto"
+      >
+        {PROVIDER_GROUPS.map((group) => {
+          const members = matching.filter((preset) => providerGroupCategory(preset) === group);
+          if (members.length === 0) return null;
+          const { label, hint } = texts.presetGroups[group];
+          return (
+            <section
+              key={group}
+              data-testid={`provider-preset-group-${group}`}
+              className="flex flex-col gap-item-gap"
+            >
+              <h3 className="flex items-baseline gap-item-gap font-semibold text-xs">
+                {label}
+                <span className="font-normal text-muted-foreground">{hint}</span>
+              </h3>
+              <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,220px),1fr))] gap-item-gap">
+                {members.map((preset) => (
+                  <button
+                    key={preset.id}
+                    type="button"
+                    data-testid={`model-preset-${preset.id}`}
+                    aria-pressed={preset.id === selectedId}
+                    onClick={() => onPick(preset)}
+                    className="flex items-start gap-item-gap rounded-lg border border-border/shade bg-card p-badge-inset text-left outline-none transition-colors hover:border-accent-border hover:bg-muted/subtle focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-primary"
+                  >
+                    <ProviderIcon
+                      brand={preset.brandKey}
+                      provider={preset.name}
+                      id={preset.id}
+                      className="mt-micro size-icon-md shrink-0"
+                    />
+                    <span className="flex min-w-none flex-1 flex-col gap-micro">
+                      <span className="flex items-center gap-stack font-medium text-sm">
+                        <span className="truncate">{nameOf(preset)}</span>
+                        {preset.id === selectedId && (
+                          <Check aria-hidden className="ml-auto size-icon-xs shrink-0 text-primary" />
+                        )}
+                      </span>
+                      <span className="line-clamp-2 text-muted-foreground text-xs">
+                        {preset.description || preset.id}
+                      </span>
+                      {preset.extensionPackage && (
+                        <span className="truncate font-mono text-2xs text-muted-foreground">
+                          {preset.extensionPackage}
+                        </span>
+                      )}
+                    </span>
+                  </button>
+                ))}
+              </div>
+            </section>
+          );
+        })}
+        {matching.length === 0 && (
+          <p className="py-empty-y text-center text-muted-foreground text-sm">{texts.noPreset}</p>
+        )}
+      </section>
+      <footer className="flex items-center justify-between text-muted-foreground text-xs">
+        {texts.presetCount(matching.length)}
+        <Button variant="outline" size="sm" testid="btn-bind-account-cancel" onClick={onCancel}>
+          {t('capabilities.createModal.cancel')}
+        </Button>
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,127 @@
+import type {
+  CodexImportResult,
+  ProviderAccount,
+  ProviderAccountInput,
+  ProviderRecord,
+} from '../../shared/api/provider_records';
+import { getProvidersTexts } from './providers_texts';
+import { hasCredential } from './quota_texts';
+
+/** How a provider spreads its requests over its accounts. */
+export const ACCOUNT_ROUTING_STRATEGIES = [
+  'smart',
+  'order',
+  'preferred_first',
+  'round_robin',
+  'least_used',
+] as const;
+export const DEFAULT_ROUTING_STRATEGY = 'preferred_first';
+
+/** Stands for a key that is there and never shown. */
+export const KEY_MASK = 'sk-••••';
+const TOKEN_MASK = 'token ••••';
+
+/** Never sent as a key: it is what the daemon shows in place of one. */
+export const isMaskedText = (text: string): boolean => /[•●]|\*{3}/.test(text);
+
+/** The accounts of a provider as its detail begins to edit them. */
+export function editableProviderAccounts(provider: ProviderRecord): ProviderAccountInput[] {
+  const { accounts, displayName, authType, enabled } = provider;
+  if (accounts?.length) return accounts.map((account) => ({ ...account }));
+  if (!hasCredential(provider)) return [];
+  const isOauth = authType === 'oauth';
+  return [
+    {
+      accountId: 'default',
+      alias: displayName || getProvidersTexts().mainAccount,
+      ...(!isOauth && { maskedKey: KEY_MASK }),
+      authType: isOauth ? 'oauth' : 'api_key',
+      enabled: enabled !== false,
+      preferred: true,
+      isDefault: true,
+    },
+  ];
+}
+
+/** The accounts as they are sent: with new keys only. */
+export const providerAccountsForSave = (accounts: readonly ProviderAccountInput[]): ProviderAccountInput[] =>
+  accounts.map(({ maskedKey: _mask, key = '', ...account }) => ({
+    ...account,
+    ...(key.trim() !== '' && !isMaskedText(key) && { key: key.trim() }),
+  }));
+
+export const isPreferredAccount = ({ preferred, isDefault }: ProviderAccount): boolean =>
+  preferred === true || isDefault === true;
+
+export function preferAccount(
+  accounts: readonly ProviderAccountInput[],
+  accountId: string,
+): ProviderAccountInput[] {
+  return accounts.map((account) => {
+    const isPreferred = account.accountId === accountId;
+    return { ...account, preferred: isPreferred, isDefault: isPreferred };
+  });
+}
+
+/** Some account is always the preferred one. */
+export function removeAccount(
+  accounts: readonly ProviderAccountInput[],
+  accountId: string,
+): ProviderAccountInput[] {
+  const remaining = accounts.filter((account) => account.accountId !== accountId);
+  const [first] = remaining;
+  return first && !remaining.some(isPreferredAccount) ? preferAccount(remaining, first.accountId) : remaining;
+}
+
+function nextAccountId(accounts: readonly ProviderAccount[], prefix: string): string {
+  const isTaken = (id: string) => accounts.some(({ accountId }) => accountId === id);
+  let number = accounts.length + 1;
+  while (isTaken(`${prefix}-${number}`)) number += 1;
+  return `${prefix}-${number}`;
+}
+
+function addAccount(
+  accounts: readonly ProviderAccountInput[],
+  account: ProviderAccountInput,
+): ProviderAccountInput[] {
+  const isFirst = accounts.length === 0;
+  return [...accounts, { ...account, enabled: true, preferred: isFirst, isDefault: isFirst }];
+}
+
+export const addKeyAccount = (
+  accounts: readonly ProviderAccountInput[],
+  alias: string,
+  key: string,
+): ProviderAccountInput[] =>
+  addAccount(accounts, {
+    accountId: nextAccountId(accounts, 'account'),
+    alias,
+    key,
+    maskedKey: KEY_MASK,
+    authType: 'api_key',
+  });
+
+/** A sign-in that is imported again takes the place of the earlier one. */
+export function addImportedAccount(
+  accounts: readonly ProviderAccountInput[],
+  imported: CodexImportResult,
+): ProviderAccountInput[] {
+  const authType = imported.authType === 'oauth' ? 'oauth' : 'api_key';
+  const account: ProviderAccountInput = {
+    accountId: imported.accountId?.trim() || nextAccountId(accounts, 'codex'),
+    alias: imported.alias || getProvidersTexts().localCodex,
+    key: imported.key,
+    maskedKey: imported.maskedKey || (authType === 'oauth' ? TOKEN_MASK : KEY_MASK),
+    authType,
+  };
+  const isKnown = accounts.some(({ accountId }) => accountId === account.accountId);
+  if (!isKnown) return addAccount(accounts, account);
+  return accounts.map((other) => (other.accountId === account.accountId ? { ...other, ...account } : other));
+}
+
+/** What an account signs in with, without showing it. */
+export function describeAccountCredential({ maskedKey, key, authType }: ProviderAccountInput): string {
+  if (maskedKey?.trim()) return maskedKey;
+  if (key) return KEY_MASK;
+  return authType === 'oauth' ? 'OAuth' : getProvidersTexts().keyMissing;
+}

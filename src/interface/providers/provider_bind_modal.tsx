@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import type { ProviderDriverSpec } from '../../shared/api/provider_records';
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../design/dialog';
+import type { CapabilityItem } from './capability_item';
+import { NewProviderForm } from './new_provider_form';
+import { PresetStep } from './preset_step';
+import { getProviderPresetCatalog, type ProviderPreset, toProviderDriverPresets } from './provider_presets';
+import { useProvidersTexts } from './providers_texts';
+
+export interface ProviderBindModalProps {
+  open: boolean;
+  onOpenChange: (isOpen: boolean) => void;
+  /** Those of the window by default. */
+  drivers?: readonly ProviderDriverSpec[];
+  /** Awaited before the dialog closes. */
+  onCreate?: (item: CapabilityItem) => Promise<void> | void;
+}
+
+function BindSteps({ drivers = [], onOpenChange, onCreate }: Omit<ProviderBindModalProps, 'open'>) {
+  const texts = useProvidersTexts();
+  const presets = drivers.length > 0 ? toProviderDriverPresets(drivers) : getProviderPresetCatalog();
+  const [preset, setPreset] = useState<ProviderPreset | null>(null);
+  const [lastId, setLastId] = useState(presets[0]?.id ?? '');
+  const close = () => onOpenChange(false);
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{texts.bindTitle}</DialogTitle>
+        <DialogDescription>{preset ? texts.configureHint : texts.pickHint}</DialogDescription>
+      </DialogHeader>
+      {preset ? (
+        <NewProviderForm
+          preset={preset}
+          onBack={() => setPreset(null)}
+          onCreated={async (item) => {
+            await onCreate?.(item);
+            close();
+          }}
+        />
+      ) : (
+        <PresetStep
+          presets={presets}
+          selectedId={lastId}
+          onPick={(picked) => {
+            setLastId(picked.id);
+            setPreset(picked);
+          }}
+          onCancel={close}
+        />
+      )}
+    </>
+  );
+}
+
+/** Adds a provider. Each opening begins anew, and nothing that was typed outlives it. */
+export function ProviderBindModal({ open, onOpenChange, ...rest }: ProviderBindModalProps) {
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent data-testid="inline-auth-dialog" className="max-w-onboarding">
+        <BindSteps onOpenChange={onOpenChange} {...rest} />
+      </DialogContent>
+    </Dialog>
+  );
+}
