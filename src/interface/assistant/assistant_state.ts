@@ -6,7 +6,6 @@ export interface OwnRequest {
   requestId: string;
   /** Its stream fell silent or lost the daemon; it is over once the host says so. */
   isInterrupted: boolean;
-  hasOutput: boolean;
 }
 
 export const answerIdOf = (requestId: string): string => `a_${requestId}`;

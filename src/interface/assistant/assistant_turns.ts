@@ -43,12 +43,6 @@ const makeRequestId = () => `req_${Date.now()}_${Math.random().toString(36).slic
 const hasContent = ({ text, parts }: ComposerSubmission) =>
   text.trim() !== '' || parts.some(({ type }) => type !== 'text');
 
-const isOutput = ({ type, event }: Extract<ChatStreamEnvelope, { type: 'event' }>) =>
-  type === 'event' &&
-  (event.eventType === 'text_delta'
-    ? Boolean(event.textDelta)
-    : ['thinking_delta', 'thought_delta', 'tool_executing'].includes(event.eventType));
-
 /** Starts, steers, queues and stops the assistant's turns, and follows the stream of those that it has started. */
 export function createAssistantTurns(surroundings: TurnsSurroundings) {
   const { client, state, sessions, isConnected } = surroundings;
@@ -69,6 +63,12 @@ export function createAssistantTurns(surroundings: TurnsSurroundings) {
     onSilence: interrupt,
   });
 
+  /** The answer has something to show, so it stays whatever becomes of its turn. */
+  const hasOutput = (requestId: string) =>
+    state.messages
+      .get()
+      .some((message) => isOfAnswer(message, answerIdOf(requestId)) && message.parts.length > 0);
+
   function endRequest(): void {
     watchdog.stop();
     state.request.set(null);
@@ -86,12 +86,11 @@ export function createAssistantTurns(surroundings: TurnsSurroundings) {
     );
   }
 
-  /** Tells the user why a turn failed; what the answer holds already stays. */
-  function reportFailure(requestId: string, text: string, hasOutput: boolean): void {
+  function reportFailure(requestId: string, text: string, hasAnswer: boolean): void {
     const modelId = surroundings.getAnsweringModel()?.modelId ?? null;
     const { friendlyMessage, rawError, code } = classifyAssistantError(text, modelId, formatMessage);
     notify.error(friendlyMessage);
-    if (hasOutput) return;
+    if (hasAnswer) return;
     const failedErrorCode = code ?? undefined;
     failUserMessage(requestId, { failedReason: friendlyMessage, rawError, failedErrorCode });
   }
@@ -101,10 +100,10 @@ export function createAssistantTurns(surroundings: TurnsSurroundings) {
     const own = state.request.get();
     if (!own) return;
     watchdog.stop();
-    const { requestId, hasOutput } = own;
+    const { requestId } = own;
     const text = formatMessage('chat.streamWatchdogInterrupted');
     state.request.set({ ...own, isInterrupted: true });
-    if (hasOutput) {
+    if (hasOutput(requestId)) {
       changeMessages(state, (messages) =>
         markStreamWatchdogInterrupted(messages, answerIdOf(requestId), text),
       );
@@ -146,7 +145,7 @@ export function createAssistantTurns(surroundings: TurnsSurroundings) {
       pendingPhase: 'connecting',
       pendingStartedAtUnixMs: Date.now(),
     };
-    state.request.set({ requestId, isInterrupted: false, hasOutput: false });
+    state.request.set({ requestId, isInterrupted: false });
     changeMessages(state, (messages) => [...messages, question, answer]);
     watchdog.start(requestId);
 
@@ -289,8 +288,8 @@ export function createAssistantTurns(surroundings: TurnsSurroundings) {
     const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
     if (envelope.type === 'event') {
       if (noteSteers(envelope.event, { sessionId, projectId: ASSISTANT_PROJECT_ID })) return;
-      if (!own.hasOutput && isOutput(envelope)) state.request.set({ ...own, hasOutput: true });
     }
+    const hasAnswer = envelope.type === 'error' && hasOutput(own.requestId);
     changeMessages(state, (messages) =>
       applyAssistantStreamEventWithPhase(messages, answerIdOf(own.requestId), envelope, formatMessage),
     );
@@ -300,7 +299,7 @@ export function createAssistantTurns(surroundings: TurnsSurroundings) {
     endRequest();
     // Whoever was told of an interruption has no use for the failure that ended it, and keeps the answer so far.
     if (own.isInterrupted) return;
-    if (envelope.type === 'error') reportFailure(own.requestId, envelope.error, own.hasOutput);
+    if (envelope.type === 'error') reportFailure(own.requestId, envelope.error, hasAnswer);
     void sessions.loadSessions();
   }
 

@@ -1,0 +1,176 @@
+import { atom } from 'nanostores';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ChatStreamEnvelope } from '../../shared/api/sessions/types';
+import type { AssistantClient } from './assistant_client';
+import { createAssistantState } from './assistant_state';
+import { createAssistantTurns } from './assistant_turns';
+import { textSubmission } from './messages/outgoing_message';
+
+vi.useFakeTimers();
+
+let calls: string[];
+let refusal: Error | null;
+let state: ReturnType<typeof createAssistantState>;
+let turns: ReturnType<typeof createAssistantTurns>;
+
+beforeEach(() => {
+  calls = [];
+  refusal = null;
+  const answer =
+    <Result>(name: string, result: Result) =>
+    async () => {
+      calls.push(name);
+      if (refusal) throw refusal;
+      return result;
+    };
+  const client: AssistantClient = {
+    assistantQueueEnqueue: answer('queue', {}),
+    clearSessionContext: answer('clear', {}),
+    createAssistantSession: answer('create', { sessionId: 's', title: null, updatedAtUnixMs: 0 }),
+    getAssistantHistory: answer('history', { sessionId: 's', revision: 0, messages: [] }),
+    getPendingApprovals: answer('approvals', []),
+    listAssistantSessions: answer('list', []),
+    resolveApproval: answer('approve', {}),
+    startAssistantChat: answer('start', undefined),
+    steerAssistantChat: answer('steer', { success: true, outcome: 'steered' }),
+    stopAssistantChat: answer('stop', { sessionId: 's', requestId: 'r', stopped: true, outcome: 'stopped' }),
+  };
+  state = createAssistantState();
+  state.sessionId.set('s');
+  turns = createAssistantTurns({
+    client,
+    state,
+    isConnected: atom(true),
+    sessions: {
+      assumeSession: () => {},
+      ensureSession: async () => 's',
+      loadHistory: async () => {},
+      loadHistorySoon: () => {},
+      loadSessions: answer('reload', undefined),
+      stop: () => {},
+    },
+    getSpaceId: () => 'space',
+    getModelChoice: () => ({ kind: 'inherit' }),
+    getAnsweringModel: () => null,
+  });
+});
+
+afterEach(() => turns.dispose());
+
+type Step =
+  number | [eventType: string, fields?: object] | 'stop' | 'completed' | 'cancelled' | 'error' | 'send';
+
+async function play(steps: readonly Step[]): Promise<void> {
+  for (const step of steps) {
+    const requestId = state.request.get()?.requestId ?? 'r';
+    const address = { requestId, sessionId: 's' };
+    if (typeof step === 'number') await vi.advanceTimersByTimeAsync(step * 1000);
+    else if (step === 'send') await turns.send(textSubmission('Hi'));
+    else if (step === 'stop') await turns.stop();
+    else {
+      const envelope: ChatStreamEnvelope = Array.isArray(step)
+        ? { ...address, type: 'event', event: { turnId: 't', ...step[1], eventType: step[0] } }
+        : step === 'error'
+          ? { ...address, type: step, error: 'broken' }
+          : { ...address, type: step };
+      turns.followStream(envelope);
+    }
+  }
+}
+
+const outline = () =>
+  state.messages
+    .get()
+    .map(({ role, status, parts, failedReason }) =>
+      [role, status, ...parts.map(({ type }) => type), failedReason && 'failed'].filter(Boolean).join(' '),
+    );
+const asked = 'user complete text';
+const running = () => {
+  const own = state.request.get();
+  return own ? (own.isInterrupted ? 'interrupted' : 'running') : 'idle';
+};
+const word: Step = ['text_delta', { textDelta: 'a' }];
+const tool = { callId: 'c', toolName: 'build' };
+
+it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
+  ['waits 44 seconds', ['send', 44], [asked, 'assistant streaming'], 'running', ['start']],
+  [
+    'offers the question again after 45 seconds without a word',
+    ['send', 45],
+    [`${asked} failed`],
+    'interrupted',
+    ['start', 'stop'],
+  ],
+  [
+    'counts from the last event',
+    ['send', 44, word, 44],
+    [asked, 'assistant streaming text'],
+    'running',
+    ['start'],
+  ],
+  [
+    'keeps what the answer had come to',
+    ['send', word, 45, 'cancelled'],
+    [asked, 'assistant error text error'],
+    'idle',
+    ['start', 'stop'],
+  ],
+  [
+    'lets a tool take its time',
+    ['send', ['tool_executing', tool], 600],
+    [asked, 'assistant streaming tool-call'],
+    'running',
+    ['start'],
+  ],
+  [
+    'lets the user think about an approval, but not the model afterwards',
+    ['send', ['turn_suspended_for_approval', tool], 600, ['tool_result', tool], 45],
+    [asked, 'assistant error tool-call tool-approval error'],
+    'interrupted',
+    ['start', 'stop'],
+  ],
+  [
+    'begins anew after an interruption',
+    ['send', 45, 'send', 10],
+    [`${asked} failed`, asked, 'assistant streaming'],
+    'running',
+    ['start', 'stop', 'stop', 'start'],
+  ],
+  [
+    'is over with the turn',
+    ['send', word, 'completed', 60],
+    [asked, 'assistant complete text'],
+    'idle',
+    ['start', 'reload'],
+  ],
+  [
+    'is over with a stop',
+    ['send', word, 'stop', 60],
+    [asked, 'assistant complete text'],
+    'idle',
+    ['start', 'stop'],
+  ],
+  [
+    'steers what runs already',
+    ['send', word, 'send'],
+    [asked, 'assistant streaming text'],
+    'running',
+    ['start', 'steer'],
+  ],
+  [
+    'tells a stream that broke before the first word',
+    ['send', 'error'],
+    [`${asked} failed`],
+    'idle',
+    ['start', 'reload'],
+  ],
+])('the watch over a stream: %s', async (_what, steps, messages, request, made) => {
+  await play(steps);
+  expect([outline(), running(), calls]).toEqual([messages, request, made]);
+});
+
+it('offers a message again that the host has refused', async () => {
+  refusal = new Error('[SESSION_BUSY] running');
+  await play(['send']);
+  expect([outline(), running()]).toEqual([[`${asked} failed`], 'idle']);
+});
