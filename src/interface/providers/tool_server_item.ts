@@ -1,0 +1,27 @@
+import { parseRecord } from '../../shared/api/json_record';
+import { isNonBlankText } from '../../shared/api/json_value';
+import type { CapabilityItem } from './capability_item';
+
+export interface ToolServerDescription {
+  id: string;
+  serverName: string;
+  command: string;
+  transport: string;
+  tools: string[];
+  policy: string;
+}
+
+/** What is stored of a tool server; nothing for any other item. */
+export function parseToolServerItem(item: CapabilityItem | null | undefined): ToolServerDescription | null {
+  const stored = item?.category === 'mcp' ? parseRecord(item.content) : undefined;
+  if (!item || !stored) return null;
+  const { command, transport, tools, policy } = stored;
+  return {
+    id: item.id,
+    serverName: item.title,
+    command: isNonBlankText(command) ? command : '',
+    transport: isNonBlankText(transport) ? transport : '未知',
+    tools: Array.isArray(tools) ? tools.filter(isNonBlankText) : [],
+    policy: isNonBlankText(policy) ? policy : '未知',
+  };
+}
