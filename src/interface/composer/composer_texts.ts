@@ -33,7 +33,6 @@ const chinese = {
   skillLabel: '引入领域技能',
   skillDescription: '输入 # 检索并引入已安装技能',
   transcribing: '转写中…',
-  dictationMissing: '这个版本还不能听写',
   clearFailed: '清空上下文失败',
 };
 
@@ -69,7 +68,6 @@ const english: ComposerTexts = {
   skillLabel: 'Use a skill',
   skillDescription: 'Type # to find and use installed skills',
   transcribing: 'Transcribing…',
-  dictationMissing: 'This version can’t take dictation yet',
   clearFailed: 'Failed to clear context',
 };
 

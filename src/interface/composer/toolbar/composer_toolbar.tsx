@@ -95,6 +95,8 @@ function pickMember({ memberId, instances }: ComposerMember, composer: Composer)
   else if (first) onSelectInstance?.(memberId, first);
 }
 
+const isEmptyList = (value: unknown) => Array.isArray(value) && value.length === 0;
+
 /** The draft changes with every key, and a screen may make its callbacks anew each time: neither shows here. */
 function isSameToolbar(before: ComposerToolbarProps, now: ComposerToolbarProps): boolean {
   const { value: _text, draftParts: _parts, draftAttachments: _attachments, ...old } = before.host;
@@ -102,7 +104,8 @@ function isSameToolbar(before: ComposerToolbarProps, now: ComposerToolbarProps):
   const [oldMembers, newMembers] = [new Map(Object.entries(old)), new Map(Object.entries(next))];
   return [...new Set([...oldMembers.keys(), ...newMembers.keys()])].every((name) => {
     const [left, right] = [oldMembers.get(name), newMembers.get(name)];
-    return Object.is(left, right) || (typeof left === 'function' && typeof right === 'function');
+    const areCallbacks = typeof left === 'function' && typeof right === 'function';
+    return areCallbacks || Object.is(left, right) || (isEmptyList(left) && isEmptyList(right));
   });
 }
 

@@ -21,7 +21,6 @@ it('makes 16-bit samples at 16 kHz of what the microphone gives', () => {
 const heard = vi.fn();
 const cancelRecording = vi.fn();
 const error = vi.spyOn(notify, 'error').mockReturnValue('');
-const info = vi.spyOn(notify, 'info').mockReturnValue('');
 let bridge: ScriptedBridge;
 let callbacks: VoiceRecorderCallbacks;
 let voice: ReturnType<typeof createVoiceInput>;
@@ -82,12 +81,11 @@ it('ends a start that was cancelled meanwhile', async () => {
   expect([voice.state.get(), recordings]).toEqual(['idle', 0]);
 });
 
-it.each<[string, DesktopBridge, errors: unknown[][], infos: number]>([
+it.each<[string, DesktopBridge, failure: string]>([
   [
     'a refused microphone',
     { checkMicrophonePermission: async () => ({ status: 'denied', canRecord: false }) },
-    [['语音输入', 'Microphone permission is denied.']],
-    0,
+    'Microphone permission is denied.',
   ],
   [
     'a missing engine',
@@ -100,17 +98,10 @@ it.each<[string, DesktopBridge, errors: unknown[][], infos: number]>([
         error: 'No model.',
       }),
     },
-    [['语音输入', 'No model.']],
-    0,
+    'No model.',
   ],
-  [
-    'a host without dictation, calmly',
-    { checkMicrophonePermission: async () => Promise.reject(new Error('Dictation: not available')) },
-    [],
-    1,
-  ],
-])('tells of %s', async (_, more, errors, infos) => {
+])('tells of %s', async (_, more, failure) => {
   open(more);
   await start();
-  expect([voice.state.get(), error.mock.calls, info.mock.calls.length]).toEqual(['idle', errors, infos]);
+  expect([voice.state.get(), error.mock.calls]).toEqual(['idle', [['语音输入', failure]]]);
 });

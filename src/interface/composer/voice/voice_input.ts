@@ -10,19 +10,12 @@ import {
 } from '../../data/desktop_api';
 import { formatErrorMessage, notify } from '../../design/notify';
 import { formatMessage } from '../../texts/message_formatter';
-import { getComposerTexts } from '../composer_texts';
 import type { startVoiceRecording, VoiceRecording } from './voice_recorder';
 
 export type VoiceState = 'idle' | 'starting' | 'listening' | 'processing';
 
-/** What asks for the microphone and the speech engine; a refusal means that this host has no dictation. */
-class DictationMissing extends Error {}
-
 async function checkMicrophone(): Promise<void> {
-  const refuse = () => {
-    throw new DictationMissing();
-  };
-  let permission = await checkMicrophonePermission().catch(refuse);
+  let permission = await checkMicrophonePermission();
   if (
     !permission.canRecord &&
     permission.status === 'not-determined' &&
@@ -61,9 +54,7 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
 
   function fail(error: unknown): void {
     cancel();
-    const title = formatMessage('chat.voiceInput');
-    if (error instanceof DictationMissing) notify.info(title, getComposerTexts().dictationMissing);
-    else notify.error(title, formatErrorMessage(error, 'Voice transcription failed.'));
+    notify.error(formatMessage('chat.voiceInput'), formatErrorMessage(error, 'Voice transcription failed.'));
   }
 
   function stop(): void {
