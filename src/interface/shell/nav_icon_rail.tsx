@@ -16,7 +16,8 @@ import { mergeClasses } from '../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
 import { UnreadIndicator } from '../design/unread_indicator';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { agentUnreadStore, projectUnreadStore } from '../stores/unread_stores';
+import { projectUnreadStore } from '../stores/project_unread_store';
+import { agentUnreadStore } from '../stores/unread_stores';
 import { useMessages } from '../texts/message_formatter';
 import type { Shell } from './shell';
 import { useShellTexts } from './shell_texts';
@@ -54,7 +55,7 @@ function SectionButton({ testid, icon: Icon, label, current, route, onClick, chi
 function UnreadBadge({ show, testId }: { show: boolean; testId: string }) {
   return (
     <span aria-hidden data-rail-unread-badge className="-top-stack -right-item-gap absolute">
-      <UnreadIndicator show={show} testId={testId} />
+      <UnreadIndicator variant="badge" show={show} testId={testId} />
     </span>
   );
 }

@@ -17,5 +17,4 @@ export function createUnreadStore() {
   };
 }
 
-export const projectUnreadStore = createUnreadStore();
 export const agentUnreadStore = createUnreadStore();

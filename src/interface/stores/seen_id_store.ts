@@ -1,0 +1,42 @@
+import { atom, readonlyType } from 'nanostores';
+import { parseRecord } from '../../shared/api/json_record';
+import { type PageStorage, pageStorage } from './page_storage';
+
+type SeenIds = ReadonlyMap<string, string>;
+
+function readSeenIds(text: string | null): SeenIds {
+  const stored = Object.entries(parseRecord(text ?? '') ?? {});
+  return new Map(
+    stored.filter((entry): entry is [string, string] => Boolean(entry[1] && typeof entry[1] === 'string')),
+  );
+}
+
+/** The last message that the user has seen in each conversation, kept between starts. */
+export function createSeenIdStore(storageKey: string, storage: PageStorage = pageStorage) {
+  const seen = atom(readSeenIds(storage.read(storageKey)));
+
+  function replace(ids: SeenIds): void {
+    seen.set(ids);
+    storage.write(storageKey, JSON.stringify(Object.fromEntries(ids)));
+  }
+
+  return {
+    seen: readonlyType(seen),
+    /** Empty when the user has never looked. */
+    seenId: (key: string): string => seen.get().get(key) ?? '',
+    hasSeen: (key: string): boolean => seen.get().has(key),
+
+    markSeen(key: string, messageId: string): void {
+      if (messageId === '' || messageId === seen.get().get(key)) return;
+      replace(new Map(seen.get()).set(key, messageId));
+    },
+
+    removeByPrefix(prefix: string): void {
+      if (prefix === '') return;
+      const kept = [...seen.get()].filter(([key]) => !key.startsWith(prefix));
+      if (kept.length < seen.get().size) replace(new Map(kept));
+    },
+  };
+}
+
+export type SeenIdStore = ReturnType<typeof createSeenIdStore>;
