@@ -183,6 +183,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
       defaults: CategoryDefaults,
       { withGroups, voice }: { withGroups: boolean; voice?: string },
     ): Promise<boolean> {
+      if (!state.get().record) return false;
       if (defaults.defaultPrimary && !isCompleteIdentity(defaults.defaultPrimary)) {
         client.notify.error(getModelsTexts().incompleteModel);
         return false;

@@ -92,7 +92,7 @@ export function serializeGroups(
   keptPrimaries: readonly (ModelGroup & ModelIdentity)[],
 ): WrittenModelGroup[] {
   const written = groups.flatMap(({ id, committedName, members, degradeEnabled }): WrittenModelGroup[] => {
-    const [primary, ...fallbacks] = members;
+    const [primary, ...fallbacks] = members.map(toMember);
     if (!isCompleteIdentity(primary)) return [];
     return [{ id, name: committedName.trim() || null, ...primary, fallbacks, degradeEnabled }];
   });
