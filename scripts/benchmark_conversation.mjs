@@ -8,12 +8,11 @@ const describe = (frames) => {
 };
 
 await withBenchmarkPage('conversation_list', async (page) => {
-  const { openMs, changeMs, scrollFrames, streamFrames } = await page.evaluate(() =>
-    window.measureConversation(),
-  );
+  const result = await page.evaluate(() => window.measureConversation());
   console.log(
-    `2,000 messages open in ${openMs.toFixed(0)} ms, 2,000 others after them in ${changeMs.toFixed(0)} ms.`,
+    `2,000 messages open in ${result.openMs.toFixed(0)} ms, the next 2,000 in ${result.changeMs.toFixed(0)} ms.`,
   );
-  console.log(`Scrolled by 80 pixels a frame: ${describe(scrollFrames)}.`);
-  console.log(`While an answer streams in: ${describe(streamFrames)}.`);
+  console.log(`At rest, as a measure of this machine: ${describe(result.restFrames)}.`);
+  console.log(`Scrolled by 80 pixels a frame: ${describe(result.scrollFrames)}.`);
+  console.log(`While an answer streams in: ${describe(result.streamFrames)}.`);
 });

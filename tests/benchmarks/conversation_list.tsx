@@ -4,6 +4,7 @@ import type { ChatMessage, MessagePart } from '../../src/interface/conversation/
 import { ConversationMessageFlow } from '../../src/interface/conversation/timeline/conversation_message_flow';
 
 const MESSAGES = 2000;
+const REST_MS = 2000;
 const SCROLL_MS = 6000;
 /** A brisk turn of the wheel, frame by frame. */
 const PIXELS_A_FRAME = 80;
@@ -86,6 +87,8 @@ async function streamAnswer(root: Root): Promise<number[]> {
 export interface ConversationListResult {
   openMs: number;
   changeMs: number;
+  /** Of the page at rest: what this machine can give at most. */
+  restFrames: number[];
   scrollFrames: number[];
   streamFrames: number[];
 }
@@ -98,12 +101,13 @@ async function measureConversation(): Promise<ConversationListResult> {
   await new Promise((resolve) => setTimeout(resolve, 500));
   const changeMs = await timeOpening(root, conversation);
 
+  const restFrames = await timeFrames(REST_MS, () => {});
   const scrollFrames = await timeFrames(SCROLL_MS, () => {
     page.scrollTop -= PIXELS_A_FRAME;
   });
   page.scrollTop = page.scrollHeight;
   await frame();
-  return { openMs, changeMs, scrollFrames, streamFrames: await streamAnswer(root) };
+  return { openMs, changeMs, restFrames, scrollFrames, streamFrames: await streamAnswer(root) };
 }
 
 Object.assign(window, { measureConversation });
