@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import { launchApplication } from '../scripts/launch_application.mjs';
+import { eventually } from './harness';
+
+const byId = (id: string) => `[data-testid="${id}"]`;
+
+it('holds a conversation with the assistant and finds it again', async () => {
+  const application = await launchApplication();
+  const { page } = application;
+  const say = async (text: string) => {
+    await page.click(byId('assistant-textarea'));
+    await page.keyboard.type(text);
+    await page.keyboard.press('Enter');
+  };
+  const answers = () =>
+    page.$$eval('[data-message-role="assistant"]', (items) => items.map((item) => item.textContent));
+  const latestAnswer = async () => (await answers()).at(-1) ?? '';
+  /** Waits for the running turn to end. */
+  const settled = () => page.waitForSelector(byId('assistant-stop-button'), { hidden: true });
+  try {
+    await page.evaluate(() => {
+      localStorage.setItem('tessarin-locale', 'en-US');
+      location.hash = '#assistant';
+    });
+    await page.reload();
+    await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
+
+    await say('Hello');
+    const lengths = new Set<number>();
+    await eventually('an answer that grows', async () => {
+      lengths.add((await latestAnswer()).length);
+      return lengths.size > 3;
+    });
+    await settled();
+    expect(await latestAnswer()).toContain('scripted agent');
+
+    await say('approval');
+    const approve = await page.waitForSelector('::-p-aria(Approve[role="button"])');
+    await approve?.click();
+    await settled();
+    expect(await latestAnswer()).toContain('Approved, and done.');
+
+    await say('silence');
+    await eventually('the last turn', async () => (await latestAnswer()).includes('moment of silence'));
+    await page.click(byId('assistant-stop-button'));
+    await settled();
+    const spoken = await answers();
+
+    await page.reload();
+    await eventually('the conversation', async () => (await answers()).length === spoken.length);
+    expect(await latestAnswer()).toContain('moment of silence');
+    expect(await page.$(byId('assistant-stop-button'))).toBeNull();
+  } finally {
+    await application.stop();
+  }
+});
