@@ -93,7 +93,7 @@ export const areas: Areas = {
     fetched: {
       daemon: () => import('./daemon_companion_page'),
       browser: null,
-      triggers: null,
+      triggers: () => import('../triggers/triggers_page'),
       settings: () => import('../settings/settings_page'),
       'plugin-renderer': null,
     },

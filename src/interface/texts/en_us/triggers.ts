@@ -38,8 +38,8 @@ export const triggers: typeof reference = {
   promptTemplateHelp:
     'You can use placeholders. RSS: {{title}}, {{link}}, {{summary}}, {{author}}. WebSocket: each field of a JSON message by its name, as {{key}}.',
   scheduleTypeLabel: 'Schedule',
-  scheduleInterval: 'Every so many minutes',
-  scheduleDaily: 'Every day at a set time',
+  scheduleInterval: 'Fixed interval',
+  scheduleDaily: 'Every day',
   scheduleCron: 'Cron expression',
   cronLabel: 'Cron expression (minute hour day month weekday)',
   cronPlaceholder: 'e.g. 0 9 * * 1-5',

@@ -1,0 +1,73 @@
+import type { LucideIcon } from 'lucide-react';
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { Button } from '../design/button';
+import { DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../design/dialog';
+import { FormStack } from '../design/form_field';
+import { useMessages } from '../texts/message_formatter';
+
+interface DialogFormProps {
+  title: string;
+  icon: LucideIcon;
+  isComplete: boolean;
+  /** Answers whether it went well; otherwise the dialog stays with everything entered. */
+  onSave(): Promise<boolean>;
+  onClose(): void;
+  /** The beginning of the buttons' test ids. */
+  name: string;
+  testid: string;
+  children: ReactNode;
+}
+
+/** A form between a heading and the buttons that end it; only the form scrolls. */
+export function DialogForm({
+  title,
+  icon: Icon,
+  isComplete,
+  onSave,
+  onClose,
+  name,
+  testid,
+  children,
+}: DialogFormProps) {
+  const t = useMessages();
+  const [isSaving, setSaving] = useState(false);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (isSaving || !isComplete) return;
+    setSaving(true);
+    const isSaved = await onSave();
+    setSaving(false);
+    if (isSaved) onClose();
+  }
+  return (
+    <DialogContent testid={testid} className="overflow-hidden p-none">
+      <form onSubmit={save} className="flex max-h-dialog-viewport min-h-none flex-col">
+        <DialogHeader className="border-border-subtle border-b px-section py-panel">
+          <DialogTitle className="flex items-center gap-item-gap text-base">
+            <Icon aria-hidden className="size-icon-sm text-muted-foreground" />
+            {title}
+          </DialogTitle>
+          <DialogDescription className="sr-only">{title}</DialogDescription>
+        </DialogHeader>
+        <div className="min-h-none flex-1 overflow-y-auto px-section py-form">
+          <FormStack>{children}</FormStack>
+        </div>
+        <DialogFooter className="border-border-subtle border-t px-section py-card-gap">
+          <Button
+            variant="outline"
+            type="button"
+            testid={`${name}-cancel-button`}
+            disabled={isSaving}
+            onClick={onClose}
+          >
+            {t('common.cancel')}
+          </Button>
+          <Button type="submit" testid={`${name}-submit-button`} disabled={isSaving || !isComplete}>
+            {t('common.save')}
+          </Button>
+        </DialogFooter>
+      </form>
+    </DialogContent>
+  );
+}

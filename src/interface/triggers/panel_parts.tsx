@@ -1,0 +1,44 @@
+import { CircleAlert, type LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '../design/button';
+import { HelpTooltip } from '../design/help_tooltip';
+import { useMessages } from '../texts/message_formatter';
+
+interface PanelBarProps {
+  icon: LucideIcon;
+  title: string;
+  help: string;
+  badge?: ReactNode;
+  /** At the right. */
+  note: string;
+}
+
+/** What a panel lists, above the list. */
+export function PanelBar({ icon: Icon, title, help, badge, note }: PanelBarProps) {
+  return (
+    <div className="flex items-center gap-item-gap text-sm">
+      <Icon aria-hidden className="size-icon-xs shrink-0 text-muted-foreground" />
+      <h2 className="truncate font-medium">{title}</h2>
+      {badge}
+      <HelpTooltip content={help} />
+      <span className="ml-auto shrink-0 text-muted-foreground text-xs tabular-nums">{note}</span>
+    </div>
+  );
+}
+
+/** The list couldn't be read; what was read before still shows. */
+export function ListError({ message, onRetry }: { message: string; onRetry(): void }) {
+  const t = useMessages();
+  return (
+    <div
+      role="alert"
+      className="flex items-center gap-item-gap rounded-lg border border-destructive/dim bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-sm"
+    >
+      <CircleAlert aria-hidden className="size-icon-xs shrink-0" />
+      <span className="min-w-none flex-1 select-text break-words">{message}</span>
+      <Button variant="outline" size="xs" onClick={onRetry}>
+        {t('common.retry')}
+      </Button>
+    </div>
+  );
+}

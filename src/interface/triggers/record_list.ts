@@ -1,0 +1,47 @@
+import { atom, readonlyType } from 'nanostores';
+import { isRecord } from '../../shared/api/json_record';
+import { formatErrorMessage } from '../design/notify';
+
+export interface RecordListState<Item> {
+  /** In the daemon's order; none before its first answer. */
+  items: readonly Item[] | null;
+  /** Why the last read failed. What was read before stays. */
+  error: string | null;
+}
+
+/** The daemon's records of one kind, kept in step with single changes. */
+export function createRecordList<Item extends { id: string }>(read: () => Promise<Item[]>) {
+  const state = atom<RecordListState<Item>>({ items: null, error: null });
+  let version = 0;
+
+  function changeItems(change: (items: readonly Item[]) => readonly Item[]): void {
+    version += 1; // A read from before the change knows nothing of it.
+    const { items } = state.get();
+    if (items) state.set({ items: change(items), error: null });
+  }
+
+  return {
+    state: readonlyType(state),
+
+    async load(): Promise<void> {
+      version += 1;
+      const own = version;
+      const next = await read().then(
+        (items) => ({
+          items: Array.isArray(items) ? items.filter((item) => isRecord(item) && item.id) : [],
+          error: null,
+        }),
+        (error) => ({ items: state.get().items, error: formatErrorMessage(error) }),
+      );
+      if (own === version) state.set(next);
+    },
+
+    /** The daemon's answer may leave members out. */
+    change: (id: string, changes: Partial<Item>) =>
+      changeItems((items) => items.map((item) => (item.id === id ? { ...item, ...changes, id } : item))),
+
+    remove: (id: string) => changeItems((items) => items.filter((item) => item.id !== id)),
+  };
+}
+
+export type RecordList<Item extends { id: string }> = ReturnType<typeof createRecordList<Item>>;

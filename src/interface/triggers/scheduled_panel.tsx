@@ -1,0 +1,194 @@
+import { useStore } from '@nanostores/react';
+import {
+  CalendarDays,
+  Clock,
+  Folder,
+  type LucideIcon,
+  Pause,
+  Pencil,
+  Play,
+  Plus,
+  Trash2,
+  Zap,
+} from 'lucide-react';
+import type { ScheduledTrigger } from '../../shared/api/trigger_records';
+import { Badge } from '../design/badge';
+import { Button } from '../design/button';
+import { IconButton } from '../design/icon_button';
+import { EmptyState } from '../shell/empty_state';
+import { useMessages } from '../texts/message_formatter';
+import { ListError, PanelBar } from './panel_parts';
+import { useTriggerTexts } from './trigger_texts';
+import { describeSchedule, formatTriggerTime } from './trigger_times';
+import type { TriggersController } from './triggers_controller';
+
+interface ActionProps {
+  testid: string;
+  icon: LucideIcon;
+  label: string;
+  onClick(): void;
+}
+
+function Action({ testid, icon: Icon, label, onClick }: ActionProps) {
+  return (
+    <IconButton
+      variant="ghost"
+      radius="lg"
+      size="icon-sm"
+      testid={testid}
+      label={label}
+      tip={label}
+      onClick={onClick}
+    >
+      <Icon aria-hidden />
+    </IconButton>
+  );
+}
+
+interface TriggerActions {
+  onEdit(trigger: ScheduledTrigger): void;
+  onDelete(trigger: ScheduledTrigger): void;
+}
+
+interface TriggerCardProps extends TriggerActions {
+  trigger: ScheduledTrigger;
+  controller: TriggersController;
+  localTimezone: string;
+}
+
+function TriggerCard({ trigger, controller, localTimezone, onEdit, onDelete }: TriggerCardProps) {
+  const t = useMessages();
+  const texts = useTriggerTexts();
+  const { projects } = useStore(controller.targets);
+  const { id, name, enabled, targetScope, targetProjectId, prompt } = trigger;
+  const isProject = targetScope === 'project';
+  const project = isProject && projects.find((candidate) => candidate.id === targetProjectId);
+  const timeOf = (unixMs?: number) => formatTriggerTime(unixMs) ?? t('triggers.neverTriggered');
+
+  return (
+    <article
+      data-testid={`trigger-card-${id}`}
+      aria-label={name}
+      className="flex flex-col gap-card-pad-sm rounded-xl border border-border-subtle bg-card px-panel py-card-compact shadow-sm"
+    >
+      <div className="flex items-start gap-card-gap">
+        <div className="flex min-w-none flex-1 flex-col gap-stack">
+          <div className="flex flex-wrap items-center gap-control-tight">
+            <h3 className="mr-stack break-words font-semibold text-base">{name}</h3>
+            <Badge variant={enabled ? 'success' : 'secondary'} size="2xs" testid="trigger-status-badge">
+              {t(enabled ? 'triggers.statusEnabled' : 'triggers.statusPaused')}
+            </Badge>
+            <Badge variant="outline" size="2xs">
+              {t(isProject ? 'triggers.scopeProject' : 'triggers.scopeAssistant')}
+            </Badge>
+            {project && (
+              <Badge variant="outline" size="2xs" testid="trigger-project-badge">
+                <Folder aria-hidden className="size-icon-2xs" />
+                {project.name || project.id}
+              </Badge>
+            )}
+          </div>
+          <p className="flex items-center gap-control-tight text-sm">
+            <CalendarDays aria-hidden className="size-icon-xs shrink-0 text-muted-foreground" />
+            {describeSchedule(trigger, localTimezone, texts)}
+          </p>
+          <p title={prompt} className="truncate text-muted-foreground text-xs">
+            {prompt}
+          </p>
+        </div>
+        <div className="-mr-card-pad-sm flex shrink-0">
+          <Action
+            testid={`trigger-toggle-button-${id}`}
+            icon={enabled ? Pause : Play}
+            label={t(enabled ? 'triggers.togglePause' : 'triggers.toggleEnable')}
+            onClick={() => controller.toggleTrigger(trigger)}
+          />
+          <Action
+            testid={`trigger-fire-button-${id}`}
+            icon={Zap}
+            label={t('triggers.fireNow')}
+            onClick={() => controller.fireTrigger(id)}
+          />
+          <Action
+            testid={`trigger-edit-button-${id}`}
+            icon={Pencil}
+            label={t('triggers.editTrigger')}
+            onClick={() => onEdit(trigger)}
+          />
+          <Action
+            testid={`trigger-delete-button-${id}`}
+            icon={Trash2}
+            label={t('triggers.deleteTrigger')}
+            onClick={() => onDelete(trigger)}
+          />
+        </div>
+      </div>
+      <footer className="flex flex-wrap gap-x-section-gap gap-y-stack border-border-subtle border-t pt-card-pad-sm text-muted-foreground text-xs tabular-nums">
+        <span>
+          {t('triggers.lastTriggerAt')}: {timeOf(trigger.lastTriggerAtUnixMs)}
+        </span>
+        <span>
+          {t('triggers.nextTriggerAt')}: {timeOf(trigger.nextTriggerAtUnixMs)}
+        </span>
+      </footer>
+    </article>
+  );
+}
+
+interface ScheduledPanelProps extends TriggerActions {
+  controller: TriggersController;
+  localTimezone: string;
+  isConnected: boolean;
+  onCreate(): void;
+}
+
+export function ScheduledPanel({
+  controller,
+  localTimezone,
+  isConnected,
+  onCreate,
+  ...actions
+}: ScheduledPanelProps) {
+  const t = useMessages();
+  const { items, error } = useStore(controller.triggers);
+  const isEmpty = items ? items.length === 0 && !error : !isConnected;
+  return (
+    <>
+      <PanelBar
+        icon={Clock}
+        title={t('triggers.tabScheduled')}
+        help={t('triggers.queueLimitNotice')}
+        note={t('triggers.queueLimitBrief')}
+      />
+      {error && <ListError message={error} onRetry={controller.reload} />}
+      {isEmpty && (
+        <EmptyState
+          testid="triggers-empty"
+          icon={Clock}
+          heading={t('triggers.emptyTitle')}
+          hint={t('triggers.subtitle')}
+        >
+          <Button
+            size="sm"
+            className="mt-item-gap"
+            testid="empty-create-trigger-button"
+            disabled={!isConnected}
+            onClick={onCreate}
+          >
+            <Plus aria-hidden />
+            {t('triggers.createTrigger')}
+          </Button>
+        </EmptyState>
+      )}
+      {items?.map((trigger) => (
+        <TriggerCard
+          key={trigger.id}
+          trigger={trigger}
+          controller={controller}
+          localTimezone={localTimezone}
+          {...actions}
+        />
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,172 @@
+import { Bot, CalendarDays, Clock, Folder, SquareTerminal } from 'lucide-react';
+import { useState } from 'react';
+import type { Project } from '../../shared/api/project_records';
+import type { ScheduledTrigger } from '../../shared/api/trigger_records';
+import { FormField } from '../design/form_field';
+import { Input } from '../design/input';
+import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
+import { Textarea } from '../design/textarea';
+import { ChoiceTiles } from '../settings/choice_tiles';
+import { useMessages } from '../texts/message_formatter';
+import { DialogForm } from './dialog_form';
+import { NumberField } from './number_field';
+import {
+  isTriggerFormComplete,
+  openTriggerForm,
+  projectOptionLabel,
+  type TriggerForm,
+  toTriggerInput,
+} from './trigger_form';
+import type { TriggerSubmission } from './triggers_controller';
+
+interface ScheduledTriggerDialogProps {
+  /** None makes a new one. */
+  trigger: ScheduledTrigger | null;
+  projects: readonly Project[];
+  localTimezone: string;
+  onSave(submission: TriggerSubmission): Promise<boolean>;
+  onClose(): void;
+}
+
+/** What is sent when, and to whom. */
+export function ScheduledTriggerDialog({
+  trigger,
+  projects,
+  localTimezone,
+  onSave,
+  onClose,
+}: ScheduledTriggerDialogProps) {
+  const t = useMessages();
+  const [form, setForm] = useState(() => openTriggerForm(trigger, projects));
+  const change = (changes: Partial<TriggerForm>) => setForm((current) => ({ ...current, ...changes }));
+
+  function save() {
+    const data = toTriggerInput(form, localTimezone, trigger?.enabled ?? true);
+    return onSave(trigger ? { isEdit: true, data: { id: trigger.id, ...data } } : { isEdit: false, data });
+  }
+  const zoneHint = t('triggers.localTimezoneLabel', { tz: localTimezone });
+
+  return (
+    <DialogForm
+      testid="trigger-modal"
+      name="trigger"
+      icon={Clock}
+      title={t(trigger ? 'triggers.editTrigger' : 'triggers.createTrigger')}
+      isComplete={isTriggerFormComplete(form)}
+      onSave={save}
+      onClose={onClose}
+    >
+      <FormField label={t('triggers.nameLabel')}>
+        <Input
+          required
+          testid="trigger-name-input"
+          placeholder={t('triggers.namePlaceholder')}
+          value={form.name}
+          onValueChange={(name) => change({ name })}
+        />
+      </FormField>
+      <ChoiceTiles
+        label={t('triggers.targetScopeLabel')}
+        value={form.scope}
+        onChange={(scope) => change({ scope })}
+        choices={[
+          {
+            id: 'project',
+            label: t('triggers.scopeProject'),
+            icon: Folder,
+            testid: 'trigger-scope-project-btn',
+          },
+          {
+            id: 'assistant',
+            label: t('triggers.scopeAssistant'),
+            icon: Bot,
+            testid: 'trigger-scope-assistant-btn',
+          },
+        ]}
+      />
+      {form.scope === 'project' && (
+        <FormField label={t('triggers.selectProject')}>
+          <Select value={form.projectId} onValueChange={(projectId) => change({ projectId })}>
+            <SelectTrigger testid="trigger-project-select" placeholder={t('triggers.selectProject')} />
+            <SelectContent>
+              {projects.map((project) => (
+                <SelectItem key={project.id} value={project.id}>
+                  {projectOptionLabel(project, t('project.unknown'))}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        </FormField>
+      )}
+      <FormField label={t('triggers.promptLabel')}>
+        <Textarea
+          required
+          rows={3}
+          testid="trigger-prompt-input"
+          placeholder={t('triggers.promptPlaceholder')}
+          value={form.prompt}
+          onValueChange={(prompt) => change({ prompt })}
+        />
+      </FormField>
+      <ChoiceTiles
+        label={t('triggers.scheduleTypeLabel')}
+        className="auto-cols-auto"
+        value={form.scheduleType}
+        onChange={(scheduleType) => change({ scheduleType })}
+        choices={[
+          {
+            id: 'interval',
+            label: t('triggers.scheduleInterval'),
+            icon: Clock,
+            testid: 'trigger-schedule-interval-btn',
+          },
+          {
+            id: 'daily',
+            label: t('triggers.scheduleDaily'),
+            icon: CalendarDays,
+            testid: 'trigger-schedule-daily-btn',
+          },
+          {
+            id: 'cron',
+            label: t('triggers.scheduleCron'),
+            icon: SquareTerminal,
+            testid: 'trigger-schedule-cron-btn',
+          },
+        ]}
+      />
+      {form.scheduleType === 'interval' && (
+        <NumberField
+          label={t('triggers.intervalMinutesLabel')}
+          testid="trigger-interval-input"
+          min={1}
+          value={form.intervalMinutes}
+          onValueChange={(intervalMinutes) => change({ intervalMinutes })}
+        />
+      )}
+      {form.scheduleType === 'daily' && (
+        <FormField label={t('triggers.dailyTimeLabel')} hint={zoneHint}>
+          <Input
+            required
+            type="time"
+            testid="trigger-daily-time-input"
+            value={form.dailyTime}
+            onValueChange={(dailyTime) => change({ dailyTime })}
+          />
+        </FormField>
+      )}
+      {form.scheduleType === 'cron' && (
+        <FormField label={t('triggers.cronLabel')} hint={zoneHint}>
+          <Input
+            required
+            spellCheck={false}
+            className="font-mono"
+            testid="trigger-cron-input"
+            placeholder={t('triggers.cronPlaceholder')}
+            value={form.cronExpression}
+            onValueChange={(cronExpression) => change({ cronExpression })}
+          />
+        </FormField>
+      )}
+    </DialogForm>
+  );
+}

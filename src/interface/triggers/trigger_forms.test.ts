@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
+import { openEventSourceForm, toEventSourceUpdate, toNewEventSource } from './event_source_form';
+import { isTriggerFormComplete, openTriggerForm, projectOptionLabel, toTriggerInput } from './trigger_form';
+
+const projects = [{ id: 'p1', name: 'First' }];
+const texts = { name: ' Check ', prompt: ' look ' };
+
+it('sends only the schedule that was chosen and leaves a paused trigger paused', () => {
+  const stored: ScheduledTrigger = {
+    ...{ id: 't', name: 'Old', enabled: false, targetScope: 'assistant', prompt: 'old' },
+    ...{ scheduleType: 'cron', cronExpression: ' 5 4 * * * ', timeZoneId: 'Europe/Oslo' },
+  };
+  const form = { ...openTriggerForm(stored, projects), ...texts };
+  expect(toTriggerInput(form, 'Asia/Tokyo', false)).toEqual({
+    ...{ name: 'Check', enabled: false, targetScope: 'assistant', targetProjectId: null, prompt: 'look' },
+    ...{ scheduleType: 'cron', intervalMinutes: null, dailyTime: null, cronExpression: '5 4 * * *' },
+    timeZoneId: 'Asia/Tokyo',
+  });
+  const other = { ...form, scope: 'project' as const, scheduleType: 'interval' as const };
+  expect(toTriggerInput(other, 'Local', true)).toMatchObject({
+    ...{ targetProjectId: 'p1', intervalMinutes: 30, cronExpression: null },
+  });
+});
+
+it.each([
+  [{}, true],
+  [{ prompt: ' ' }, false],
+  [{ projectId: '' }, false],
+  [{ projectId: '', scope: 'assistant' as const }, true],
+  [{ scheduleType: 'cron' as const, cronExpression: ' ' }, false],
+  [{ scheduleType: 'daily' as const, dailyTime: '' }, false],
+])('with %j a trigger can be saved: %s', (changes, isComplete) => {
+  expect(isTriggerFormComplete({ ...openTriggerForm(null, projects), ...texts, ...changes })).toBe(
+    isComplete,
+  );
+});
+
+it.each([
+  [{ id: 'P1', name: 'p1', rootPath: 'C:\\work\\shop\\' }, 'shop'],
+  [{ id: 'p1', rootPath: 'D:\\' }, 'unknown (p1)'],
+  [{ id: 'p1', name: 'Shop', rootPath: '/other' }, 'Shop'],
+  [{ id: ' ' }, 'unknown'],
+])('names the project %j', (project, label) => {
+  expect(projectOptionLabel(project, 'unknown')).toBe(label);
+});
+
+it('sends of an event source what its kind has and what may change', () => {
+  const limits = { maxPayloadBytes: 65_536, rateLimitPerMinute: 10 };
+  const source: TriggerEventSource = {
+    ...{ id: 's', name: 'Feed', sourceType: 'rss', targetType: 'assistant', sessionId: 'a' },
+    ...{
+      url: 'https://a/feed',
+      promptTemplate: '{{title}}',
+      rateLimitPerMinute: 10,
+      pollIntervalMinutes: 15,
+    },
+  };
+  const form = openEventSourceForm(source, projects);
+  const common = { name: 'Feed', url: 'https://a/feed', promptTemplate: '{{title}}', ...limits };
+  const feed = { pollIntervalMinutes: 15, backfillOnConnect: false };
+  expect(toEventSourceUpdate(form, 's')).toEqual({ id: 's', ...common, ...feed });
+  expect(toNewEventSource({ ...form, sourceType: 'websocket', target: 'project' })).toEqual({
+    ...common,
+    ...{ sourceType: 'websocket', targetType: 'project', projectId: 'p1', sessionId: 'a' },
+  });
+});

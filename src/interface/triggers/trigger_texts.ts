@@ -1,0 +1,29 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../shared/api/locale';
+import { appLocale } from '../stores/locale_store';
+
+/** What the catalogs don't hold. */
+const chinese = {
+  everyMinutes: (minutes: number) => `每 ${minutes} 分钟`,
+  cron: (expression: string, zone: string) => `Cron: ${expression} (${zone})`,
+  daily: (time: string, zone: string) => `每天 ${time} (${zone})`,
+  channelCount: (count: number) => `${count} 个通道`,
+  noAssistantSessions: '系统助理暂无会话，请先和它开始一次对话。',
+  targetFixed: '目标会话在创建后不可更改。',
+};
+
+export type TriggerTexts = typeof chinese;
+
+const english: TriggerTexts = {
+  everyMinutes: (minutes) => (minutes === 1 ? 'Every minute' : `Every ${minutes} minutes`),
+  cron: (expression, zone) => `Cron: ${expression} (${zone})`,
+  daily: (time, zone) => `Every day at ${time} (${zone})`,
+  channelCount: (count) => (count === 1 ? '1 channel' : `${count} channels`),
+  noAssistantSessions: 'The assistant has no sessions yet. Start a conversation first.',
+  targetFixed: 'The target can’t be changed later.',
+};
+
+const texts: Readonly<Record<AppLocale, TriggerTexts>> = { 'zh-CN': chinese, 'en-US': english };
+
+/** For components: drawn anew when the locale changes. */
+export const useTriggerTexts = (): TriggerTexts => texts[useStore(appLocale)];

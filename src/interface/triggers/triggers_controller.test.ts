@@ -1,0 +1,86 @@
+import { atom } from 'nanostores';
+import { expect, it, vi } from 'vitest';
+import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
+import { createTriggersController, type TriggersClient } from './triggers_controller';
+
+const statusOf = (state: DaemonStatusPayload['state']): DaemonStatusPayload => ({
+  ...{ state, daemonUrl: '', error: null, daemonInfo: null },
+});
+
+function setUp(members: Partial<TriggersClient>) {
+  const nothing = async () => [];
+  const done = async () => ({});
+  const said: string[] = [];
+  const daemonStatus = atom<DaemonStatusPayload | null>(statusOf('connecting'));
+  const controller = createTriggersController({
+    client: {
+      ...{
+        listTriggers: nothing,
+        listEventSources: nothing,
+        listProjects: nothing,
+        listAssistantSessions: nothing,
+      },
+      ...{
+        createTrigger: done,
+        updateTrigger: done,
+        toggleTrigger: done,
+        fireTrigger: done,
+        deleteTrigger: done,
+      },
+      ...{
+        createEventSource: done,
+        updateEventSource: done,
+        toggleEventSource: done,
+        deleteEventSource: done,
+      },
+      ...members,
+    },
+    daemonStatus,
+    notify: { success: (text) => said.push(text), error: (text) => said.push(`! ${text}`) },
+    formatMessage: (key: string) => key,
+  });
+  return { controller, daemonStatus, said };
+}
+
+it('reads the lists with each connection and keeps what it knows when that fails', async () => {
+  const listTriggers = vi.fn(async () => [{ id: 'a', name: 'One', enabled: true }]);
+  const { controller, daemonStatus } = setUp({ listTriggers });
+  const stop = controller.start();
+  expect(listTriggers).not.toHaveBeenCalled();
+  daemonStatus.set(statusOf('connected'));
+  await vi.waitFor(() => expect(controller.triggers.get().items).toHaveLength(1));
+
+  listTriggers.mockRejectedValueOnce(new Error('down'));
+  daemonStatus.set(statusOf('reconnecting'));
+  daemonStatus.set(statusOf('connected'));
+  await vi.waitFor(() =>
+    expect(controller.triggers.get()).toMatchObject({ items: [{ id: 'a' }], error: 'down' }),
+  );
+  stop();
+});
+
+it('changes single entries and tells how it went', async () => {
+  const listTriggers = async () => [
+    { id: 'a', name: 'One', enabled: true },
+    { id: 'b', name: 'Two', enabled: true },
+  ];
+  const { controller, said } = setUp({
+    listTriggers,
+    toggleTrigger: async () => ({ nextTriggerAtUnixMs: 7 }),
+    async deleteTrigger(id) {
+      if (id === 'a') throw new Error('busy');
+    },
+    createTrigger: () => Promise.reject(new Error('')),
+  });
+  controller.reload();
+  await vi.waitFor(() => expect(controller.triggers.get().items).toHaveLength(2));
+
+  await controller.toggleTrigger({ id: 'a', enabled: true });
+  await controller.deleteTrigger('a');
+  await controller.deleteTrigger('b');
+  expect(controller.triggers.get().items).toEqual([
+    { id: 'a', name: 'One', enabled: false, nextTriggerAtUnixMs: 7 },
+  ]);
+  expect(await controller.saveTrigger({ isEdit: false, data: expect.anything() })).toBe(false);
+  expect(said).toEqual(['! busy', 'triggers.deleteSuccess', '! triggers.saveFailed']);
+});

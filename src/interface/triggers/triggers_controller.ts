@@ -1,0 +1,176 @@
+import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
+import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
+import { recordOf } from '../../shared/api/json_record';
+import type { Project } from '../../shared/api/project_records';
+import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
+import type {
+  CreateEventSourceInput,
+  CreateTriggerInput,
+  ScheduledTrigger,
+  ToggleInput,
+  TriggerEventSource,
+  UpdateEventSourceInput,
+  UpdateTriggerInput,
+} from '../../shared/api/trigger_records';
+import { formatErrorMessage } from '../design/notify';
+import type { FormatMessage } from '../texts/message_formatter';
+import type { MessageKey } from '../texts/message_keys';
+import { createRecordList } from './record_list';
+
+export interface TriggersClient {
+  listTriggers(): Promise<ScheduledTrigger[]>;
+  createTrigger(input: CreateTriggerInput): Promise<unknown>;
+  updateTrigger(input: UpdateTriggerInput): Promise<unknown>;
+  toggleTrigger(id: string): Promise<unknown>;
+  fireTrigger(id: string): Promise<unknown>;
+  deleteTrigger(id: string): Promise<unknown>;
+  listEventSources(): Promise<TriggerEventSource[]>;
+  createEventSource(input: CreateEventSourceInput): Promise<unknown>;
+  updateEventSource(input: UpdateEventSourceInput): Promise<unknown>;
+  toggleEventSource(input: ToggleInput): Promise<unknown>;
+  deleteEventSource(id: string): Promise<unknown>;
+  listProjects(): Promise<Project[]>;
+  listAssistantSessions(): Promise<AssistantSessionSummary[]>;
+}
+
+export interface TriggersSurroundings {
+  client: TriggersClient;
+  daemonStatus: ReadableAtom<DaemonStatusPayload | null>;
+  notify: { success(message: string): unknown; error(message: string): unknown };
+  formatMessage: FormatMessage;
+}
+
+/** Where prompts can go. */
+export interface TriggerTargets {
+  projects: readonly Project[];
+  assistantSessions: readonly AssistantSessionSummary[];
+}
+
+export type TriggerSubmission =
+  { isEdit: false; data: CreateTriggerInput } | { isEdit: true; data: UpdateTriggerInput };
+export type EventSourceSubmission =
+  { isEdit: false; data: CreateEventSourceInput } | { isEdit: true; data: UpdateEventSourceInput };
+
+/** The triggers screen: its lists and what the user does with their entries. */
+export function createTriggersController({
+  client,
+  daemonStatus,
+  notify,
+  formatMessage,
+}: TriggersSurroundings) {
+  const triggers = createRecordList(client.listTriggers);
+  const eventSources = createRecordList(client.listEventSources);
+  const targets = atom<TriggerTargets>({ projects: [], assistantSessions: [] });
+
+  async function loadTargets(): Promise<void> {
+    const [projects, assistantSessions] = await Promise.all([
+      client.listProjects().catch(() => []),
+      client.listAssistantSessions().catch(() => []),
+    ]);
+    targets.set({ projects, assistantSessions });
+  }
+
+  function loadAll(): void {
+    triggers.load();
+    eventSources.load();
+    loadTargets();
+  }
+
+  /** Tells how an action ended; answers whether it went well. */
+  async function act(
+    work: () => Promise<void>,
+    success: MessageKey | null,
+    failure: MessageKey,
+  ): Promise<boolean> {
+    try {
+      await work();
+    } catch (error) {
+      notify.error(formatErrorMessage(error, formatMessage(failure)));
+      return false;
+    }
+    if (success) notify.success(formatMessage(success));
+    return true;
+  }
+
+  return {
+    triggers: triggers.state,
+    eventSources: eventSources.state,
+    targets: readonlyType(targets),
+
+    /** Reads everything now and whenever the daemon is there again. */
+    start: (): (() => void) =>
+      computed(daemonStatus, (status) => status?.state === 'connected').subscribe((isConnected) => {
+        if (isConnected) loadAll();
+      }),
+
+    reload: loadAll,
+
+    async saveTrigger({ isEdit, data }: TriggerSubmission): Promise<boolean> {
+      const isSaved = await act(
+        async () => void (await (isEdit ? client.updateTrigger(data) : client.createTrigger(data))),
+        'triggers.saveSuccess',
+        'triggers.saveFailed',
+      );
+      if (isSaved) await triggers.load();
+      return isSaved;
+    },
+
+    toggleTrigger: ({ id, enabled }: ScheduledTrigger) =>
+      act(
+        async () => triggers.change(id, { enabled: !enabled, ...recordOf(await client.toggleTrigger(id)) }),
+        null,
+        'triggers.toggleFailed',
+      ),
+
+    async fireTrigger(id: string): Promise<void> {
+      const isFired = await act(
+        async () => void (await client.fireTrigger(id)),
+        'triggers.firedSuccess',
+        'triggers.fireFailed',
+      );
+      if (isFired) await triggers.load();
+    },
+
+    deleteTrigger: (id: string) =>
+      act(
+        async () => {
+          await client.deleteTrigger(id);
+          triggers.remove(id);
+        },
+        'triggers.deleteSuccess',
+        'triggers.deleteFailed',
+      ),
+
+    async saveEventSource({ isEdit, data }: EventSourceSubmission): Promise<boolean> {
+      const isSaved = await act(
+        async () => void (await (isEdit ? client.updateEventSource(data) : client.createEventSource(data))),
+        'triggers.eventSourceSaved',
+        'triggers.saveFailed',
+      );
+      if (isSaved) await eventSources.load();
+      return isSaved;
+    },
+
+    toggleEventSource({ id, enabled: wasEnabled }: TriggerEventSource): Promise<boolean> {
+      const enabled = !wasEnabled;
+      return act(
+        async () =>
+          eventSources.change(id, { enabled, ...recordOf(await client.toggleEventSource({ id, enabled })) }),
+        'triggers.eventSourceToggleSuccess',
+        'triggers.toggleFailed',
+      );
+    },
+
+    deleteEventSource: (id: string) =>
+      act(
+        async () => {
+          await client.deleteEventSource(id);
+          eventSources.remove(id);
+        },
+        'triggers.eventSourceDeleted',
+        'triggers.deleteFailed',
+      ),
+  };
+}
+
+export type TriggersController = ReturnType<typeof createTriggersController>;

@@ -1,0 +1,201 @@
+import { useStore } from '@nanostores/react';
+import { Clock, Layers, type LucideIcon, Plus, Radio, Zap } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
+import {
+  createEventSource,
+  createTrigger,
+  deleteEventSource,
+  deleteTrigger,
+  fireTrigger,
+  listAssistantSessions,
+  listEventSources,
+  listProjects,
+  listTriggers,
+  toggleEventSource,
+  toggleTrigger,
+  updateEventSource,
+  updateTrigger,
+} from '../data/desktop_api';
+import { Button } from '../design/button';
+import { Dialog } from '../design/dialog';
+import { notify } from '../design/notify';
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
+import { daemonStatus } from '../stores/daemon_status_store';
+import { formatMessage, useMessages } from '../texts/message_formatter';
+import type { MessageKey } from '../texts/message_keys';
+import { ChannelSettingsButton, ChannelsPanel } from './channels_panel';
+import { type Confirmation, ConfirmDialog } from './confirm_dialog';
+import { EventSourceDialog } from './event_source_dialog';
+import { EventsPanel } from './events_panel';
+import { ScheduledPanel } from './scheduled_panel';
+import { ScheduledTriggerDialog } from './scheduled_trigger_dialog';
+import { readLocalTimezone } from './trigger_times';
+import { createTriggersController, type TriggersClient } from './triggers_controller';
+
+const TABS = [
+  { id: 'scheduled', testid: 'tab-scheduled-tasks', icon: Clock, titleKey: 'triggers.tabScheduled' },
+  { id: 'events', testid: 'tab-event-channels', icon: Radio, titleKey: 'triggers.tabEvents' },
+  { id: 'channels', testid: 'tab-message-channels', icon: Layers, titleKey: 'triggers.tabChannels' },
+] as const satisfies readonly { id: string; testid: string; icon: LucideIcon; titleKey: MessageKey }[];
+
+const client: TriggersClient = {
+  listTriggers,
+  createTrigger,
+  updateTrigger,
+  toggleTrigger,
+  fireTrigger,
+  deleteTrigger,
+  listEventSources,
+  createEventSource,
+  updateEventSource,
+  toggleEventSource,
+  deleteEventSource,
+  listProjects,
+  listAssistantSessions,
+};
+
+type TabId = (typeof TABS)[number]['id'];
+
+/** The dialog on show; without a record it makes a new one. */
+type OpenDialog =
+  | { kind: 'trigger'; record: ScheduledTrigger | null }
+  | { kind: 'event-source'; record: TriggerEventSource | null };
+
+function Panel({ id, children }: { id: TabId; children: ReactNode }) {
+  return (
+    <TabsContent
+      value={id}
+      id={`triggers-panel-${id}`}
+      aria-labelledby={`triggers-tab-${id}`}
+      className="flex flex-col gap-card-gap"
+    >
+      {children}
+    </TabsContent>
+  );
+}
+
+/** What runs by itself: at set times, and when something happens elsewhere. */
+export function TriggersPage() {
+  const t = useMessages();
+  const isConnected = useStore(daemonStatus)?.state === 'connected';
+  const [controller] = useState(() =>
+    createTriggersController({ client, daemonStatus, notify, formatMessage }),
+  );
+  const [localTimezone] = useState(readLocalTimezone);
+  const [tab, setTab] = useState<TabId>('scheduled');
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const [confirmation, setConfirmation] = useState<Confirmation | null>(null);
+  const targets = useStore(controller.targets);
+  useEffect(() => controller.start(), [controller]);
+
+  const closeDialog = () => setDialog(null);
+  const askForTrigger = () => setDialog({ kind: 'trigger', record: null });
+  const askForEventSource = () => setDialog({ kind: 'event-source', record: null });
+
+  return (
+    <div className="mx-auto flex w-full max-w-wide flex-1 flex-col gap-panel">
+      <h1 className="flex items-center gap-item-gap font-semibold text-lg">
+        <Zap aria-hidden className="size-icon-sm text-muted-foreground" />
+        {t('triggers.title')}
+      </h1>
+      <Tabs
+        value={tab}
+        onValueChange={(value) => setTab(TABS.find(({ id }) => id === value)?.id ?? 'scheduled')}
+        className="flex-1 gap-panel"
+      >
+        <div className="flex flex-wrap items-center justify-between gap-item-gap">
+          <TabsList aria-label={t('triggers.title')}>
+            {TABS.map(({ id, testid, icon: Icon, titleKey }) => (
+              <TabsTrigger
+                key={id}
+                value={id}
+                id={`triggers-tab-${id}`}
+                aria-controls={`triggers-panel-${id}`}
+                aria-current={id === tab ? 'page' : undefined}
+                testid={testid}
+              >
+                <Icon aria-hidden />
+                {t(titleKey)}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+          {tab === 'scheduled' && (
+            <Button size="sm" testid="create-trigger-button" disabled={!isConnected} onClick={askForTrigger}>
+              <Plus aria-hidden />
+              {t('triggers.createTrigger')}
+            </Button>
+          )}
+          {tab === 'events' && (
+            <Button
+              size="sm"
+              testid="create-event-source-button"
+              disabled={!isConnected}
+              onClick={askForEventSource}
+            >
+              <Plus aria-hidden />
+              {t('triggers.createEventSource')}
+            </Button>
+          )}
+          {tab === 'channels' && <ChannelSettingsButton />}
+        </div>
+        <Panel id="scheduled">
+          <ScheduledPanel
+            controller={controller}
+            localTimezone={localTimezone}
+            isConnected={isConnected}
+            onCreate={askForTrigger}
+            onEdit={(record) => setDialog({ kind: 'trigger', record })}
+            onDelete={({ id }) =>
+              setConfirmation({
+                action: t('triggers.deleteTrigger'),
+                question: t('triggers.deleteConfirm'),
+                confirm: () => controller.deleteTrigger(id),
+              })
+            }
+          />
+        </Panel>
+        <Panel id="events">
+          <EventsPanel
+            controller={controller}
+            isConnected={isConnected}
+            onCreate={askForEventSource}
+            onEdit={(record) => setDialog({ kind: 'event-source', record })}
+            onDelete={({ id }) =>
+              setConfirmation({
+                action: t('triggers.deleteEventSource'),
+                question: t('triggers.deleteEventSourceConfirm'),
+                confirm: () => controller.deleteEventSource(id),
+              })
+            }
+          />
+        </Panel>
+        <Panel id="channels">
+          <ChannelsPanel />
+        </Panel>
+      </Tabs>
+      <Dialog open={dialog !== null} onOpenChange={closeDialog}>
+        {dialog?.kind === 'trigger' && (
+          <ScheduledTriggerDialog
+            trigger={dialog.record}
+            projects={targets.projects}
+            localTimezone={localTimezone}
+            onSave={controller.saveTrigger}
+            onClose={closeDialog}
+          />
+        )}
+        {dialog?.kind === 'event-source' && (
+          <EventSourceDialog
+            source={dialog.record}
+            {...targets}
+            onSave={controller.saveEventSource}
+            onClose={closeDialog}
+          />
+        )}
+      </Dialog>
+      <ConfirmDialog asked={confirmation} onClose={() => setConfirmation(null)} />
+    </div>
+  );
+}
+
+export default TriggersPage;
