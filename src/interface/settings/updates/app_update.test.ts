@@ -1,0 +1,106 @@
+import { describe, expect, it } from 'vitest';
+import type {
+  AppUpdateCheckResult,
+  AppUpdateDownloadResult,
+  AppUpdatePrefs,
+} from '../../../shared/api/app_update_records';
+import { scriptBridge } from '../../data/testing/scripted_bridge';
+import { bridgeEventChannels } from '../../stores/bridge_event_channels';
+import { formatMessage } from '../../texts/message_formatter';
+import { type AppUpdateSurroundings, createAppUpdate } from './app_update';
+import { downloadResultText, pickUpdateNotes, updateCheckResultText } from './update_result_texts';
+
+const prefs: AppUpdatePrefs = {
+  baseUrl: 'https://updates.example.com',
+  channel: 'beta',
+  checkOnStartup: false,
+  periodicCheckEnabled: true,
+  autoCheckInterval: 'daily',
+  unattendedAutoUpdate: false,
+};
+const result = (changes: Partial<AppUpdateCheckResult>): AppUpdateCheckResult => ({
+  status: 'error',
+  currentVersion: '1.0',
+  remoteVersion: null,
+  channel: 'beta',
+  manifestUrl: null,
+  publishedAt: null,
+  notes: null,
+  artifact: null,
+  errorCode: null,
+  errorMessage: null,
+  ...changes,
+});
+const refuse = () => Promise.reject(new Error('offline'));
+
+async function open(members: Partial<AppUpdateSurroundings> = {}) {
+  const bridge = scriptBridge();
+  const update = createAppUpdate({
+    getAppUpdatePrefs: async () => prefs,
+    setAppUpdatePrefs: async (changes) => ({ ...prefs, ...changes, baseUrl: '', checkOnStartup: false }),
+    checkAppUpdate: refuse,
+    downloadAppUpdate: refuse,
+    installAppUpdate: refuse,
+    channels: bridgeEventChannels,
+    getCurrentVersion: () => '1.0',
+    ...members,
+  });
+  const stop = update.start();
+  await Promise.resolve();
+  return { update, stop, bridge };
+}
+
+describe('updates', () => {
+  it('show what is stored after each change', async () => {
+    const { update, stop } = await open();
+    await update.changePrefs({ checkOnStartup: true, channel: 'stable' });
+    expect(update.state.get().prefs).toEqual({ ...prefs, channel: 'stable' });
+    stop();
+  });
+
+  it('go from the found version to the restart', async () => {
+    const { update, stop, bridge } = await open();
+    await update.check();
+    expect(update.state.get().checkResult).toEqual(result({ errorCode: 'network', errorMessage: 'offline' }));
+    bridge.push('onAppUpdateAvailable', { version: '2.0', mode: 'delta', deltaSize: 5 });
+    expect(update.state.get().checkResult).toMatchObject({
+      status: 'available',
+      remoteVersion: '2.0',
+      deltaSize: 5,
+    });
+    await update.download();
+    expect(update.state.get()).toMatchObject({ busy: 'idle', downloadResult: { errorMessage: 'offline' } });
+    bridge.push('onAppUpdateDownloadProgress', { bytesDownloaded: 1, totalBytes: 8, percent: 12.5 });
+    expect(update.state.get().percent).toBe(12.5);
+    bridge.push('onAppUpdateDownloaded', {});
+    await update.install();
+    expect(update.state.get()).toMatchObject({ isDownloaded: true, percent: 100, busy: 'idle' });
+    stop();
+  });
+
+  it.each<[Partial<AppUpdateCheckResult>, string]>([
+    [{ status: 'up-to-date' }, '已是最新'],
+    [{ status: 'available', remoteVersion: '2.0' }, '发现新版本 2.0'],
+    [{ status: 'available' }, '检查更新失败'],
+    [{ errorCode: 'no-platform', errorMessage: 'x' }, '无适用于本机的包'],
+    [{ errorCode: 'http', errorMessage: 'HTTP 404' }, 'HTTP 404'],
+  ])('tell of %j', (changes, text) =>
+    expect(updateCheckResultText(result(changes), formatMessage)).toBe(text),
+  );
+
+  it('tell where a package is and what is new, in either language', () => {
+    const download = {
+      status: 'ok',
+      filePath: null,
+      errorCode: null,
+      errorMessage: null,
+    } as AppUpdateDownloadResult;
+    expect([
+      downloadResultText(download, formatMessage),
+      downloadResultText({ ...download, filePath: '/a' }, formatMessage),
+      downloadResultText({ ...download, status: 'error', errorCode: 'checksum-mismatch' }, formatMessage),
+    ]).toEqual([null, '安装包已保存到 /a', '安装包校验失败，已删除临时文件']);
+    const notes = { en: 'Faster' };
+    expect(pickUpdateNotes(result({ notes }), 'zh-CN')).toBe('Faster');
+  });
+});
