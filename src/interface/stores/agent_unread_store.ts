@@ -1,0 +1,42 @@
+import { atom, computed, readonlyType } from 'nanostores';
+import { createSeenIdStore, type SeenIdStore } from './seen_id_store';
+
+/** An agent's talks with the user, and those in which it reflects. */
+export type AgentSessionLane = 'user' | 'reflection';
+
+const seenKeyOf = (agentId: string, lane: AgentSessionLane, sessionId: string) =>
+  `${agentId}:${lane}:${sessionId}`;
+
+/** Agents that have said something since the user last looked. */
+export function createAgentUnreadStore(seenIds: SeenIdStore) {
+  /** Each as the agent's id, a colon and the lane. */
+  const unread = atom<ReadonlySet<string>>(new Set());
+  const laneUnread = (agentId: string, lane: AgentSessionLane) => unread.get().has(`${agentId}:${lane}`);
+
+  return {
+    /** For components: changes with every mark. */
+    unread: readonlyType(unread),
+    anyUnread: computed(unread, ({ size }) => size > 0),
+    laneUnread,
+    agentUnread: (agentId: string) => laneUnread(agentId, 'user') || laneUnread(agentId, 'reflection'),
+
+    setLaneUnread(agentId: string, lane: AgentSessionLane, isUnread: boolean): void {
+      if (laneUnread(agentId, lane) === isUnread) return;
+      const next = new Set(unread.get());
+      if (isUnread) next.add(`${agentId}:${lane}`);
+      else next.delete(`${agentId}:${lane}`);
+      unread.set(next);
+    },
+
+    seenId: (agentId: string, lane: AgentSessionLane, sessionId: string) =>
+      seenIds.seenId(seenKeyOf(agentId, lane, sessionId)),
+    hasSeen: (agentId: string, lane: AgentSessionLane, sessionId: string) =>
+      seenIds.hasSeen(seenKeyOf(agentId, lane, sessionId)),
+    markSeen: (agentId: string, lane: AgentSessionLane, sessionId: string, messageId: string) =>
+      seenIds.markSeen(seenKeyOf(agentId, lane, sessionId), messageId),
+  };
+}
+
+export type AgentUnreadStore = ReturnType<typeof createAgentUnreadStore>;
+
+export const agentUnreadStore = createAgentUnreadStore(createSeenIdStore('tessarin:agent-unread-seen-id:v1'));
