@@ -1,0 +1,12 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../shared/api/locale';
+import { appLocale } from '../stores/locale_store';
+
+/** The own words of a screen, for which the catalogs have no key. */
+export function createScreenTexts<Texts>(texts: Readonly<Record<AppLocale, Texts>>) {
+  return {
+    getTexts: (): Texts => texts[appLocale.get()],
+    /** For components: drawn anew when the locale changes. */
+    useTexts: (): Texts => texts[useStore(appLocale)],
+  };
+}
