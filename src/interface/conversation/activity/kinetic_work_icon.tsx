@@ -1,6 +1,6 @@
 import { Pickaxe, Sparkles, Zap } from 'lucide-react';
 import { mergeClasses } from '../../design/merge_classes';
-import './activity.css';
+import './kinetic_work_icon.css';
 
 export type WorkKind = 'mine' | 'think' | 'spark' | 'dispatch';
 

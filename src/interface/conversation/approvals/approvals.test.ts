@@ -3,6 +3,7 @@ import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_b
 import type { ChatMessage } from '../records/chat_message';
 import { applyApprovalDecision, mergePendingApprovals, submitApprovalDecision } from './approval_decisions';
 import { describeApprovalTarget } from './approval_target';
+import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
 
 const answer = (id: string, turnId?: string): ChatMessage => ({
   id,
@@ -64,4 +65,28 @@ it('describes the page that a browser action is about', () => {
     reason: 'r',
   });
   expect(describeApprovalTarget({ id: 'p', type: 'tool-approval' }, 'x')).toBeUndefined();
+});
+
+it.each([
+  [{ state: 'pending_approval', approvalDecision: null }, 'pending'],
+  [{ state: 'pending_approval', approvalDecision: 'denied' }, 'denied'],
+  [{ state: 'success' }, 'approved'],
+  [{ state: 'canceled', approvalDecision: 'approved' }, 'ended'],
+  [{ state: 'done' }, 'ended'],
+] as const)('tells how an approval with %j stands: %s', (fields, state) => {
+  expect(approvalStateOf({ id: 'p', type: 'tool-approval', ...fields })).toBe(state);
+});
+
+it('tells what a call is about and who caused it', () => {
+  const part = { id: 'p', type: 'tool-approval', sessionId: 'im_channel_feishu_1' } as const;
+  expect(
+    ['{"a":[1]}', ' {} ', 'rm -r'].map((argumentsJson) => readableArguments({ ...part, argumentsJson })),
+  ).toEqual(['{\n  "a": [\n    1\n  ]\n}', '', 'rm -r']);
+  expect([messengerOf(part), messengerOf({ ...part, sessionId: 's' })]).toEqual(['飞书 IM', undefined]);
+  expect(makeApprovalDecision({ ...part, callId: 'c' }, 'denied')).toEqual({
+    callId: 'c',
+    approvalId: 'c',
+    runId: '',
+    decision: 'denied',
+  });
 });

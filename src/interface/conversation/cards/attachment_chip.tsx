@@ -4,6 +4,7 @@ import { useMessages } from '../../texts/message_formatter';
 import type { MessagePart } from '../records/chat_message';
 import { quoteOfAttachment } from './attachment_part';
 import { QuoteButton } from './quote_button';
+import './file_cards.css';
 
 /** A file of a message that is no picture. */
 export function AttachmentChip({ part }: { part: MessagePart }) {

@@ -3,6 +3,7 @@ import { Badge } from '../../design/badge';
 import { Input } from '../../design/input';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { InlineAsk } from '../tools/inline_ask';
+import './inline_ask.css';
 
 export const ASK_ANSWER_EVENT = 'tessarin:inline-ask-submit';
 

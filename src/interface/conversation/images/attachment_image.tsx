@@ -11,6 +11,7 @@ import { imageMimeTypeFor } from '../resources/image_files';
 import type { ResourceQuote } from '../resources/resource_quote';
 import { useGalleryImage } from './use_gallery_image';
 import '../../rich_content/resources/resources.css';
+import './attachment_image.css';
 
 interface AttachmentImageProps {
   part: MessagePart;
@@ -74,8 +75,11 @@ export function AttachmentImage({ part, sessionId = part.sessionId }: Attachment
         {src ? (
           <img src={src} alt={alt} loading="lazy" onError={onError} />
         ) : (
-          <span className="message-image-missing" data-loading={isLoading || undefined}>
-            <Placeholder aria-hidden />
+          <span className="message-image-missing">
+            <Placeholder
+              aria-hidden
+              className={isLoading ? 'animate-pulse motion-reduce:animate-none' : ''}
+            />
             {caption}
           </span>
         )}

@@ -9,6 +9,7 @@ import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { ResourceImage } from '../images/resource_image';
 import type { AgentMailBlock } from './agent_mail';
 import { describeMailAuthor } from './mail_author';
+import './agent_mail.css';
 
 const looks = {
   回信: { tone: 'info', Icon: Reply, badge: { zh: '回信', en: 'Reply' } },

@@ -9,6 +9,9 @@ export interface BrowserHandoff {
   driver?: string;
 }
 
+/** Without the punctuation of the sentence around it. */
+const WEB_ADDRESS = /https?:\/\/[^\s"'<>]*[^\s"'<>.,;:!?)，。；）]/i;
+
 const isBrowserCall = ({ name = '' }: MessagePart): boolean => /browser\.|^browser_/i.test(name);
 
 const hostOf = (url: string): string | undefined =>
@@ -24,7 +27,7 @@ export function deriveBrowserHandoff(parts: readonly MessagePart[]): BrowserHand
   const first = (...texts: string[]) => texts.map((text) => text.trim()).find(Boolean);
   const url =
     first(textOf(result, 'url', 'tabUrl'), textOf(input, 'url', 'tabUrl'), textOf(target, 'url')) ??
-    /https?:\/\/[^\s"'<>]+/i.exec(part.resultText ?? '')?.[0];
+    WEB_ADDRESS.exec(part.resultText ?? '')?.[0];
   return {
     url,
     host: url && hostOf(url),

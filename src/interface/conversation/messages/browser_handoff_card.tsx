@@ -4,6 +4,7 @@ import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { BrowserHandoff } from './browser_handoff';
+import '../cards/file_cards.css';
 
 /** Leads to the page on which the agent has worked. */
 export function BrowserHandoffCard({ handoff }: { handoff: BrowserHandoff }) {

@@ -1,4 +1,5 @@
 import { useMessages } from '../../texts/message_formatter';
+import './member_header.css';
 
 interface MemberHeaderProps {
   memberId: string;

@@ -3,6 +3,7 @@ import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, us
 import { createPortal } from 'react-dom';
 import { useMessages } from '../../texts/message_formatter';
 import { useCopy } from '../../tool_cards/text/use_copy';
+import './message_menu.css';
 
 const MARGIN = 8;
 /** What has a menu or a purpose of its own. */

@@ -29,7 +29,7 @@ export function withoutThematicBreaks(text: string, isStreaming: boolean): strin
   // Two of three marks: what is shown must not have to be taken back with the third.
   const source = isStreaming ? text.replace(/(^|\n)[ \t]*[-*_]{1,2}$/, '$1') : text;
   if (!/^\s*([-*_])\1\1/m.test(source)) return source;
-  return changeProse(source, (line) => (THEMATIC_BREAK.test(line) ? null : line));
+  return changeProse(source, (line) => (THEMATIC_BREAK.test(line) ? '' : line));
 }
 
 /** People number their points "1)", "2)" right below a sentence, where markdown sees no list. */

@@ -7,6 +7,7 @@ import { OPEN_ENTITY_EVENT } from '../../shell/side_panel_requests';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { copyTextOf } from './message_items';
 import type { MessageViewProps } from './message_props';
+import './system_notice.css';
 
 const icons: ReadonlyMap<string, typeof Bookmark> = new Map([
   ['model_fallback', ArrowRightLeft],

@@ -2,6 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { describeMessageError, isModelConnectionError } from './turn_error';
+import './turn_error.css';
 
 /** Why a turn has failed. */
 export function TurnErrorCard({ error }: { error: string }) {

@@ -163,7 +163,7 @@ function MessageList({
       {loadingEarlier && (
         <div className="message-list-loading" role="status">
           <span>
-            <LoaderCircle aria-hidden />
+            <LoaderCircle aria-hidden className="animate-spin motion-reduce:animate-none" />
             {translate('common.loading')}
           </span>
         </div>

@@ -5,6 +5,7 @@ import type { MessageKey } from '../../texts/message_keys';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import { ScrollBox } from '../../tool_cards/text/scroll_box';
 import type { ChannelTurnView } from './channel_tool_call';
+import './channel_turn.css';
 
 const titles: ReadonlyMap<string, MessageKey> = new Map([
   ['connector.attach_stream', 'chat.connectorAttachStreamTitle'],

@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import type { ChatMessage } from '../records/chat_message';
+import { applyDecisions, findOvertakenAnswer, isNewUserMessage, isTurnStart } from './flow_rules';
+import { followList, openWindow, revealEarlier } from './history_window';
+
+/** `u` the user's, `s` a steer, `a` an answer, `a…` one that is still written, `n` a notice. */
+const makeMessage = (word: string, index: number): ChatMessage => ({
+  id: `m${index}`,
+  role: word === 'n' ? 'system' : word.startsWith('a') ? 'assistant' : 'user',
+  inputMode: word === 's' ? 'steer' : undefined,
+  status: word === 'a…' ? 'streaming' : 'complete',
+  parts: [],
+  createdAt: '',
+});
+
+it.each([
+  ['u a u a', [2], undefined],
+  ['u a… s', [], 'm1'],
+  ['u a… u', [2], 'm1'],
+  ['u a n u u a…', [], undefined],
+])('%s begins turns at %j', (line, starts, overtaken) => {
+  const messages = line.split(' ').map(makeMessage);
+  expect(
+    messages.flatMap((message, index) => (isTurnStart(message, messages[index - 1]) ? index : [])),
+  ).toEqual(starts);
+  expect(findOvertakenAnswer(messages)?.id).toBe(overtaken);
+});
+
+it('goes to a new message of the user, not to an old one under a new id', () => {
+  const messages = ['u', 'a', 'u'].map(makeMessage);
+  expect(isNewUserMessage(messages, 'm0', 'm2')).toBe(true);
+  expect(isNewUserMessage(messages, undefined, 'm2')).toBe(true);
+  expect(isNewUserMessage(messages, 'local', 'm2')).toBe(false);
+});
+
+it('shows a decision until the stream tells something newer', () => {
+  const withApproval = (state: 'pending_approval' | 'canceled'): ChatMessage[] => [
+    { ...makeMessage('a', 0), parts: [{ id: 'p', type: 'tool-approval', callId: 'c', state }] },
+  ];
+  const decisions = [{ callId: 'c', runId: 'm0', decision: 'approved' }] as const;
+  expect(applyDecisions(withApproval('pending_approval'), decisions)[0]?.parts[0]?.state).toBe('approved');
+  const stopped = withApproval('canceled');
+  expect(applyDecisions(stopped, decisions)).toBe(stopped);
+});
+
+it('keeps folded what was folded, whatever comes before and after it', () => {
+  const opened = openWindow('s', 40);
+  expect([opened.hidden, revealEarlier(opened).hidden]).toEqual([24, 0]);
+  expect(followList(opened, 's', 70)).toBe(opened);
+  expect(followList(revealEarlier(opened), 's', 70).hidden).toBe(0);
+  expect(followList(opened, 't', 20).hidden).toBe(4);
+  expect(followList(opened, 's', 3).hidden).toBe(2);
+
+  const loading = openWindow('s', 0);
+  expect(followList(loading, 's', 50).hidden).toBe(34);
+  const begun = followList(loading, 's', 1);
+  expect(followList(begun, 's', 50).hidden).toBe(0);
+});
