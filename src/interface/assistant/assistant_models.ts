@@ -13,10 +13,14 @@ import {
   parseModelChoice,
 } from '../stores/model_choice_store';
 import type { PageStorage } from '../stores/page_storage';
-import type { AnsweringModel } from './assistant_turns';
 
 /** Where earlier versions kept the assistant's choice, and where it outlives its session. */
 const CHOICE_KEY = 'tessarin.assistant_model_choice';
+
+export interface AnsweringModel {
+  providerName: string;
+  modelId: string;
+}
 
 export interface ModelsSurroundings {
   providerNames: Pick<typeof capabilityBridgeStore, 'mergeProviderDisplayNames' | 'subscribe'>;

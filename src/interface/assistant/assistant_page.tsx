@@ -13,7 +13,7 @@ import { activeRoute } from '../shell/active_route';
 import { useMessages } from '../texts/message_formatter';
 import { type AssistantChat, createAssistantChat } from './assistant_chat';
 import { AssistantComposer } from './assistant_composer';
-import { ConversationStage, type StageRoom } from './conversation_stage';
+import { ConversationStage, type StageRoom } from './session_chat/conversation_stage';
 import { WelcomeScreen } from './welcome_screen';
 
 /** The chat with the built-in assistant. The shell keeps it mounted while other screens show. */
@@ -38,7 +38,7 @@ export function AssistantPage() {
     () => ({ projectId: ASSISTANT_PROJECT_ID, sessionId: sessionId ?? undefined }),
     [sessionId],
   );
-  const getQuoteScope = useMemo(() => () => chat, [chat]);
+  const getQuoteScope = useMemo(() => () => chat.composing, [chat]);
 
   return (
     <ProjectResourceScopeProvider value={resourceScope}>
@@ -109,7 +109,7 @@ function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
       providerDisplayNames={providerDisplayNames}
       onAtBottomChange={onAtBottomChange}
       onApprovalDecision={chat.decide}
-      onRetryUserMessage={chat.retry}
+      onRetryUserMessage={(message) => chat.retry(message, chat.composing.draft)}
     />
   );
 }

@@ -1,17 +1,15 @@
 import type { ReadableAtom } from 'nanostores';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
-import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
+import type { createAssistantSession, listAssistantSessions } from '../data/desktop_api';
 import { toastError } from '../design/notify';
-import type { AssistantClient } from './assistant_client';
-import { type AssistantState, changeMessages } from './assistant_state';
-import { historyToAssistantMessages } from './messages/assistant_history';
-import { mergeLiveMessagesIntoHistory } from './messages/live_messages';
-
-const REFRESH_PAUSE_MS = 400;
+import type { SessionChat } from './session_chat/session_chat';
 
 export interface SessionsSurroundings {
-  client: AssistantClient;
-  state: AssistantState;
+  client: {
+    listAssistantSessions: typeof listAssistantSessions;
+    createAssistantSession: typeof createAssistantSession;
+  };
+  chat: Pick<SessionChat, 'state' | 'history'>;
   isConnected: ReadableAtom<boolean>;
   /** Keeps the list for the next time that the chat opens. */
   keepSessions(sessions: AssistantSessionSummary[]): void;
@@ -19,13 +17,11 @@ export interface SessionsSurroundings {
   moveDraftTo(sessionId: string): void;
 }
 
-/** Which session of the assistant the chat shows, and its stored history. */
+/** Finds the session of the assistant that the chat shows. */
 export function createAssistantSessions(surroundings: SessionsSurroundings) {
-  const { client, state, isConnected } = surroundings;
+  const { client, isConnected } = surroundings;
+  const { state, history } = surroundings.chat;
   let creation: Promise<AssistantSessionSummary> | null = null;
-  let reading: Promise<void> | null = null;
-  let isOutdated = false;
-  let refresh: ReturnType<typeof setTimeout> | undefined;
   /** The session that was shown before there was a connection, until the daemon has confirmed it. */
   let assumedId: string | null = null;
 
@@ -46,58 +42,12 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
     return creation;
   }
 
-  async function readHistory(): Promise<void> {
-    const sessionId = state.sessionId.get();
-    if (!sessionId) return;
-    const revision = state.contextRevision.get();
-    const isCurrent = () => sessionId === state.sessionId.get() && revision === state.contextRevision.get();
-    try {
-      const [history, approvals] = await Promise.all([
-        client.getAssistantHistory({ sessionId }),
-        client.getPendingApprovals(sessionId).catch(() => []),
-      ]);
-      if (!isCurrent()) return;
-      changeMessages(state, (shown) =>
-        mergePendingApprovals(
-          mergeLiveMessagesIntoHistory(historyToAssistantMessages(history), shown),
-          approvals,
-          sessionId,
-        ),
-      );
-      state.shownSessionId.set(sessionId);
-    } catch (error) {
-      if (isCurrent()) toastError(error, 'Failed to load assistant history');
-    }
-  }
-
-  /** Reads the history; a call during a reading has it read once more, since the first may have come too early. */
-  function loadHistory(): Promise<void> {
-    clearTimeout(refresh);
-    refresh = undefined;
-    isOutdated = true;
-    reading ??= (async () => {
-      while (isOutdated) {
-        isOutdated = false;
-        await readHistory();
-      }
-      reading = null;
-    })();
-    return reading;
-  }
-
   return {
-    loadHistory,
-
     /** Shows a session that the window knows from before, without waiting for the daemon. */
     assumeSession(sessionId: string): void {
       assumedId = sessionId;
       showSession(sessionId);
-      loadHistory();
-    },
-
-    /** For changes that come in quick succession. */
-    loadHistorySoon(): void {
-      refresh ??= setTimeout(loadHistory, REFRESH_PAUSE_MS);
+      void history.load();
     },
 
     /** Shows the latest session, unless the shown one is still there, and reads its history. */
@@ -116,9 +66,9 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       }
       const sessionId = state.sessionId.get();
       const isRead =
-        sessionId === assumedId && (reading !== null || state.shownSessionId.get() === sessionId);
+        sessionId === assumedId && (history.isReading() || state.shownSessionId.get() === sessionId);
       assumedId = null;
-      if (!isRead) await loadHistory();
+      if (!isRead) await history.load();
     },
 
     /** The session for a message; null when none can be had. */
@@ -132,9 +82,5 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       }
       return state.sessionId.get();
     },
-
-    stop: () => clearTimeout(refresh),
   };
 }
-
-export type AssistantSessions = ReturnType<typeof createAssistantSessions>;

@@ -1,17 +1,14 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { ChatStreamEnvelope } from '../../shared/api/sessions/types';
-import type { AssistantClient } from './assistant_client';
-import { createAssistantState } from './assistant_state';
-import { createAssistantTurns } from './assistant_turns';
+import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
 import { textSubmission } from './messages/outgoing_message';
+import { createSessionChat, type SessionChat } from './session_chat';
 
 vi.useFakeTimers();
 
 let calls: string[];
 let refusal: Error | null;
-let state: ReturnType<typeof createAssistantState>;
-let turns: ReturnType<typeof createAssistantTurns>;
+let chat: SessionChat;
 
 beforeEach(() => {
   calls = [];
@@ -23,70 +20,60 @@ beforeEach(() => {
       if (refusal) throw refusal;
       return result;
     };
-  const client: AssistantClient = {
-    assistantQueueEnqueue: answer('queue', {}),
-    clearSessionContext: answer('clear', {}),
-    createAssistantSession: answer('create', { sessionId: 's', title: null, updatedAtUnixMs: 0 }),
-    getAssistantHistory: answer('history', { sessionId: 's', revision: 0, messages: [] }),
-    getPendingApprovals: answer('approvals', []),
-    listAssistantSessions: answer('list', []),
-    resolveApproval: answer('approve', {}),
-    startAssistantChat: answer('start', undefined),
-    steerAssistantChat: answer('steer', { success: true, outcome: 'steered' }),
-    stopAssistantChat: answer('stop', { sessionId: 's', requestId: 'r', stopped: true, outcome: 'stopped' }),
-  };
-  state = createAssistantState();
-  state.sessionId.set('s');
-  turns = createAssistantTurns({
-    client,
-    state,
+  chat = createSessionChat({
+    sessionId: 's',
+    projectId: 'p',
     isConnected: atom(true),
-    sessions: {
-      assumeSession: () => {},
-      ensureSession: async () => 's',
-      loadHistory: async () => {},
-      loadHistorySoon: () => {},
-      loadSessions: answer('reload', undefined),
-      stop: () => {},
+    isWatched: true,
+    client: {
+      start: answer('start', null),
+      steer: answer('steer', { success: true, outcome: 'steered' }),
+      enqueue: answer('queue', null),
+      stop: answer('stop', null),
     },
-    getSpaceId: () => 'space',
-    getModelChoice: () => ({ kind: 'inherit' }),
-    getAnsweringModel: () => null,
+    requireSpace: () => 'space',
+    ensureSession: async () => 's',
+    getModelName: () => null,
+    report: () => {},
+    onTurnEnd: () => calls.push('end'),
+    readHistory: async () => (shown) => shown,
+    getPendingApprovals: async () => [],
+    onHistoryFailure: () => {},
   });
 });
 
-afterEach(() => turns.dispose());
+afterEach(() => chat.dispose());
 
 type Step =
   number | [eventType: string, fields?: object] | 'stop' | 'completed' | 'cancelled' | 'error' | 'send';
 
 async function play(steps: readonly Step[]): Promise<void> {
   for (const step of steps) {
-    const requestId = state.request.get()?.requestId ?? 'r';
+    const requestId = chat.request.get()?.requestId ?? 'r';
     const address = { requestId, sessionId: 's' };
     if (typeof step === 'number') await vi.advanceTimersByTimeAsync(step * 1000);
-    else if (step === 'send') await turns.send(textSubmission('Hi'));
-    else if (step === 'stop') await turns.stop();
+    else if (step === 'send') await chat.send(textSubmission('Hi'));
+    else if (step === 'stop') await chat.stop();
     else {
       const envelope: ChatStreamEnvelope = Array.isArray(step)
         ? { ...address, type: 'event', event: { turnId: 't', ...step[1], eventType: step[0] } }
         : step === 'error'
           ? { ...address, type: step, error: 'broken' }
           : { ...address, type: step };
-      turns.followStream(envelope);
+      chat.follow(envelope);
     }
   }
 }
 
 const outline = () =>
-  state.messages
+  chat.messages
     .get()
     .map(({ role, status, parts, failedReason }) =>
       [role, status, ...parts.map(({ type }) => type), failedReason && 'failed'].filter(Boolean).join(' '),
     );
 const asked = 'user complete text';
 const running = () => {
-  const own = state.request.get();
+  const own = chat.request.get();
   return own ? (own.isInterrupted ? 'interrupted' : 'running') : 'idle';
 };
 const word: Step = ['text_delta', { textDelta: 'a' }];
@@ -141,7 +128,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['send', word, 'completed', 60],
     [asked, 'assistant complete text'],
     'idle',
-    ['start', 'reload'],
+    ['start', 'end'],
   ],
   [
     'is over with a stop',
@@ -162,7 +149,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['send', 'error'],
     [`${asked} failed`],
     'idle',
-    ['start', 'reload'],
+    ['start', 'end'],
   ],
 ])('the watch over a stream: %s', async (_what, steps, messages, request, made) => {
   await play(steps);

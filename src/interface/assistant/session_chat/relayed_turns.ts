@@ -1,12 +1,8 @@
-import {
-  ASSISTANT_PROJECT_ID,
-  type ChatStreamEnvelope,
-  RELAYED_REQUEST_PREFIX,
-} from '../../shared/api/sessions/types';
-import { isTaskEvent } from '../conversation/stream/stream_message';
-import { formatMessage } from '../texts/message_formatter';
-import type { AssistantSessions } from './assistant_sessions';
-import { type AssistantState, answerIdOf, changeMessages } from './assistant_state';
+import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
+import { isTaskEvent } from '../../conversation/stream/stream_message';
+import { formatMessage } from '../../texts/message_formatter';
+import type { ChatHistory } from './chat_history';
+import { answerIdOf, type ChatState, changeMessages } from './chat_state';
 import { applyAssistantStreamEventWithPhase, targetMessageId } from './messages/assistant_stream_reducer';
 import { noteSteers } from './steer_notices';
 
@@ -23,10 +19,10 @@ const turnEventTypes: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Follows the turns of the shown session that this window has no stream of: those of queued messages, of other
- * windows, and the one that ran while the page was loaded anew.
+ * Follows the session's turns that this window has no stream of: those of queued messages, of other windows, and the
+ * one that ran while the page was loaded anew.
  */
-export function createRelayedTurns(state: AssistantState, sessions: AssistantSessions) {
+export function createRelayedTurns(state: ChatState, history: ChatHistory, projectId: string) {
   const reduce = (envelope: ChatStreamEnvelope) =>
     changeMessages(state, (messages) =>
       applyAssistantStreamEventWithPhase(messages, '', envelope, formatMessage),
@@ -55,7 +51,7 @@ export function createRelayedTurns(state: AssistantState, sessions: AssistantSes
     const isTurnEvent = turnEventTypes.has(event.eventType) && !isOwnTurn(event.turnId);
     const isSteerNotice = event.eventType.startsWith('steer_pending');
     if (!isTurnEvent && !isSteerNotice) return;
-    if (noteSteers(event, { sessionId, projectId: ASSISTANT_PROJECT_ID })) return;
+    if (noteSteers(event, { sessionId, projectId })) return;
 
     const answerId = targetMessageId(envelope, '');
     const isFollowed =
@@ -64,7 +60,7 @@ export function createRelayedTurns(state: AssistantState, sessions: AssistantSes
     // The history has what only the daemon knows: the question of a turn, and the beginning of one that was joined
     // late.
     const isEdge = ['turn_started', 'turn_completed', 'turn_failed'].includes(event.eventType);
-    if (isEdge) void sessions.loadHistory();
-    else if (!isFollowed) sessions.loadHistorySoon();
+    if (isEdge) void history.load();
+    else if (!isFollowed) history.loadSoon();
   };
 }

@@ -1,5 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
-import { releasePreviews } from '../composer/attachments/draft_uploads';
+import { releasePreviews } from '../../composer/attachments/draft_uploads';
 import {
   type ComposerSubmission,
   composerDraftText,
@@ -7,8 +7,8 @@ import {
   draftPartsOrText,
   normalizeComposerDraftParts,
   serializeComposerDraft,
-} from '../composer/draft/draft_parts';
-import type { composerDraftStore } from '../stores/composer_draft_store';
+} from '../../composer/draft/draft_parts';
+import type { composerDraftStore } from '../../stores/composer_draft_store';
 
 /** The draft as it was when its message was sent. */
 export interface SentDraft {
@@ -19,7 +19,7 @@ export interface SentDraft {
 type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear'>;
 
 /** What stands in the composer; each session keeps its own. */
-export function createAssistantDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
+export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
   const parts = atom<Draft>([]);
   let shownKey = '';
 
@@ -38,7 +38,7 @@ export function createAssistantDraft(store: DraftStore, keyOf: (sessionId: strin
     parts: readonlyType(parts),
     setParts,
 
-    showSession(sessionId: string | null): void {
+    show(sessionId: string | null): void {
       shownKey = keyOf(sessionId);
       parts.set(read(shownKey));
     },
@@ -64,4 +64,4 @@ export function createAssistantDraft(store: DraftStore, keyOf: (sessionId: strin
   };
 }
 
-export type AssistantDraft = ReturnType<typeof createAssistantDraft>;
+export type ChatDraft = ReturnType<typeof createChatDraft>;

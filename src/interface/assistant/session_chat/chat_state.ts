@@ -1,5 +1,5 @@
 import { atom, computed } from 'nanostores';
-import type { ChatMessage } from '../conversation/records/chat_message';
+import type { ChatMessage } from '../../conversation/records/chat_message';
 
 /** The turn that this window has started and whose stream it follows. */
 export interface OwnRequest {
@@ -11,13 +11,13 @@ export interface OwnRequest {
 export const answerIdOf = (requestId: string): string => `a_${requestId}`;
 export const userMessageIdOf = (requestId: string): string => `u_${requestId}`;
 
-export function createAssistantState() {
+export function createChatState(sessionId: string | null) {
   const messages = atom<readonly ChatMessage[]>([]);
   const request = atom<OwnRequest | null>(null);
   return {
     messages,
     request,
-    sessionId: atom<string | null>(null),
+    sessionId: atom(sessionId),
     /** The session whose history is on the screen. */
     shownSessionId: atom<string | null>(null),
     /** Grows with each clearing of the session's context. */
@@ -31,10 +31,10 @@ export function createAssistantState() {
   };
 }
 
-export type AssistantState = ReturnType<typeof createAssistantState>;
+export type ChatState = ReturnType<typeof createChatState>;
 
 export function changeMessages(
-  { messages }: AssistantState,
+  { messages }: ChatState,
   change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],
 ): void {
   messages.set(change(messages.get()));

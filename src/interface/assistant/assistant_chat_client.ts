@@ -1,0 +1,42 @@
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
+import {
+  assistantQueueEnqueue,
+  startAssistantChat,
+  steerAssistantChat,
+  stopAssistantChat,
+} from '../data/desktop_api';
+import type { AssistantModels } from './assistant_models';
+import type { ChatClient } from './session_chat/chat_turns';
+
+/** The assistant's turns run in a project of their own, with the model that the user has chosen here. */
+export function createAssistantChatClient(models: Pick<AssistantModels, 'choice' | 'answering'>): ChatClient {
+  return {
+    start({ text, ...message }) {
+      const choice = models.choice.get();
+      const pair = choice.kind === 'pair' ? choice : null;
+      return startAssistantChat({
+        ...message,
+        userPrompt: text,
+        groupId: choice.kind === 'group' ? choice.groupId : null,
+        providerName: pair?.providerName ?? null,
+        modelId: pair?.modelId ?? null,
+        reasoningEffort: null,
+      });
+    },
+    steer: ({ text, ...message }) =>
+      steerAssistantChat({
+        ...message,
+        ...models.answering.get(),
+        projectId: ASSISTANT_PROJECT_ID,
+        steerContent: text,
+      }),
+    enqueue: ({ sessionId, text, attachmentIds }) =>
+      assistantQueueEnqueue({
+        sessionId,
+        projectId: ASSISTANT_PROJECT_ID,
+        content: text,
+        ...(attachmentIds.length > 0 && { attachmentIds }),
+      }),
+    stop: stopAssistantChat,
+  };
+}

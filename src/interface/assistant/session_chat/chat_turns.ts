@@ -1,0 +1,323 @@
+import type { ReadableAtom } from 'nanostores';
+import {
+  type ChatContentPart,
+  type ChatStreamEnvelope,
+  RELAYED_REQUEST_PREFIX,
+  type SteerChatAnswer,
+} from '../../../shared/api/sessions/types';
+import type { ComposerSubmission } from '../../composer/draft/draft_parts';
+import { classifyAssistantError } from '../../conversation/records/chat_errors';
+import type { ChatMessage } from '../../conversation/records/chat_message';
+import { classifySteerOutcome } from '../../conversation/records/steers';
+import { formatErrorMessage, notify } from '../../design/notify';
+import {
+  clearPendingSteers,
+  consumePendingSteer,
+  upsertPendingSteer,
+} from '../../stores/pending_steer_store';
+import { formatMessage } from '../../texts/message_formatter';
+import type { SentDraft } from './chat_draft';
+import type { ChatHistory } from './chat_history';
+import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
+import { endAnswer, isOfAnswer, markStreamWatchdogInterrupted } from './messages/answer_end';
+import { applyAssistantStreamEventWithPhase } from './messages/assistant_stream_reducer';
+import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
+import { noteSteers, refreshQueue } from './steer_notices';
+import { createStreamWatchdog } from './stream_watchdog';
+
+export interface OutgoingMessage {
+  sessionId: string;
+  spaceId: string;
+  text: string;
+  content: ChatContentPart[];
+  attachmentIds: string[];
+}
+
+/** How a kind of session talks to the host. */
+export interface ChatClient {
+  start(message: OutgoingMessage & { requestId: string }): Promise<unknown>;
+  steer(message: OutgoingMessage): Promise<SteerChatAnswer>;
+  enqueue(message: OutgoingMessage): Promise<unknown>;
+  stop(target: { sessionId: string; requestId: string }): Promise<unknown>;
+}
+
+export type ChatFailure = 'start' | 'steer' | 'queue' | 'stop';
+
+export interface ChatTurnsOptions {
+  client: ChatClient;
+  projectId: string;
+  isConnected: ReadableAtom<boolean>;
+  /** Null, once the user has been told, when there is no space to work in. */
+  requireSpace(): string | null;
+  /** The session for a message; null, once the user has been told, when none can be had. */
+  ensureSession(): Promise<string | null>;
+  /** Names the model in what the user reads of a failure. */
+  getModelName(): string | null;
+  report(failure: ChatFailure, message: string): void;
+  /** A turn of this window has ended. */
+  onTurnEnd(): void;
+  /** Stops a turn whose stream has fallen silent. */
+  isWatched: boolean;
+}
+
+const makeRequestId = () => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
+
+const hasContent = ({ text, parts }: ComposerSubmission) =>
+  text.trim() !== '' || parts.some(({ type }) => type !== 'text');
+
+/** Starts, steers, queues and stops a session's turns, and follows the stream of those that it has started. */
+export function createChatTurns(state: ChatState, history: ChatHistory, options: ChatTurnsOptions) {
+  const { client, projectId, isConnected } = options;
+  let stopping: Promise<void> | null = null;
+
+  const watchdog = createStreamWatchdog({ isWaiting: isUsingTool, onSilence: interrupt });
+
+  const partsOfAnswer = (requestId: string) =>
+    state.messages
+      .get()
+      .filter((message) => isOfAnswer(message, answerIdOf(requestId)))
+      .flatMap(({ parts }) => parts);
+
+  function isUsingTool(requestId: string): boolean {
+    return partsOfAnswer(requestId).some(
+      (part) => part.type === 'tool-call' && (part.state === 'running' || part.state === 'pending_approval'),
+    );
+  }
+
+  /** Such an answer stays whatever becomes of its turn. */
+  const hasOutput = (requestId: string) => partsOfAnswer(requestId).length > 0;
+
+  function endRequest(): void {
+    watchdog.stop();
+    state.request.set(null);
+  }
+
+  /** The answer never came: the user's message says so and can be sent again. */
+  function failUserMessage(
+    requestId: string,
+    failure: Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'>,
+  ): void {
+    changeMessages(state, (messages) =>
+      messages
+        .filter(({ id }) => id !== answerIdOf(requestId))
+        .map((message) => (message.id === userMessageIdOf(requestId) ? { ...message, ...failure } : message)),
+    );
+  }
+
+  function reportFailure(requestId: string, text: string, hasAnswer: boolean): void {
+    const { friendlyMessage, rawError, code } = classifyAssistantError(
+      text,
+      options.getModelName(),
+      formatMessage,
+    );
+    options.report('start', friendlyMessage);
+    if (hasAnswer) return;
+    const failedErrorCode = code ?? undefined;
+    failUserMessage(requestId, { failedReason: friendlyMessage, rawError, failedErrorCode });
+  }
+
+  /** The stream of the own turn is silent or cut off. The turn is over when the host confirms the stop. */
+  function interrupt(): void {
+    const own = state.request.get();
+    if (!own) return;
+    watchdog.stop();
+    const { requestId } = own;
+    const text = formatMessage('chat.streamWatchdogInterrupted');
+    state.request.set({ ...own, isInterrupted: true });
+    if (hasOutput(requestId)) {
+      changeMessages(state, (messages) =>
+        markStreamWatchdogInterrupted(messages, answerIdOf(requestId), text),
+      );
+    } else failUserMessage(requestId, { failedReason: text });
+    client.stop({ sessionId: state.sessionId.get() ?? '', requestId }).catch(() => {});
+  }
+
+  const toMessage = (
+    submission: ComposerSubmission,
+    sessionId: string,
+    spaceId: string,
+  ): OutgoingMessage => ({
+    sessionId,
+    spaceId,
+    text: submission.text.trim(),
+    content: submission.parts,
+    attachmentIds: submission.attachmentIds,
+  });
+
+  /** Answers whether the message was taken. */
+  async function send(submission: ComposerSubmission, draft?: SentDraft): Promise<boolean> {
+    if (!hasContent(submission) || !isConnected.get()) return false;
+    if (state.request.get()?.isInterrupted) await stop();
+    await stopping;
+    const spaceId = options.requireSpace();
+    const sessionId = spaceId && (await options.ensureSession());
+    if (!sessionId) return false;
+    if (state.isTurnRunning.get()) return steer(submission, draft);
+
+    const requestId = makeRequestId();
+    const createdAt = new Date().toISOString();
+    const question: ChatMessage = {
+      id: userMessageIdOf(requestId),
+      role: 'user',
+      parts: outgoingMessageParts(submission.parts, userMessageIdOf(requestId)),
+      createdAt,
+      status: 'complete',
+      requestId,
+      inputMode: 'start',
+    };
+    const answer: ChatMessage = {
+      id: answerIdOf(requestId),
+      role: 'assistant',
+      parts: [],
+      createdAt,
+      status: 'streaming',
+      requestId,
+      pendingPhase: 'connecting',
+      pendingStartedAtUnixMs: Date.now(),
+    };
+    state.request.set({ requestId, isInterrupted: false });
+    changeMessages(state, (messages) => [...messages, question, answer]);
+    if (options.isWatched) watchdog.start(requestId);
+    try {
+      await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });
+      draft?.clear(sessionId);
+      return true;
+    } catch (error) {
+      // The host has also pushed the failure, which may have been heard first.
+      if (state.request.get()?.requestId !== requestId) return false;
+      endRequest();
+      reportFailure(requestId, formatErrorMessage(error), false);
+      return false;
+    }
+  }
+
+  /** Says something into the running turn. Answers whether that was taken. */
+  async function steer(submission: ComposerSubmission, draft?: SentDraft): Promise<boolean> {
+    const sessionId = state.sessionId.get();
+    const spaceId = options.requireSpace();
+    if (!hasContent(submission) || !sessionId || !spaceId) return false;
+    const content = pendingSteerText(submission);
+    const pending = upsertPendingSteer({ sessionId, content, source: 'user' });
+    const clientPendingId = pending?.clientPendingId;
+    const drop = (steerId?: string) => consumePendingSteer({ sessionId, clientPendingId, steerId });
+    try {
+      const answer = await client.steer(toMessage(submission, sessionId, spaceId));
+      const steerId =
+        answer.steerId ?? (typeof answer.outcome === 'object' ? answer.outcome.steerId : undefined);
+      if (!answer.success) {
+        drop(steerId);
+        return false;
+      }
+      draft?.clear(sessionId);
+      const outcome = classifySteerOutcome(answer);
+      if (outcome !== 'steered') drop(steerId);
+      else if (steerId) {
+        const { createdAtUnixMs } = pending ?? {};
+        upsertPendingSteer({ sessionId, content, source: 'user', steerId, clientPendingId, createdAtUnixMs });
+      }
+      if (outcome === 'degraded_queued') {
+        refreshQueue({ sessionId, projectId });
+        notify.info(formatMessage('chat.queueAutoDegraded'));
+      }
+      return true;
+    } catch (error) {
+      drop();
+      options.report('steer', formatErrorMessage(error));
+      return false;
+    }
+  }
+
+  /** Has the message answered after the running turn and those that wait already. */
+  async function queue(submission: ComposerSubmission, draft?: SentDraft): Promise<boolean> {
+    if (!hasContent(submission) || !isConnected.get()) return false;
+    const spaceId = options.requireSpace();
+    const sessionId = spaceId && (await options.ensureSession());
+    if (!sessionId) return false;
+    try {
+      await client.enqueue(toMessage(submission, sessionId, spaceId));
+      draft?.clear(sessionId);
+      refreshQueue({ sessionId, projectId });
+      return true;
+    } catch (error) {
+      options.report('queue', formatErrorMessage(error));
+      return false;
+    }
+  }
+
+  /** Stops the session's turn, whoever has started it. */
+  function stop(): Promise<void> {
+    stopping ??= stopTurn().finally(() => {
+      stopping = null;
+    });
+    return stopping;
+  }
+
+  async function stopTurn(): Promise<void> {
+    const sessionId = state.sessionId.get();
+    if (!sessionId || !state.isTurnRunning.get()) return;
+    clearPendingSteers(sessionId);
+    watchdog.stop();
+    settleRunningAnswers();
+    const own = state.request.get();
+    try {
+      await client.stop({ sessionId, requestId: own?.requestId ?? RELAYED_REQUEST_PREFIX + sessionId });
+    } catch (error) {
+      options.report('stop', formatErrorMessage(error));
+    }
+    if (state.request.get() === own) state.request.set(null);
+    if (!own) await history.load();
+  }
+
+  function settleRunningAnswers(): void {
+    changeMessages(state, (messages) =>
+      messages
+        .filter(({ status }) => status === 'streaming')
+        .reduce((settled, { id }) => endAnswer(settled, id, 'cancel_or_error'), messages),
+    );
+  }
+
+  return {
+    send,
+    steer,
+    queue,
+    stop,
+
+    /** Takes what the host tells of the own turn. */
+    followStream(envelope: ChatStreamEnvelope): void {
+      const own = state.request.get();
+      if (!own || envelope.requestId !== own.requestId) return;
+      watchdog.noteEvent(own.requestId);
+      const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
+      if (envelope.type === 'event' && noteSteers(envelope.event, { sessionId, projectId })) return;
+      const hasAnswer = envelope.type === 'error' && hasOutput(own.requestId);
+      changeMessages(state, (messages) =>
+        applyAssistantStreamEventWithPhase(messages, answerIdOf(own.requestId), envelope, formatMessage),
+      );
+      if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
+
+      clearPendingSteers(sessionId);
+      endRequest();
+      // Whoever was told of an interruption has no use for the failure that ended it, and keeps the answer so far.
+      if (own.isInterrupted) return;
+      if (envelope.type === 'error') reportFailure(own.requestId, envelope.error, hasAnswer);
+      options.onTurnEnd();
+    },
+
+    /** The daemon is gone, and with it whatever was running. */
+    loseConnection(): void {
+      interrupt();
+      settleRunningAnswers();
+    },
+
+    /** Forgets the conversation, as the session does. */
+    forget(): void {
+      watchdog.stop();
+      state.contextRevision.set(state.contextRevision.get() + 1);
+      state.messages.set([]);
+    },
+
+    dispose: watchdog.stop,
+  };
+}
+
+export type ChatTurns = ReturnType<typeof createChatTurns>;
