@@ -8,6 +8,10 @@ export interface CapabilityItem {
   summary: string;
   content: string;
   statusText: string;
+  /** Whether agents can use it now; absent where nothing tells. */
+  isReady?: boolean;
+  /** Of a tool, as formatted JSON. */
+  parametersSchema?: string;
   extensionPackage?: string;
   providerName?: string;
   providerType?: string;

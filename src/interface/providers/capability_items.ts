@@ -1,5 +1,7 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
+import { isRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import { type BilingualText, inLocale } from '../tool_cards/names/bilingual_text';
 import { toolBilingualName, toolDisplayName } from '../tool_cards/names/tool_names';
 import type { CapabilityItem } from './capability_item';
 import {
@@ -21,34 +23,40 @@ interface Conversion {
   updates: Partial<CapabilityItem>;
 }
 
-const DATA_STATUS: Readonly<Record<string, string>> = {
-  connected: '就绪 · 实时索引',
-  mounted: '就绪 · 实时索引',
-  indexing: '索引中',
+const indexed = { zh: '就绪 · 实时索引', en: 'Ready · Indexed live' };
+const DATA_STATUS: Readonly<Record<string, BilingualText>> = {
+  connected: indexed,
+  mounted: indexed,
+  indexing: { zh: '索引中', en: 'Indexing' },
 };
 
 function convertData(entry: NonNullable<Source['connectedData']>): Conversion {
   const { id = '', name = '', description = '', status = '', dataType = 'app' } = entry;
-  const statusText = DATA_STATUS[status] ?? '未连接';
+  const isReady = status in DATA_STATUS;
+  const statusText = inLocale(DATA_STATUS[status] ?? { zh: '未连接', en: 'Not connected' });
   return {
     item: {
       id,
       category: 'apps',
       key: `data.${dataType}.${id}`,
       title: name,
-      summary: description || `接入 ${name} 数据源`,
+      summary: description || inLocale({ zh: `接入 ${name} 数据源`, en: `Data from ${name}` }),
       content: description,
       statusText,
+      isReady,
       extensionPackage: capabilityPackageOf({ id }),
     },
-    updates: { title: name, summary: description, statusText },
+    updates: { title: name, summary: description, statusText, isReady },
   };
 }
 
 function convertSubscription(entry: NonNullable<Source['eventSubscriptions']>): Conversion {
   const { id = '', topicOrRule = '', description = '', active, subscriptionType = 'watcher' } = entry;
-  const statusText = active ? '活跃监听中' : '已停用';
-  const summary = description || `关注规则: ${topicOrRule}`;
+  const statusText = inLocale(
+    active ? { zh: '活跃监听中', en: 'Listening' } : { zh: '已停用', en: 'Disabled' },
+  );
+  const summary =
+    description || inLocale({ zh: `关注规则: ${topicOrRule}`, en: `Listens for: ${topicOrRule}` });
   return {
     item: {
       id,
@@ -58,9 +66,10 @@ function convertSubscription(entry: NonNullable<Source['eventSubscriptions']>): 
       summary,
       content: description,
       statusText,
+      isReady: active === true,
       extensionPackage: capabilityPackageOf({ id }),
     },
-    updates: { title: topicOrRule, summary, statusText },
+    updates: { title: topicOrRule, summary, statusText, isReady: active === true },
   };
 }
 
@@ -68,16 +77,17 @@ function convertSkill(entry: NonNullable<Source['skills']>): Conversion {
   const { id = '', name = '', description = '', promptTemplate = '', enabled, extensionId } = entry;
   const extensionPackage = extensionId || capabilityPackageOf({ id });
   const key = normalizeCapabilityRef(id, extensionPackage);
-  const statusText = enabled ? '已就绪' : '已禁用';
+  const statusText = inLocale(enabled ? { zh: '已就绪', en: 'Ready' } : { zh: '已禁用', en: 'Disabled' });
   return {
     item: {
       id,
       category: 'skills',
       key,
       title: name,
-      summary: description || `已装配领域专业技能：${name}`,
+      summary: description || inLocale({ zh: `已装配领域专业技能：${name}`, en: `Skill: ${name}` }),
       content: promptTemplate || description,
       statusText,
+      isReady: enabled === true,
       extensionPackage,
     },
     updates: {
@@ -91,14 +101,15 @@ function convertSkill(entry: NonNullable<Source['skills']>): Conversion {
   };
 }
 
-const SERVER_STATUS: Readonly<Record<string, string>> = {
-  running: '运行中 · 标准协议',
-  configured: '已配置',
+const SERVER_STATUS: Readonly<Record<string, BilingualText>> = {
+  running: { zh: '运行中 · 标准协议', en: 'Running · Standard protocol' },
+  configured: { zh: '已配置', en: 'Configured' },
 };
 
 function convertServer(entry: NonNullable<Source['mcpServers']>): Conversion {
   const { id = '', name = '', status = '', toolCount, tools = [], transport } = entry;
-  const statusText = SERVER_STATUS[status] ?? status;
+  const statusText = inLocale(SERVER_STATUS[status] ?? { zh: status, en: status });
+  const count = toolCount || tools.length;
   const extensionPackage = capabilityPackageOf({ id });
   return {
     item: {
@@ -106,9 +117,13 @@ function convertServer(entry: NonNullable<Source['mcpServers']>): Conversion {
       category: 'mcp',
       key: `mcp.${id}`,
       title: name,
-      summary: `挂载外部 MCP 服务，暴露 ${toolCount || tools.length} 项受控工具。`,
+      summary: inLocale({
+        zh: `挂载外部 MCP 服务，暴露 ${count} 项受控工具。`,
+        en: `External MCP server with ${count} tools.`,
+      }),
       content: JSON.stringify({ transport, tools }),
       statusText,
+      isReady: status in SERVER_STATUS,
       extensionPackage,
     },
     updates: { title: name, statusText, extensionPackage },
@@ -117,8 +132,8 @@ function convertServer(entry: NonNullable<Source['mcpServers']>): Conversion {
 
 function convertWorkflow(entry: NonNullable<Source['workflows']>): Conversion {
   const { id = '', name = '', description = '', status, enabled } = entry;
-  const idleText = enabled ? '就绪 · 待命' : '已停用';
-  const statusText = status === 'running' ? '执行中' : idleText;
+  const idle = enabled ? { zh: '就绪 · 待命', en: 'Ready' } : { zh: '已停用', en: 'Disabled' };
+  const statusText = inLocale(status === 'running' ? { zh: '执行中', en: 'Running' } : idle);
   const extensionPackage = capabilityPackageOf({ id });
   return {
     item: {
@@ -126,7 +141,8 @@ function convertWorkflow(entry: NonNullable<Source['workflows']>): Conversion {
       category: 'workflows',
       key: `workflows.${id}`,
       title: name,
-      summary: description || '可执行协同流水线与自动化工作流',
+      summary:
+        description || inLocale({ zh: '可执行协同流水线与自动化工作流', en: 'A workflow that can run' }),
       content: description,
       statusText,
       extensionPackage,
@@ -136,10 +152,13 @@ function convertWorkflow(entry: NonNullable<Source['workflows']>): Conversion {
 }
 
 function convertTool(entry: NonNullable<Source['tools']>): Conversion {
-  const { name = '', description = '', category = 'process', sandboxed } = entry;
+  const { name = '', description = '', category = 'process', sandboxed, parametersSchema } = entry;
   const id = entry.id || (name.startsWith('@') ? name : `tool-${name}`);
-  const title = toolBilingualName(name)?.zh ?? toolDisplayName(name);
-  const statusText = sandboxed ? '沙箱受控' : '原生运行';
+  const bilingualName = toolBilingualName(name);
+  const title = bilingualName ? inLocale(bilingualName) : toolDisplayName(name);
+  const statusText = inLocale(
+    sandboxed ? { zh: '沙箱受控', en: 'Sandboxed' } : { zh: '原生运行', en: 'Runs natively' },
+  );
   const extensionPackage = capabilityPackageOf({ id });
   return {
     item: {
@@ -147,10 +166,13 @@ function convertTool(entry: NonNullable<Source['tools']>): Conversion {
       category: 'tools',
       key: `tools.${category}.${name}`,
       title,
-      summary: description || `底层本地与沙箱执行工具: ${title}`,
+      summary:
+        description || inLocale({ zh: `底层本地与沙箱执行工具: ${title}`, en: `Built-in tool: ${title}` }),
       content: description,
       statusText,
+      isReady: true,
       extensionPackage,
+      ...(isRecord(parametersSchema) && { parametersSchema: JSON.stringify(parametersSchema, null, 2) }),
     },
     updates: { summary: description, statusText, extensionPackage },
   };
@@ -158,7 +180,9 @@ function convertTool(entry: NonNullable<Source['tools']>): Conversion {
 
 const withUpdates = (item: CapabilityItem, updates: Partial<CapabilityItem>): CapabilityItem => ({
   ...item,
-  ...Object.fromEntries(Object.entries(updates).filter(([, value]) => isNonBlankText(value))),
+  ...Object.fromEntries(
+    Object.entries(updates).filter(([, value]) => typeof value === 'boolean' || isNonBlankText(value)),
+  ),
 });
 
 /**
