@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { formatMessage } from '../texts/message_formatter';
-import { describeModelMenu, type ModelMenuInputs } from './model_menu';
+import { describeModelMenu, type ModelMenuInputs, searchModelMenu } from './model_menu';
 import {
   countEffortBars,
   directModelKey,
@@ -229,5 +229,21 @@ describe('composer menu', () => {
     const { button, brokenGroup } = menuOf(inputs);
     expect(button).toMatchObject({ label, isLoading });
     expect(brokenGroup?.name).toBe(label === 'Old' ? 'Old' : undefined);
+  });
+
+  it('finds by the characters in their order, exact matches first', () => {
+    const menu = menuOf({
+      primaries: [{ ...gpt, name: 'fast', fallbacks: [fallback] }],
+      availableProviders: [provider('a', ['deep-seek-r1', 'dolphin-sea-k', 'gpt-5'])],
+    });
+    const find = (search: string) => {
+      const { followDefault, groups, direct } = searchModelMenu(menu, search);
+      return [...followDefault, ...groups, ...direct].map(({ label }) => label);
+    };
+    expect(find('跟随默认')).toEqual(['OpenAI/gpt-5']);
+    expect(find('DeepSeek/')).toEqual(['fast']);
+    expect(find('sea k')).toEqual(['fast', 'A/dolphin-sea-k', 'A/deep-seek-r1']);
+    expect(find('direct')).toHaveLength(3);
+    expect(find('zzz')).toEqual([]);
   });
 });

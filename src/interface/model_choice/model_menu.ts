@@ -171,3 +171,40 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
     direct,
   };
 }
+
+const simplify = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[\s-]+/g, ' ')
+    .trim();
+
+/** 2 when the text holds the search as it is, 1 when only its characters in their order, else 0. */
+function rankMatch(text: string, search: string): 0 | 1 | 2 {
+  if (text.includes(search)) return 2;
+  let at = 0;
+  for (const character of search) {
+    at = text.indexOf(character, at) + 1;
+    if (at === 0) return 0;
+  }
+  return 1;
+}
+
+/** What a search leaves of the menu, the better matches of each section first. */
+export function searchModelMenu(menu: ModelMenu, search: string) {
+  const wanted = simplify(search);
+  const rank = ({ searchText }: { searchText: string }) => rankMatch(simplify(searchText), wanted);
+  const find = <Entry extends { searchText: string }>(entries: readonly Entry[]): Entry[] => {
+    if (wanted === '') return [...entries];
+    const ranks = new Map(entries.map((entry) => [entry, rank(entry)]));
+    const rankOf = (entry: Entry) => ranks.get(entry) ?? 0;
+    return entries.filter(rankOf).sort((left, right) => rankOf(right) - rankOf(left));
+  };
+  return {
+    followDefault: find([menu.followDefault]),
+    groups: find(menu.groups),
+    brokenGroup: find(menu.brokenGroup ? [menu.brokenGroup] : []),
+    direct: find(menu.direct),
+  };
+}
+
+export type FoundModels = ReturnType<typeof searchModelMenu>;

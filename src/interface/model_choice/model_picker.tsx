@@ -6,6 +6,7 @@ import { Checkbox } from '../design/checkbox';
 import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
+import { useGrowingList } from './growing_list';
 import {
   DEFAULT_REASONING_EFFORT,
   getServiceTiers,
@@ -292,6 +293,7 @@ export function ModelPicker({
     () => filterOptions(unique, { entry: active, search, selected: isOnlySelected ? value : undefined }),
     [unique, active, search, isOnlySelected, value],
   );
+  const rows = useGrowingList(shown, `${active.key} ${search}`);
   const isSearching = search.trim() !== '';
   const isFiltered = isSearching || active !== all || isOnlySelected;
   const hasControls = multiple && showSelectionControls;
@@ -402,12 +404,13 @@ export function ModelPicker({
           <ul
             aria-label={texts.modelList}
             data-testid="model-picker-list"
+            onScroll={rows.onScroll}
             className={mergeClasses(
               'flex-1 overflow-y-auto p-stack pt-none',
               compactHeight ? 'max-h-compact-list' : 'max-h-settings-list',
             )}
           >
-            {shown.map((option) => (
+            {rows.items.map((option) => (
               <Row
                 key={option.id}
                 option={option}

@@ -1,17 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { Trash2 } from 'lucide-react';
-import { memo, useMemo } from 'react';
+import { memo, useMemo, useState } from 'react';
 import type { ContextStats } from '../../../shared/api/model_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '../../design/dropdown_menu';
 import { mergeClasses } from '../../design/merge_classes';
+import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import type { ContextActions } from './context_actions';
@@ -59,7 +53,14 @@ function titleOf({ ratio, used, capacity }: ContextUsage, t: FormatMessage): str
 function Ring({ ratio }: { ratio: number | null }) {
   const circle = { cx: 12, cy: 12, r: 9, fill: 'none', stroke: 'currentColor' };
   return (
-    <svg viewBox="0 0 24 24" aria-hidden="true" className="size-icon-sm -rotate-90">
+    <svg
+      viewBox="0 0 24 24"
+      aria-hidden="true"
+      className={mergeClasses(
+        'size-icon-sm -rotate-90 text-muted-foreground',
+        ratio !== null && (ratio >= 0.85 ? 'text-warning-strong' : 'text-primary'),
+      )}
+    >
       {ratio === null ? (
         <circle {...circle} strokeWidth="2" className="opacity-soft-line" />
       ) : (
@@ -146,9 +147,11 @@ function Breakdown({ stats, ownerLabel }: { stats: ContextStats | null; ownerLab
         <CertaintyLine stats={stats} isExceeded={isExceeded} />
         <dl className="grid gap-stack text-xs">
           {rows.map(([cell, count]) => (
-            <div key={cell} className="flex items-center gap-item-gap">
-              <i className={mergeClasses('size-card-pad-sm shrink-0 rounded-full', cellColors[cell])} />
-              <dt className="flex-1 text-muted-foreground">{t(cellLabels[cell])}</dt>
+            <div key={cell} className="flex items-center">
+              <dt className="flex flex-1 items-center gap-item-gap text-muted-foreground">
+                <i className={mergeClasses('size-card-pad-sm shrink-0 rounded-full', cellColors[cell])} />
+                {t(cellLabels[cell])}
+              </dt>
               <dd className="tabular-nums">{formatTokens(count)}</dd>
             </div>
           ))}
@@ -189,9 +192,14 @@ export const ContextUsageRing = memo(function ContextUsageRing({
   const { providerName, modelId } = stats?.owner ?? {};
   const provider = providerName ? `${providerDisplayNames[providerName] || providerName}/` : '';
   const isBlocked = isStreaming || isClearing;
+  const [isOpen, setIsOpen] = useState(false);
+  const setOpen = (next: boolean) => {
+    setIsOpen(next);
+    if (next) preview.readNow();
+  };
   return (
-    <DropdownMenu onOpenChange={(isOpen) => isOpen && preview.readNow()}>
-      <DropdownMenuTrigger
+    <Popover open={isOpen && !isBlocked} onOpenChange={setOpen}>
+      <PopoverTrigger
         child={({ props }) => (
           <Button
             size="icon-xs"
@@ -204,34 +212,38 @@ export const ContextUsageRing = memo(function ContextUsageRing({
             disabled={isBlocked}
             data-debug-inspect="turn-context"
             data-debug-inspect-label={t('debugMode.targetTurnContext')}
-            className={mergeClasses(
-              'text-muted-foreground',
-              ratio !== null && (ratio >= 0.85 ? 'text-warning-strong' : 'text-primary'),
-            )}
           >
             <Ring ratio={ratio} />
           </Button>
         )}
       />
-      <DropdownMenuContent
+      <PopoverContent
         side="top"
         align="end"
         sideOffset={8}
+        aria-label={t('chat.contextUsage')}
         testid="context-breakdown-popover"
-        className="w-role-drawer max-w-dialog-viewport"
+        // The first control would be the one that clears everything.
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        className="w-role-drawer max-w-dialog-viewport p-stack"
       >
         <Breakdown stats={stats} ownerLabel={modelId ? provider + modelId : modelLabel} />
-        <DropdownMenuSeparator />
-        <DropdownMenuItem
-          variant="destructive"
+        <div className="-mx-stack my-stack h-hairline bg-border/half" />
+        <Button
+          variant="destructive-ghost"
+          size="sm"
+          type="button"
           testid="context-clear-item"
-          disabled={isBlocked}
-          onSelect={() => actions.change({ isConfirmingClear: true })}
+          onClick={() => {
+            setIsOpen(false);
+            actions.change({ isConfirmingClear: true });
+          }}
+          className="w-full justify-start"
         >
           <Trash2 aria-hidden />
           {t('chat.contextClear')}
-        </DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>
+        </Button>
+      </PopoverContent>
+    </Popover>
   );
 });

@@ -184,13 +184,16 @@ function MenuList({ menu, menus, id }: ComposerMenuProps & { menu: OpenMenu }) {
         </div>
       ))}
       {options.length === 0 && (
-        <p
+        // biome-ignore lint/a11y/useFocusableInteractive: it can't be chosen; a list must hold an option
+        <div
+          role="option"
+          aria-disabled
+          aria-selected={false}
           data-testid={empty.testId}
-          role="status"
           className="px-badge-inset py-card-pad-sm text-muted-foreground"
         >
           {empty.text}
-        </p>
+        </div>
       )}
     </div>
   );

@@ -1,0 +1,189 @@
+import { Command } from 'cmdk';
+import { Check, Shield, TriangleAlert } from 'lucide-react';
+import { type ReactNode, useMemo } from 'react';
+import { Badge } from '../design/badge';
+import { mergeClasses } from '../design/merge_classes';
+import type { ModelChoiceCommand } from '../stores/model_choice_store';
+import { useMessages } from '../texts/message_formatter';
+import { useGrowingList } from './growing_list';
+import {
+  type GroupEntry,
+  type ModelMenu,
+  type ModelMenuEntry,
+  type ModelMenuInputs,
+  searchModelMenu,
+} from './model_menu';
+import { ProviderBrandIcon } from './provider_brand_icon';
+
+const itemClass = `flex cursor-default select-none items-center gap-item-gap rounded-lg px-badge-inset py-control-tight
+  text-sm outline-none data-[selected=true]:bg-accent data-[selected=true]:text-accent-foreground`;
+const headingClass = 'px-badge-inset pt-card-pad-sm pb-stack font-medium text-2xs text-muted-foreground';
+const separatorClass = '-mx-stack my-stack h-hairline bg-border/half';
+const noteClass = 'px-badge-inset py-control-tight text-muted-foreground text-xs';
+
+function EntryItem({
+  entry,
+  testId,
+  detail,
+  onPick,
+  children,
+}: {
+  entry: ModelMenuEntry;
+  testId: string;
+  /** Stands behind the label in brackets. */
+  detail?: string;
+  onPick(choice: ModelChoiceCommand): void;
+  children?: ReactNode;
+}) {
+  const { choice, isCurrent, label, provider, modelId } = entry;
+  return (
+    <Command.Item
+      value={testId}
+      disabled={!choice}
+      data-testid={testId}
+      aria-current={isCurrent || undefined}
+      onSelect={() => choice && onPick(choice)}
+      className={mergeClasses(
+        itemClass,
+        isCurrent && 'font-medium',
+        !choice && 'cursor-not-allowed opacity-half',
+      )}
+    >
+      <ProviderBrandIcon provider={provider} modelId={modelId} />
+      <span className="truncate">{label}</span>
+      {detail && <span className="truncate font-mono text-2xs text-muted-foreground">({detail})</span>}
+      <span className="ml-auto flex shrink-0 items-center gap-item-gap text-2xs text-muted-foreground">
+        {children}
+        {isCurrent && <Check aria-hidden className="size-icon-xs text-primary" />}
+      </span>
+    </Command.Item>
+  );
+}
+
+function GroupMark({ group }: { group: GroupEntry }) {
+  const t = useMessages();
+  const { choice, fallbackCount, chain, testId } = group;
+  if (!choice)
+    return <span title={t('chat.modelGroupEmptyDraftTooltip')}>{t('chat.modelGroupEmptyDraft')}</span>;
+  if (fallbackCount === 0) return t('chat.modelGroupAliasOnly');
+  return (
+    <Badge variant="secondary" size="2xs" title={chain} data-testid={`group-badge-${testId}`}>
+      <Shield aria-hidden className="size-icon-2xs" />
+      {t('chat.modelGroupFallbackSummary', { count: fallbackCount })}
+      <span data-testid={`group-chain-preview-${testId}`} className="sr-only">
+        {chain}
+      </span>
+    </Badge>
+  );
+}
+
+function SectionHeading({ testId, children }: { testId: string; children: ReactNode }) {
+  return (
+    <>
+      <div className={separatorClass} />
+      <p data-testid={testId} className={headingClass}>
+        {children}
+      </p>
+    </>
+  );
+}
+
+interface ModelMenuListProps extends Pick<ModelMenuInputs, 'primaries' | 'primariesError'> {
+  menu: ModelMenu;
+  /** Outlives the open menu. */
+  search: string;
+  onSearchChange(search: string): void;
+  onPick(choice: ModelChoiceCommand): void;
+}
+
+/** Why there are no groups to choose from. */
+function GroupNote({ primaries, primariesError }: Pick<ModelMenuInputs, 'primaries' | 'primariesError'>) {
+  const t = useMessages();
+  if (primariesError) {
+    return (
+      <p className={mergeClasses(noteClass, 'text-destructive-text')}>{t('chat.modelCatalogUnavailable')}</p>
+    );
+  }
+  if (!primaries) return <p className={noteClass}>{t('common.loading')}</p>;
+  return (
+    primaries.length === 0 && (
+      <p data-testid="empty-primaries-notice" className={noteClass}>
+        {t('chat.emptyPrimariesPool')}
+      </p>
+    )
+  );
+}
+
+/** The searchable list of models. It filters by itself: providers can offer thousands. */
+export function ModelMenuList(props: ModelMenuListProps) {
+  const { menu, primaries, primariesError, search, onSearchChange, onPick } = props;
+  const t = useMessages();
+  const { followDefault, groups, brokenGroup, direct } = useMemo(
+    () => searchModelMenu(menu, search),
+    [menu, search],
+  );
+  const shownDirect = useGrowingList(direct, search);
+  const isSearching = search.trim() !== '';
+  const hasGroups = groups.length > 0 || brokenGroup.length > 0;
+  const isEmpty = followDefault.length === 0 && !hasGroups && direct.length === 0;
+  return (
+    <Command shouldFilter={false} label={t('chat.selectModel')}>
+      <Command.Input
+        value={search}
+        onValueChange={onSearchChange}
+        data-testid="model-select-search-input"
+        placeholder={t('chat.modelSelectorSearchPlaceholder')}
+        className="h-control-lg w-full border-border-subtle border-b bg-transparent px-card-compact text-sm outline-none"
+      />
+      <Command.List
+        data-testid="model-select-list"
+        onScroll={shownDirect.onScroll}
+        className="max-h-empty-sm overflow-y-auto p-stack"
+      >
+        {isEmpty && (
+          <p data-testid="model-select-empty" className={noteClass}>
+            {t('chat.modelSelectorEmpty')}
+          </p>
+        )}
+        {followDefault.map((entry) => (
+          <EntryItem key={entry.testId} entry={entry} testId={entry.testId} onPick={onPick}>
+            {t('chat.modelDefaultBadge')}
+          </EntryItem>
+        ))}
+        {(!isSearching || hasGroups) && (
+          <SectionHeading testId="model-group-section">{t('chat.modelGroupSectionTitle')}</SectionHeading>
+        )}
+        {!isSearching && <GroupNote primaries={primaries} primariesError={primariesError} />}
+        {groups.map((group, index) => (
+          <EntryItem
+            key={`${index} ${group.testId}`}
+            entry={group}
+            testId={`model-group-item-${group.testId}`}
+            detail={group.modelLabel}
+            onPick={onPick}
+          >
+            <GroupMark group={group} />
+          </EntryItem>
+        ))}
+        {brokenGroup.map(({ groupId, name }) => (
+          <Command.Item
+            key={groupId}
+            value={`broken ${groupId}`}
+            disabled
+            data-testid={`model-group-item-broken-${groupId}`}
+            className={mergeClasses(itemClass, 'bg-muted/subtle text-destructive-text')}
+          >
+            <TriangleAlert aria-hidden className="size-icon-xs shrink-0" />
+            <span className="truncate">{t('chat.modelGroupBrokenDeleted', { name })}</span>
+          </Command.Item>
+        ))}
+        {direct.length > 0 && (
+          <SectionHeading testId="model-direct-section">{t('chat.modelDirectSectionTitle')}</SectionHeading>
+        )}
+        {shownDirect.items.map((entry) => (
+          <EntryItem key={entry.testId} entry={entry} testId={`model-item-${entry.testId}`} onPick={onPick} />
+        ))}
+      </Command.List>
+    </Command>
+  );
+}
