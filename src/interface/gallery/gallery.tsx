@@ -40,6 +40,7 @@ import { PanelResizer } from '../shell/panels/panel_resizer';
 import { ComposerSection } from './composer_section';
 import { ConversationSection } from './conversation_section';
 import './gallery.css';
+import { GroupsSection } from './groups_section';
 import { MessageText } from './message_text';
 import { ToolCardsSection } from './tool_cards_section';
 
@@ -410,6 +411,7 @@ export function Gallery() {
       <MessageText />
       <Layers />
       <ToolCardsSection />
+      <GroupsSection />
       <ComposerSection />
       <ConversationSection />
       <Section title="Colours">

@@ -3,6 +3,9 @@ import type { Agent } from '../../shared/api/agent_records';
 import type { Expert } from '../../shared/api/space_settings';
 import type { Team, TeamAgentSession, TeamCreateInput, TeamPlanItem } from '../../shared/api/team_records';
 import type { DraftPart } from '../composer/draft/draft_parts';
+import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
+import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
+import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
 
 export type Experts = Readonly<Record<string, Expert>>;
 
@@ -105,11 +108,11 @@ export interface GroupPanels {
 }
 
 export const groupPanels: GroupPanels = {
-  OverviewBoard: null,
-  GroupSwitcher: null,
+  OverviewBoard: ProjectOverviewBoard,
+  GroupSwitcher: ProjectGroupSwitcher,
   ProjectRail: null,
   KnowledgeTab: null,
   FilesTab: null,
   SettingsTab: null,
-  CreateGroupDialog: null,
+  CreateGroupDialog: CreateProjectGroupDialog,
 };

@@ -84,7 +84,7 @@ const english: BoardTexts = {
   idle: 'Idle',
   lead: 'Lead',
   member: 'Member',
-  memberCount: (count) => String(count),
+  memberCount: (count) => (count === 1 ? '1 member' : `${count} members`),
   noMembers: 'No members',
   memberTotal: (count) => (count === 1 ? '1 member' : `${count} members`),
   pausedWith: (count) => `Paused · ${count} to do`,

@@ -1,0 +1,87 @@
+import type { Agent } from '../../shared/api/agent_records';
+import type { Team, TeamPlanItem } from '../../shared/api/team_records';
+import type { Experts, LiveAction } from '../work/group_panels';
+
+const NAMES = ['林晓', '周明', 'Ana Costa', '陈一诺', '顾问 K', '沈砚', '许言', 'Jonas Weber'];
+
+export const sampleProfiles: readonly Agent[] = NAMES.map((name, index) => ({
+  id: `agt_${index}`,
+  name,
+  signature: ['拆解需求，盯紧进度', '前端与交互', 'Release notes, docs', ''][index % 4],
+}));
+
+export const sampleExperts: Experts = {};
+
+const makeMembers = (first: number, count: number): Team['members'] =>
+  Array.from({ length: count }, (_, index) => ({
+    id: `mbr_${first + index}`,
+    agentId: `agt_${(first + index) % NAMES.length}`,
+    title: ['主理人', '前端专家', '测试工程师', '文案'][index % 4],
+    description: index % 2 === 0 ? '负责拆解目标、分派任务，并对交付结果把关。' : '',
+    isLead: index === 0,
+  }));
+
+export const sampleTeams: readonly Team[] = [
+  {
+    id: 'team_1',
+    spaceId: 'space_default',
+    title: '开放平台研发组',
+    description: '负责开放平台的需求交付、技术方案评审与端到端质量验收。',
+    assetFolder: '/home/lin/work/open-platform',
+    members: makeMembers(0, 5),
+    busyMemberCount: 2,
+  },
+  {
+    id: 'team_2',
+    spaceId: 'space_default',
+    title: '短剧《渡口》剧组',
+    assetFolder: '/home/lin/work/ferry',
+    members: makeMembers(5, 3),
+  },
+  {
+    id: 'team_3',
+    spaceId: 'space_default',
+    title: 'Reddit 社区运营',
+    assetFolder: '',
+    members: makeMembers(2, 2),
+    enabled: false,
+  },
+  {
+    id: 'team_4',
+    spaceId: 'space_default',
+    title: '每周复盘',
+    assetFolder: '/home/lin/work/review',
+    members: makeMembers(3, 1),
+  },
+  {
+    id: 'team_5',
+    spaceId: 'space_default',
+    title: '数据迁移与一个相当长的、放不进一行的项目组名称',
+    assetFolder: '/home/lin/work/data',
+    members: [],
+  },
+];
+
+export const samplePlans: Readonly<Record<string, readonly TeamPlanItem[]>> = {
+  team_1: [
+    { id: 'goal_root', content: '发布 v2.4：回归测试、灰度与公告', status: 'in_progress' },
+    { id: 't1', content: '整理发布说明', status: 'running', assignedTo: 'mbr_2', blockedBy: ['goal_root'] },
+    {
+      id: 't2',
+      content: '补齐接口文档里缺少的错误码',
+      status: 'pending',
+      assignedTo: 'agt_1',
+      blockedBy: ['t1'],
+    },
+    { id: 't3', content: '灰度 5%', status: 'pending', assignedTo: 'mbr_3', blockedBy: ['t2'] },
+  ],
+  team_2: [
+    { id: 'g', content: '第三集分镜定稿', status: 'pending', assignedTo: 'mbr_6' },
+    { id: 'h', content: '确认配乐授权', status: 'pending' },
+  ],
+  team_4: [{ id: 'done', content: '九月复盘', status: 'completed' }],
+};
+
+export const sampleActions: Readonly<Record<string, LiveAction>> = {
+  team_1: { memberName: '周明', verbPhrase: '修改工作区文件' },
+};

@@ -1,0 +1,34 @@
+import { formatErrorMessage } from '../../design/notify';
+import { createScreenTexts } from '../screen_texts';
+
+const { getTexts } = createScreenTexts({
+  'zh-CN': {
+    notThere: '共享目录必须是本机真实存在的目录，本次未生效。',
+    notAbsolute: '共享目录必须是绝对路径，本次未生效。',
+    missing: '共享目录不能为空，本次未生效。',
+    unavailable: '共享目录当前无法使用，本次未生效。',
+  },
+  'en-US': {
+    notThere: 'The shared folder must exist on this computer. Nothing was changed.',
+    notAbsolute: 'The shared folder needs its full path. Nothing was changed.',
+    missing: 'The shared folder can’t be empty. Nothing was changed.',
+    unavailable: 'The shared folder can’t be used at the moment. Nothing was changed.',
+  },
+});
+
+type Explanation = keyof ReturnType<typeof getTexts>;
+
+const REASONS: readonly (readonly [reason: string, explanation: Explanation])[] = [
+  ['assetFolder must be an existing directory', 'notThere'],
+  ['assetFolder must be a directory', 'notThere'],
+  ['assetFolder must be an absolute path', 'notAbsolute'],
+  ['assetFolder is required', 'missing'],
+  ['assetFolder is unavailable', 'unavailable'],
+];
+
+/** The service's message, with what it means for the user where it is about the shared folder. */
+export function describeAssetFolderError(failure: unknown): string {
+  const message = formatErrorMessage(failure, String(failure));
+  const explanation = REASONS.find(([reason]) => message.includes(reason))?.[1];
+  return explanation ? `${message} ${getTexts()[explanation]}` : message;
+}

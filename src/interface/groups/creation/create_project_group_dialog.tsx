@@ -1,0 +1,125 @@
+import { useStore } from '@nanostores/react';
+import { FolderOpen } from 'lucide-react';
+import { useLayoutEffect, useState } from 'react';
+import { chooseProjectDirectory, isDirectory } from '../../data/desktop_api';
+import { Button } from '../../design/button';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../design/dialog';
+import { FormField, FormStack } from '../../design/form_field';
+import { Input } from '../../design/input';
+import { Textarea } from '../../design/textarea';
+import type { CreateGroupDialogProps } from '../../work/group_panels';
+import { fieldKeys } from '../field_keys';
+import { ErrorLine } from '../message_lines';
+import { useCreationTexts } from './creation_texts';
+import { createGroupForm } from './group_form';
+
+export const MAX_GROUP_TITLE_LENGTH = 120;
+
+interface GroupFormProps extends Pick<CreateGroupDialogProps, 'onCreate'> {
+  form: ReturnType<typeof createGroupForm>;
+  onClose(): void;
+}
+
+function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
+  const texts = useCreationTexts();
+  const { title, description, assetFolder, error, isSubmitting } = useStore(form.state);
+  const submit = async () => {
+    if (await form.submit(onCreate)) onClose();
+  };
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{texts.title}</DialogTitle>
+        <DialogDescription>{texts.hint}</DialogDescription>
+      </DialogHeader>
+      <FormStack>
+        <FormField label={texts.name}>
+          <Input
+            testid="workflow-title-input"
+            autoComplete="off"
+            maxLength={MAX_GROUP_TITLE_LENGTH}
+            placeholder={texts.namePlaceholder}
+            disabled={isSubmitting}
+            value={title}
+            onValueChange={form.setTitle}
+            onKeyDown={fieldKeys({ onEnter: submit })}
+          />
+        </FormField>
+        <FormField label={texts.folder}>
+          <span className="flex gap-item-gap">
+            <Input
+              testid="workflow-asset-folder-input"
+              aria-label={texts.folder}
+              autoComplete="off"
+              spellCheck={false}
+              placeholder={texts.folderPlaceholder}
+              disabled={isSubmitting}
+              value={assetFolder}
+              onValueChange={form.setAssetFolder}
+            />
+            <Button
+              type="button"
+              variant="outline"
+              testid="workflow-asset-folder-pick"
+              aria-label={texts.pickFolderLabel}
+              disabled={isSubmitting}
+              onClick={form.pickFolder}
+            >
+              <FolderOpen aria-hidden />
+              {texts.pickFolder}
+            </Button>
+          </span>
+        </FormField>
+        <FormField label={texts.duties}>
+          <Textarea
+            aria-label={texts.dutiesLabel}
+            rows={3}
+            placeholder={texts.dutiesPlaceholder}
+            disabled={isSubmitting}
+            value={description}
+            onValueChange={form.setDescription}
+          />
+        </FormField>
+        {error && <ErrorLine testid="workflow-create-error">{error}</ErrorLine>}
+      </FormStack>
+      <DialogFooter>
+        <Button type="button" variant="ghost" disabled={isSubmitting} onClick={onClose}>
+          {texts.cancel}
+        </Button>
+        <Button
+          type="button"
+          testid="workflow-create-submit"
+          disabled={isSubmitting || !form.isComplete()}
+          onClick={submit}
+        >
+          {isSubmitting ? texts.creating : texts.create}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+/** Asks for a new project group; each opening starts with an empty form. */
+export function CreateProjectGroupDialog({ open, onOpenChange, onCreate }: CreateGroupDialogProps) {
+  const [form] = useState(() => createGroupForm({ chooseProjectDirectory, isDirectory }));
+  useLayoutEffect(() => {
+    if (open) form.reset();
+  }, [open, form]);
+  const close = () => {
+    if (!form.state.get().isSubmitting) onOpenChange(false);
+  };
+  return (
+    <Dialog open={open} onOpenChange={close}>
+      <DialogContent>
+        <GroupForm form={form} onCreate={onCreate} onClose={close} />
+      </DialogContent>
+    </Dialog>
+  );
+}

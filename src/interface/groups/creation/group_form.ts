@@ -1,0 +1,83 @@
+import { map, readonlyType } from 'nanostores';
+import type { TeamCreateInput } from '../../../shared/api/team_records';
+import { formatErrorMessage } from '../../design/notify';
+import { describeAssetFolderError } from './asset_folder_error';
+import { getCreationTexts } from './creation_texts';
+
+export type NewGroup = Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>;
+
+interface GroupFormState extends NewGroup {
+  error: string;
+  isSubmitting: boolean;
+}
+
+export interface GroupFormSurroundings {
+  /** Null when the user chose none. */
+  chooseProjectDirectory(): Promise<string | null>;
+  isDirectory(path: string): Promise<boolean>;
+}
+
+export const buildTeamCreateInput = (title: string, description = '', assetFolder = ''): NewGroup => ({
+  title: title.trim(),
+  description: description.trim(),
+  assetFolder: assetFolder.trim(),
+});
+
+const EMPTY: GroupFormState = {
+  title: '',
+  description: '',
+  assetFolder: '',
+  error: '',
+  isSubmitting: false,
+};
+
+/** What the user enters for a new project group. */
+export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFormSurroundings) {
+  const state = map(EMPTY);
+  const isComplete = () => state.get().title.trim() !== '' && state.get().assetFolder.trim() !== '';
+
+  return {
+    state: readonlyType(state),
+    isComplete,
+    reset: () => state.set(EMPTY),
+    setTitle: (title: string) => state.setKey('title', title),
+    setDescription: (description: string) => state.setKey('description', description),
+    setAssetFolder: (assetFolder: string) => state.setKey('assetFolder', assetFolder),
+
+    async pickFolder(): Promise<void> {
+      if (state.get().isSubmitting) return;
+      state.setKey('error', '');
+      try {
+        const path = await chooseProjectDirectory();
+        if (path && !state.get().isSubmitting) state.setKey('assetFolder', path);
+      } catch (error) {
+        state.setKey('error', formatErrorMessage(error));
+      }
+    },
+
+    /** Answers whether the group was created; otherwise the form says why and keeps what was entered. */
+    async submit(onCreate: (input: NewGroup) => Promise<void>): Promise<boolean> {
+      const { title, description, assetFolder, isSubmitting } = state.get();
+      if (isSubmitting) return false;
+      const texts = getCreationTexts();
+      const input = buildTeamCreateInput(title, description, assetFolder);
+      if (!isComplete()) {
+        state.setKey('error', input.title ? texts.folderMissing : texts.nameMissing);
+        return false;
+      }
+      state.set({ ...state.get(), error: '', isSubmitting: true });
+      try {
+        if (await isDirectory(input.assetFolder)) {
+          await onCreate(input);
+          return true;
+        }
+        state.setKey('error', texts.folderNotThere);
+      } catch (error) {
+        state.setKey('error', describeAssetFolderError(error));
+      } finally {
+        state.setKey('isSubmitting', false);
+      }
+      return false;
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import { CircleAlert, CircleCheck } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { mergeClasses } from '../design/merge_classes';
+import type { TestIdProps } from '../design/test_id';
+
+interface MessageLineProps extends Pick<TestIdProps, 'testid'> {
+  className?: string;
+  children: ReactNode;
+}
+
+const lineClass =
+  'flex items-start gap-item-gap rounded-lg border px-card-compact py-card-pad-sm text-xs leading-relaxed';
+
+/** Why something failed. */
+export function ErrorLine({ testid, className, children }: MessageLineProps) {
+  return (
+    <div
+      role="alert"
+      data-testid={testid}
+      className={mergeClasses(
+        lineClass,
+        'border-destructive/veil bg-destructive/wash text-destructive-text',
+        className,
+      )}
+    >
+      <CircleAlert aria-hidden className="mt-micro size-icon-xs shrink-0" />
+      <div className="flex min-w-none flex-1 select-text flex-wrap items-center gap-item-gap break-words">
+        {children}
+      </div>
+    </div>
+  );
+}
+
+/** What has just been done. */
+export function NoticeLine({ testid, className, children }: MessageLineProps) {
+  return (
+    <div
+      role="status"
+      data-testid={testid}
+      className={mergeClasses(
+        lineClass,
+        'border-success/veil bg-success/wash text-success-foreground-aa',
+        className,
+      )}
+    >
+      <CircleCheck aria-hidden className="mt-micro size-icon-xs shrink-0" />
+      <span className="min-w-none flex-1 break-words">{children}</span>
+    </div>
+  );
+}
