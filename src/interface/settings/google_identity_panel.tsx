@@ -3,8 +3,13 @@ import { Loader2, LogIn, LogOut } from 'lucide-react';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { useMessages } from '../texts/message_formatter';
+import { inLocale } from '../tool_cards/names/bilingual_text';
 import type { GoogleIdentity } from './google_identity';
-import { useSettingsTexts } from './settings_texts';
+
+const SIGN_IN_MISSING = {
+  zh: '此版本暂不支持登录。',
+  en: 'Signing in isn’t available in this version yet.',
+};
 
 export function SignInBadge({ isSignedIn, testid }: { isSignedIn: boolean; testid: string }) {
   const t = useMessages();
@@ -17,13 +22,12 @@ export function SignInBadge({ isSignedIn, testid }: { isSignedIn: boolean; testi
 
 export function GoogleIdentityPanel({ identity }: { identity: GoogleIdentity }) {
   const t = useMessages();
-  const texts = useSettingsTexts();
   const { accountId, busy, errorText, isMissing } = useStore(identity.state);
   const isIdle = busy === 'idle';
   const isSigningIn = busy === 'login';
   const describe = () => {
     if (accountId) return t('settings.space.googleIdentitySignedInAs', { account: accountId });
-    return isMissing ? texts.signInMissing : t('settings.space.googleIdentityNotSignedInDesc');
+    return isMissing ? inLocale(SIGN_IN_MISSING) : t('settings.space.googleIdentityNotSignedInDesc');
   };
   return (
     <div

@@ -10,11 +10,11 @@ import { formatMessage, useMessages } from '../../texts/message_formatter';
 import { SettingsCard } from '../settings_card';
 import { ContextCapacity } from './context_capacity';
 import { LifecycleList } from './lifecycle_list';
-import { WatermarkModeButtons } from './mode_buttons';
 import { PipelineList } from './pipeline_list';
 import { createStrategyEditor } from './strategy_editor';
 import { BUDGET_FIELDS, WATERMARK_FIELDS } from './tuning_fields';
 import { TuningGrid } from './tuning_grid';
+import { WatermarkModeButtons } from './watermark_mode_buttons';
 
 const isTextField = (target: EventTarget | null) =>
   target instanceof Element && target.matches('input, textarea, select, [contenteditable="true"]');

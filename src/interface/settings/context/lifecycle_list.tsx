@@ -8,11 +8,11 @@ import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { useMessages } from '../../texts/message_formatter';
 import { Foldout } from './foldout';
-import { WatermarkModeButtons } from './mode_buttons';
 import { formatReclaimedBytes } from './reclaimed_bytes';
 import type { StrategyEditor } from './strategy_editor';
 import { IDLE_FIELDS, STORAGE_FIELDS } from './tuning_fields';
 import { TuningGrid } from './tuning_grid';
+import { WatermarkModeButtons } from './watermark_mode_buttons';
 
 /** Works with what the daemon holds, not with what is being edited. */
 function StorageCollection({ disabled }: { disabled: boolean }) {

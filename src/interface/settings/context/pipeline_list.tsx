@@ -4,8 +4,8 @@ import type { ContextScheme, ContextSchemeId, ContextSchemeOf } from '../../../s
 import { Badge } from '../../design/badge';
 import { Switch } from '../../design/switch';
 import { useMessages } from '../../texts/message_formatter';
+import { ModeButtons } from '../mode_buttons';
 import { Foldout } from './foldout';
-import { ModeButtons } from './mode_buttons';
 import type { StrategyEditor } from './strategy_editor';
 import { SCHEMES } from './tuning_fields';
 import { TuningGrid } from './tuning_grid';

@@ -7,14 +7,11 @@ import type {
   AppUpdateDownloadResult,
   AppUpdatePrefs,
 } from '../../../shared/api/app_update_records';
-import { isMissingFeature } from '../../../shared/api/missing_feature';
 import type { BridgeEventChannel } from '../../stores/bridge_event_channels';
 
 export interface AppUpdateState {
   /** None until the host has answered. */
   prefs: AppUpdatePrefs | null;
-  /** The host knows no updates. */
-  isMissing: boolean;
   busy: 'idle' | 'checking' | 'downloading' | 'installing';
   checkResult: AppUpdateCheckResult | null;
   downloadResult: AppUpdateDownloadResult | null;
@@ -55,7 +52,6 @@ const messageOf = (failure: unknown) => (failure instanceof Error ? failure.mess
 export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   const state = atom<AppUpdateState>({
     prefs: null,
-    isMissing: false,
     busy: 'idle',
     checkResult: null,
     downloadResult: null,
@@ -78,14 +74,8 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     errorMessage: null,
   });
 
-  async function readPrefs(): Promise<void> {
-    try {
-      set({ prefs: await surroundings.getAppUpdatePrefs() });
-    } catch (failure) {
-      if (isMissingFeature(failure)) set({ isMissing: true });
-      else set({ prefs: USUAL_PREFS });
-    }
-  }
+  const readPrefs = async () =>
+    set({ prefs: await surroundings.getAppUpdatePrefs().catch(() => USUAL_PREFS) });
 
   function receiveAvailable(available: AppUpdateAvailableEvent): void {
     const { version, mode, deltaSize, deltaComponents, releaseDate } = available;

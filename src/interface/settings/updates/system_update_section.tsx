@@ -16,9 +16,8 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/s
 import { Switch } from '../../design/switch';
 import { bridgeEventChannels } from '../../stores/bridge_event_channels';
 import { useMessages } from '../../texts/message_formatter';
-import { ModeButtons } from '../context/mode_buttons';
+import { ModeButtons } from '../mode_buttons';
 import { SettingRow, SettingsCard } from '../settings_card';
-import { useSettingsTexts } from '../settings_texts';
 import { useVersions } from '../use_versions';
 import { describeVersions } from '../versions';
 import { type AppUpdate, type AppUpdateState, createAppUpdate } from './app_update';
@@ -112,10 +111,16 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
           data-testid="about-update-source-url"
           className="flex min-h-control-sm select-text items-center justify-between gap-item-gap rounded-md bg-muted/subtle px-badge-inset font-mono text-xs"
         >
-          <span className="truncate">{baseUrl}</span>
-          <Badge variant="secondary" size="2xs" className="font-sans">
-            Official CDN
-          </Badge>
+          {baseUrl ? (
+            <>
+              <span className="truncate">{baseUrl}</span>
+              <Badge variant="secondary" size="2xs" className="font-sans">
+                Official CDN
+              </Badge>
+            </>
+          ) : (
+            <span className="font-sans text-muted-foreground">{t('settings.space.updateUnconfigured')}</span>
+          )}
         </div>
       </div>
       <div className="flex flex-col gap-card-gap">
@@ -229,7 +234,6 @@ function UpdateActions({ update }: { update: AppUpdate }) {
 
 export function SystemUpdateSection() {
   const t = useMessages();
-  const texts = useSettingsTexts();
   const { client: currentVersion } = describeVersions(useVersions(), t);
   const latestVersion = useRef(currentVersion);
   latestVersion.current = currentVersion;
@@ -245,18 +249,13 @@ export function SystemUpdateSection() {
     }),
   );
   useEffect(() => update.start(), [update]);
-  const { prefs, isMissing } = useStore(update.state);
+  const { prefs } = useStore(update.state);
   return (
     <SettingsCard
       testid="card-standalone-system-update"
       icon={RefreshCw}
       heading={t('settings.space.navSystemUpdate')}
     >
-      {isMissing && (
-        <SettingRow label={t('settings.space.clientVersion')} hint={texts.updatesMissing}>
-          <span className="select-text font-mono text-sm">{currentVersion}</span>
-        </SettingRow>
-      )}
       {prefs && (
         <>
           <p data-testid="about-manual-install-notice" className="text-muted-foreground text-xs">

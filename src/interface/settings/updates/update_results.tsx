@@ -24,7 +24,7 @@ export function CheckResultBox({ result }: { result: AppUpdateCheckResult }) {
       className={box}
     >
       <p className={mergeClasses('font-medium', hasFailed && 'text-destructive-text')}>{statusText}</p>
-      {hasFailed && errorMessage && errorMessage !== statusText && (
+      {hasFailed && errorCode !== 'unconfigured' && errorMessage && errorMessage !== statusText && (
         <p data-testid="about-update-error-detail" className="text-muted-foreground text-xs">
           {errorMessage}
         </p>
