@@ -111,7 +111,7 @@ export function ChatComposer(props: ChatComposerProps) {
         data-dragover={drop.isOver}
         data-mention-state={composer.menus.describeMention()}
         className={mergeClasses(
-          `relative rounded-xl border border-border/shade bg-card shadow-md transition-colors
+          `group/composer relative rounded-xl border border-border/shade bg-card shadow-md transition-colors
            focus-within:border-accent-border data-[dragover=true]:border-ring data-[dragover=true]:bg-muted/half`,
           className,
         )}

@@ -56,19 +56,14 @@ export interface InsertionPoint extends DraftCursor {
 
 interface Mark {
   place: number;
-  conversation: ConversationKey;
+  conversation: string;
 }
 
 const attachmentIdsOf = (parts: Draft) =>
   new Set(parts.filter(isAttachmentDraftPart).map(({ attachmentId }) => attachmentId));
 
-/** A conversation without a session stays the same one when it gets its first. */
-function isSameConversation(before: ConversationKey, now: ConversationKey): boolean {
-  const isSame = (left?: string | null, right?: string | null) => (left || '') === (right || '');
-  return (
-    isSame(before.projectId, now.projectId) && (!before.sessionId || isSame(before.sessionId, now.sessionId))
-  );
-}
+const keyOf = ({ projectId, sessionId }: ConversationKey) =>
+  JSON.stringify([projectId || '', sessionId || '']);
 
 /** Applies a change to a draft that another one has reached before. Attachments that it brought stay. */
 function applyToNewer(
@@ -96,7 +91,7 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
   const history = createDraftHistory();
   const marks = new Set<Mark>();
   let waiting: { mark: Mark; parts: DraftPart[] }[] = [];
-  let conversation: ConversationKey = {};
+  let conversation = keyOf({});
   let field: DraftField | null = null;
   let wantedCaret: WantedCaret | null = null;
   let composedFrom: Draft | null = null;
@@ -109,9 +104,7 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
     const change = changeBetween(draft.get(), parts);
     if (change) {
       for (const mark of marks) {
-        if (isSameConversation(mark.conversation, conversation)) {
-          mark.place = movePlace(mark.place, change, true);
-        }
+        if (mark.conversation === conversation) mark.place = movePlace(mark.place, change, true);
       }
       if (wantedCaret) wantedCaret.place = movePlace(wantedCaret.place, change);
     }
@@ -134,7 +127,7 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
 
   function insertAt(mark: Mark, parts: DraftPart[]): void {
     if (parts.length === 0) return;
-    if (!isSameConversation(mark.conversation, conversation)) {
+    if (mark.conversation !== conversation) {
       waiting.push({ mark, parts });
       return;
     }
@@ -160,15 +153,19 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
     /** Takes over what the screen keeps now. */
     adopt(parts: DraftPart[], nowShown: ConversationKey): void {
       const before = draft.get();
-      const isOther = !isSameConversation(conversation, nowShown);
-      conversation = nowShown;
-      if (changeBetween(before, parts)) {
+      const previous = conversation;
+      conversation = keyOf(nowShown);
+      const change = changeBetween(before, parts);
+      if (change) {
         // What was sent, or belongs to another conversation, doesn't come back.
-        if (isOther || parts.length === 0) history.clear();
+        if (conversation !== previous || parts.length === 0) history.clear();
         else history.record(before, parts, 'other');
         show(parts);
+      } else if (previous === keyOf({ ...nowShown, sessionId: null })) {
+        // The same conversation got its session, perhaps from the upload that is under way.
+        for (const mark of marks) if (mark.conversation === previous) mark.conversation = conversation;
       }
-      const due = waiting.filter(({ mark }) => isSameConversation(mark.conversation, conversation));
+      const due = waiting.filter(({ mark }) => mark.conversation === conversation);
       waiting = waiting.filter((insertion) => !due.includes(insertion));
       for (const { mark, parts: late } of due) insertAt(mark, late);
     },

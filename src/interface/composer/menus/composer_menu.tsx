@@ -162,7 +162,8 @@ function MenuList({ menu, menus, id }: ComposerMenuProps & { menu: OpenMenu }) {
       data-testid={testId}
       // The text field keeps the focus and the caret.
       onMouseDown={(event) => event.preventDefault()}
-      className="absolute inset-x-0 bottom-full z-modal mb-item-gap max-h-settings-list overflow-y-auto overscroll-contain rounded-xl border border-border/half bg-popover p-stack text-popover-foreground text-sm shadow-lg"
+      // A draft may have ended in such a word long before the user comes back to it.
+      className="absolute inset-x-0 bottom-full hidden group-focus-within/composer:block z-modal mb-item-gap max-h-settings-list overflow-y-auto overscroll-contain rounded-xl border border-border/half bg-popover p-stack text-popover-foreground text-sm shadow-lg"
     >
       {options.map((option, index) => (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the text field works the list by keyboard

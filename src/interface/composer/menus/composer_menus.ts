@@ -202,9 +202,6 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
       follow(text);
     },
 
-    /** The menus read what the screen offers; call this when that has changed. */
-    refresh: show,
-
     startWord(character: TriggerCharacter): void {
       dismissedText = null;
       surroundings.setText(appendWord(surroundings.getText(), character));
@@ -227,7 +224,6 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     },
 
     pick,
-    close,
 
     /** Moves, picks or closes by keyboard. Answers whether the menu took the key; `left` leaves it to the field. */
     pressKey(key: string): 'taken' | 'left' | 'passed' {

@@ -117,7 +117,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({ host, composer }:
   return (
     <>
       {problem && (problem === 'noModels' || !isTeam) && (
-        <ModelNotice problem={problem} composer={composer} />
+        <ModelNotice problem={problem} host={host} composer={composer} />
       )}
       <div className="flex items-center gap-item-gap border-border-subtle border-t p-control-tight">
         <div className="flex min-w-none flex-1 flex-wrap items-center gap-micro">

@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useMessages } from '../../texts/message_formatter';
+import type { ChatComposerProps } from '../chat_composer_props';
 import type { Composer } from '../composer';
 import type { ModelProblem } from '../sending/model_availability';
 
@@ -27,13 +28,14 @@ function NoticeButton({
 
 interface ModelNoticeProps {
   problem: ModelProblem;
+  host: ChatComposerProps;
   composer: Composer;
 }
 
 /** Why no model would answer, and the ways out. */
-export function ModelNotice({ problem, composer }: ModelNoticeProps) {
+export function ModelNotice({ problem, host, composer }: ModelNoticeProps) {
   const t = useMessages();
-  const { onOpenModelSettings, onSelectModel } = composer.host();
+  const { onOpenModelSettings, onSelectModel } = host;
   const hasNoModels = problem === 'noModels';
   const openSettings = () => {
     const open = composer.host().onOpenModelSettings;
