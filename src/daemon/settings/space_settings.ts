@@ -102,11 +102,14 @@ export class SpaceSettings {
   }
 
   updateCategory(category: string, changes: JsonRecord): void {
+    const stored = recordOf(recordOf(this.all.categories)[category]);
     const known = CATEGORY_MEMBERS.filter((name) => name in changes);
-    const changed = {
-      ...recordOf(recordOf(this.all.categories)[category]),
-      ...Object.fromEntries(known.map((name) => [name, changes[name]])),
-    };
+    const changed = { ...stored, ...Object.fromEntries(known.map((name) => [name, changes[name]])) };
+    // Clients can't send entries that lack a part of their identity, and mustn't lose them by that.
+    if (Array.isArray(changes.primaries) && Array.isArray(stored.primaries)) {
+      const broken = stored.primaries.filter((entry) => !readIdentity(entry)?.wireProtocol);
+      changed.primaries = [...changes.primaries, ...broken];
+    }
     this.store({ ...this.all, categories: { ...recordOf(this.all.categories), [category]: changed } });
   }
 
