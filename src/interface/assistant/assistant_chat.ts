@@ -157,7 +157,7 @@ export function createAssistantChat() {
         followPageAnswers({
           hasSession: (sessionId) => sessionId === chat.sessionId.get(),
           isShown: () => activeRoute.isRouteActive('assistant'),
-          onAnswer: sendText,
+          onAnswer: (text) => sendText(text),
         }),
         followStopRequests(chat.stop),
         models.followNames(),

@@ -1,32 +1,10 @@
 import type { AssistantHistory } from '../../shared/api/sessions/types';
 import { mapSessionHistoryToMessages } from '../conversation/history/session_history';
 import type { ChatMessage } from '../conversation/records/chat_message';
+import { joinAnswers } from './session_chat/messages/joined_answers';
 
 /** The messages of a stored history, each turn's answer in one piece. */
 export function historyToAssistantMessages({ sessionId, messages }: AssistantHistory): ChatMessage[] {
   const records = messages.map((message) => ({ ...message, thinking: message.thought }));
-  const joined: ChatMessage[] = [];
-  for (const message of mapSessionHistoryToMessages(records, sessionId)) {
-    const previous = joined.at(-1);
-    if (previous && isContinued(previous, message)) joined[joined.length - 1] = join(previous, message);
-    else joined.push(message);
-  }
-  return joined;
-}
-
-const isContinued = (previous: ChatMessage, next: ChatMessage): boolean =>
-  previous.role === 'assistant' &&
-  next.role === 'assistant' &&
-  (!previous.turnId || !next.turnId || previous.turnId === next.turnId);
-
-function join(first: ChatMessage, second: ChatMessage): ChatMessage {
-  return {
-    ...first,
-    status: first.status === 'error' ? 'error' : second.status,
-    error: second.error ?? first.error,
-    seq: second.seq ?? first.seq,
-    servingProvider: second.servingProvider ?? first.servingProvider ?? null,
-    servingModelId: second.servingModelId ?? first.servingModelId ?? null,
-    parts: [...first.parts, ...second.parts],
-  };
+  return joinAnswers(mapSessionHistoryToMessages(records, sessionId));
 }

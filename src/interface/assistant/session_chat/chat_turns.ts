@@ -303,6 +303,9 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       options.onTurnEnd();
     },
 
+    /** Nobody follows the session's turns any more, so what runs on shows as far as it has come. */
+    settle: settleRunningAnswers,
+
     /** The daemon is gone, and with it whatever was running. */
     loseConnection(): void {
       interrupt();

@@ -9,7 +9,8 @@ export interface AnsweredConversation {
   hasSession(sessionId: string): boolean;
   /** The user has it before him, so that a card without a session must be one of its own. */
   isShown(): boolean;
-  onAnswer(text: string): void;
+  /** The session is empty where the card doesn't name one. */
+  onAnswer(text: string, sessionId: string): void;
 }
 
 function answerTextOf(detail: unknown): string {
@@ -30,7 +31,7 @@ export function followPageAnswers(conversation: AnsweredConversation): () => voi
     const sessionId = textOf(recordOf(detail), 'sessionId');
     const isOwn = sessionId ? conversation.hasSession(sessionId) : conversation.isShown();
     const text = answerTextOf(detail);
-    if (isOwn && text !== '') conversation.onAnswer(text);
+    if (isOwn && text !== '') conversation.onAnswer(text, sessionId);
   };
   for (const name of [ASK_ANSWER_EVENT, CARD_ACTION_EVENT]) pageEvents.addEventListener(name, follow);
   return () => {

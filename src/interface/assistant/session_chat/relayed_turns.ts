@@ -3,7 +3,11 @@ import { isTaskEvent } from '../../conversation/stream/stream_message';
 import { formatMessage } from '../../texts/message_formatter';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages } from './chat_state';
-import { applyAssistantStreamEventWithPhase, targetMessageId } from './messages/assistant_stream_reducer';
+import {
+  applyAssistantStreamEventWithPhase,
+  targetMessageId,
+  turnEventType,
+} from './messages/assistant_stream_reducer';
 import { noteSteers } from './steer_notices';
 
 const turnEventTypes: ReadonlySet<string> = new Set([
@@ -14,6 +18,8 @@ const turnEventTypes: ReadonlySet<string> = new Set([
   'tool_result',
   'turn_suspended_for_approval',
   'turn_steered',
+  'context_compacted',
+  'model_fallback',
   'turn_completed',
   'turn_failed',
 ]);
@@ -48,18 +54,18 @@ export function createRelayedTurns(state: ChatState, history: ChatHistory, proje
       reduce(envelope);
       return;
     }
-    const isTurnEvent = turnEventTypes.has(event.eventType) && !isOwnTurn(event.turnId);
-    const isSteerNotice = event.eventType.startsWith('steer_pending');
+    const type = turnEventType(event);
+    const isTurnEvent = turnEventTypes.has(type) && !isOwnTurn(event.turnId);
+    const isSteerNotice = type.startsWith('steer_pending');
     if (!isTurnEvent && !isSteerNotice) return;
     if (noteSteers(event, { sessionId, projectId })) return;
 
     const answerId = targetMessageId(envelope, '');
-    const isFollowed =
-      event.eventType === 'turn_started' || state.messages.get().some(({ id }) => id === answerId);
+    const isFollowed = type === 'turn_started' || state.messages.get().some(({ id }) => id === answerId);
     if (isFollowed) reduce(envelope);
     // The history has what only the daemon knows: the question of a turn, and the beginning of one that was joined
     // late.
-    const isEdge = ['turn_started', 'turn_completed', 'turn_failed'].includes(event.eventType);
+    const isEdge = ['turn_started', 'turn_completed', 'turn_failed'].includes(type);
     if (isEdge) void history.load();
     else if (!isFollowed) history.loadSoon();
   };

@@ -15,6 +15,11 @@ import {
 } from '../../../conversation/stream/scene';
 import { takeSteer } from '../../../conversation/stream/steer_event';
 import { isTaskEvent } from '../../../conversation/stream/stream_message';
+import {
+  noticeCompaction,
+  noticeGroupFallback,
+  noticeModelFallback,
+} from '../../../conversation/stream/system_notices';
 import { applyTaskEvent } from '../../../conversation/stream/task_events';
 import { finishTool, requestApproval, startTool } from '../../../conversation/stream/tool_events';
 import type { FormatMessage } from '../../../texts/message_formatter';
@@ -26,12 +31,25 @@ type Messages = readonly ChatMessage[];
 const ASSISTANT_PENDING_PHASES: ReadonlyMap<string, ChatMessage['pendingPhase']> = new Map([
   ['step_dispatched', 'thinking'],
   ['thinking_delta', 'thinking'],
-  ['thought_delta', 'thinking'],
   ['tool_result', 'thinking'],
   ['turn_steered', 'thinking'],
   ['text_delta', 'generating'],
   ['tool_executing', 'tool'],
 ]);
+
+/** Names by which some streams tell the same. */
+const EVENT_ALIASES: ReadonlyMap<string, string> = new Map([
+  ['thought_delta', 'thinking_delta'],
+  ['tool_started', 'tool_executing'],
+  ['tool_completed', 'tool_result'],
+  ['chat_stream_delta', 'text_delta'],
+  ['chat_stream_done', 'turn_completed'],
+  ['chat_stream_error', 'turn_failed'],
+  ['error', 'turn_failed'],
+]);
+
+export const turnEventType = ({ eventType }: { eventType: string }): string =>
+  EVENT_ALIASES.get(eventType) ?? eventType;
 
 const isRelayed = (requestOrMessageId: string): boolean =>
   requestOrMessageId.startsWith(RELAYED_REQUEST_PREFIX);
@@ -54,8 +72,8 @@ export function applyAssistantStreamEventWithPhase(
 ): Messages {
   const next = applyAssistantStreamEvent(messages, assistantId, envelope, t);
   if (envelope.type !== 'event') return next;
-  const { eventType, toolName = null } = envelope.event;
-  const pendingPhase = ASSISTANT_PENDING_PHASES.get(eventType) ?? 'generic';
+  const { toolName = null } = envelope.event;
+  const pendingPhase = ASSISTANT_PENDING_PHASES.get(turnEventType(envelope.event)) ?? 'generic';
   const pendingToolName = pendingPhase === 'tool' ? toolName : null;
   return changeAt(next, indexOfMessage(next, targetMessageId(envelope, assistantId)), (message) =>
     message.status !== 'streaming' ||
@@ -97,6 +115,8 @@ export function applyAssistantStreamEvent(
     t,
   };
   if (isTaskEvent(event.eventType)) return addTaskNews(scene);
+  // What a helper of the agent says is for the agent.
+  if (event.memberId) return messages;
   if (event.eventType === 'steer_pending' || event.eventType === 'steer_pending_cleared') return messages;
   if (!isRelayed(envelope.requestId)) return applyTurnEvent({ ...scene, messages: withTurnId(scene) });
   if (event.turnId && isShownByOtherAnswer(messages, event.turnId)) return messages;
@@ -105,9 +125,8 @@ export function applyAssistantStreamEvent(
 
 function applyTurnEvent(scene: Scene): Messages {
   const { messages, assistantId, event, t } = scene;
-  switch (event.eventType) {
+  switch (turnEventType(event)) {
     case 'thinking_delta':
-    case 'thought_delta':
       return addDelta(scene, 'reasoning', event.thinkingDelta || event.textDelta);
     case 'text_delta':
       return addDelta(scene, 'text', event.textDelta);
@@ -123,6 +142,12 @@ function applyTurnEvent(scene: Scene): Messages {
       return endAnswer(messages, assistantId, 'complete');
     case 'turn_failed':
       return failAnswer(messages, assistantId, 'TURN_FAILED', event.toolResult ?? '', t);
+    case 'context_compacted':
+      return noticeCompaction(scene);
+    case 'model_fallback':
+      return noticeModelFallback(scene);
+    case 'group_fallback_applied':
+      return noticeGroupFallback(scene);
     default:
       return messages;
   }
@@ -156,7 +181,11 @@ function withTurnId({ messages, assistantId, event }: Scene): Messages {
 
 function withRelayedAnswer({ messages, assistantId, event, sessionId, requestId }: Scene): Messages {
   // The end of a turn that was never seen leaves nothing to show.
-  if (!event.turnId || event.eventType === 'turn_completed' || indexOfMessage(messages, assistantId) >= 0)
+  if (
+    !event.turnId ||
+    turnEventType(event) === 'turn_completed' ||
+    indexOfMessage(messages, assistantId) >= 0
+  )
     return messages;
   const answer: ChatMessage = {
     id: assistantId,

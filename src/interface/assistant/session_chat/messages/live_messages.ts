@@ -4,7 +4,7 @@ import { isTextLike } from '../../../conversation/records/message_parts';
 type Messages = readonly ChatMessage[];
 
 /** Whether the message came from this window's composer or stream rather than from the stored history. */
-const isLive = ({ requestId }: ChatMessage): boolean => Boolean(requestId);
+const isLive = ({ requestId, id }: ChatMessage): boolean => Boolean(requestId) || id.startsWith('system_');
 const isSteer = ({ inputMode }: ChatMessage): boolean => inputMode === 'steer';
 
 export function messagePlainText({ parts }: ChatMessage): string {
@@ -35,11 +35,17 @@ export function mergeLiveMessagesIntoHistory(history: Messages, shown: Messages)
 
   for (const message of live) {
     if (message.status === 'streaming') merged.push(message);
-    // The daemon never had the question, or died before it kept its answer.
-    else if (message.role === 'user' || message.status === 'error') insertByTime(merged, message);
+    // A notice is never stored; and the daemon may not have had the question, or died before it kept its answer.
+    else if (message.role !== 'assistant' || message.status === 'error') insertByTime(merged, message);
   }
   return merged;
 }
+
+/** Where a stored message stands on the screen, under whichever id; -1 when it doesn't. */
+export const indexOfStored = (shown: Messages, stored: ChatMessage): number =>
+  shown.findIndex(
+    (message) => message.id === stored.id || (isLive(message) && isCounterpart(message, stored)),
+  );
 
 /** Both tell of the same: each steer has its id, and apart from those a turn has one message of the user. */
 function isCounterpart(own: ChatMessage, stored: ChatMessage): boolean {

@@ -1,0 +1,83 @@
+import type { Agent } from '../../shared/api/agent_records';
+import { ResourceImage } from '../conversation/images/resource_image';
+import { Badge } from '../design/badge';
+import { MODULE_TABS, type ModuleTab } from './agent_selection';
+import { useAgentsTexts } from './agents_texts';
+import { type AgentAppointment, nameOfAgent } from './list/agent_entries';
+import { SegmentTabs } from './segment_tabs';
+
+interface AgentHeaderPanelProps {
+  agent: Agent | undefined;
+  spaceId: string;
+  status: string;
+  modelLabel: string;
+  appointments: readonly AgentAppointment[];
+  activeTab: ModuleTab;
+  onTabChange(tab: ModuleTab): void;
+}
+
+export function AgentHeaderPanel({
+  agent,
+  spaceId,
+  status,
+  modelLabel,
+  appointments,
+  activeTab,
+  onTabChange,
+}: AgentHeaderPanelProps) {
+  const texts = useAgentsTexts();
+  const [post] = appointments;
+  const references = new Map(agent?.roleModelRefs?.map((reference) => [reference.id, reference]));
+  return (
+    <header className="agent-header" data-desktop-drag>
+      <ResourceImage
+        projectId={agent?.id}
+        spaceId={spaceId}
+        src={agent?.avatar}
+        alt={agent ? nameOfAgent(agent) : ''}
+      />
+      <div className="agent-header-name">
+        <h2>{agent ? nameOfAgent(agent) : texts.nobody}</h2>
+        {agent && <Badge size="2xs">● {status}</Badge>}
+        {agent?.roleModels?.map((roleModel) => {
+          const reference = references.get(roleModel);
+          const source = reference && `${reference.id} · ${reference.source ?? ''}`;
+          return (
+            <Badge key={roleModel} size="2xs" variant="secondary" title={source ?? roleModel}>
+              {texts.roleModels}
+              {reference?.name || roleModel}
+            </Badge>
+          );
+        })}
+        {agent && (
+          <Badge size="2xs" variant="secondary">
+            {texts.model}
+            {modelLabel}
+          </Badge>
+        )}
+      </div>
+      <p className="agent-header-about">
+        {post ? (
+          <span>
+            {texts.currentPost}
+            {post.groupTitle} · <b>{post.roleName}</b>
+          </span>
+        ) : (
+          <span>{texts.noPost}</span>
+        )}
+        {agent?.desiredWork && (
+          <span data-testid="agent-expertise-chip" title={agent.desiredWork}>
+            {texts.goodAt}
+            {agent.desiredWork}
+          </span>
+        )}
+      </p>
+      <SegmentTabs
+        items={MODULE_TABS.map((id) => ({ id, label: texts[id], testId: `agent-module-tab-${id}` }))}
+        active={activeTab}
+        ariaLabel={texts.modules}
+        onChange={onTabChange}
+      />
+    </header>
+  );
+}

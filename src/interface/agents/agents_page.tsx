@@ -1,0 +1,188 @@
+import { useStore } from '@nanostores/react';
+import { X } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
+import { Button } from '../design/button';
+import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
+import { agentUnreadStore } from '../stores/agent_unread_store';
+import { workspaceStore } from '../stores/workspace_store';
+import { AgentHeaderPanel } from './agent_header_panel';
+import { useAgentsTexts } from './agents_texts';
+import { type AgentsWorkspace, openAgentsWorkspace } from './agents_workspace';
+import { CreateAgentCard } from './create_agent_card';
+import {
+  assignAgentToGroup,
+  createAgentGroup,
+  deleteAgentGroup,
+  dropAgentOnAgent,
+  moveAgent,
+  moveAgentGroup,
+  renameAgentGroup,
+} from './grouping/agent_grouping';
+import { appointmentsOf, listAgentEntries } from './list/agent_entries';
+import { AgentListPanel } from './list/agent_list_panel';
+import { AgentMemoryPanel } from './memory/agent_memory_panel';
+import { listAgentModelOptions } from './profile/agent_model_options';
+import { AgentSessionsPanel } from './sessions/agent_sessions_panel';
+import { useRunning } from './sessions/use_running';
+import { AgentSettingsPanel } from './settings/agent_settings_panel';
+import './agents.css';
+
+/** The agents of the space, their conversations, memory and settings. */
+export default function AgentsPage() {
+  const texts = useAgentsTexts();
+  const spaceId = useStore(workspaceStore.state).activeSpaceId;
+  if (!spaceId) return <Notice text={texts.noSpace} isAlert />;
+  return <AgentsScreen key={spaceId} spaceId={spaceId} />;
+}
+
+function Notice({ text, isAlert = false }: { text: string; isAlert?: boolean }) {
+  return (
+    <p className="agents-notice" role={isAlert ? 'alert' : 'status'}>
+      {text}
+    </p>
+  );
+}
+
+function AgentsScreen({ spaceId }: { spaceId: string }) {
+  const [workspace] = useState(() => openAgentsWorkspace(spaceId));
+  useEffect(() => workspace.connect(), [workspace]);
+  const selectedId = useStore(workspace.selection.agentId);
+  const isCreating = useStore(workspace.isCreating);
+  const resourceScope = useMemo(() => ({ projectId: selectedId, spaceId }), [selectedId, spaceId]);
+  const getQuoteScope = useMemo(() => () => workspace.composing, [workspace]);
+  return (
+    <ProjectResourceScopeProvider value={resourceScope}>
+      <MessageQuoteScopeProvider value={getQuoteScope}>
+        <div className="agents-page">
+          <List workspace={workspace} />
+          <div className="agent-workspace">
+            <Header workspace={workspace} agentId={selectedId} />
+            <BannerLine workspace={workspace} />
+            {isCreating && <CreateAgentCard workspace={workspace} />}
+            <Body workspace={workspace} agentId={selectedId} />
+          </div>
+        </div>
+      </MessageQuoteScopeProvider>
+    </ProjectResourceScopeProvider>
+  );
+}
+
+interface PartProps {
+  workspace: AgentsWorkspace;
+  agentId: string;
+}
+
+function List({ workspace }: { workspace: AgentsWorkspace }) {
+  const texts = useAgentsTexts();
+  const { grouping, isCreating } = workspace;
+  const profiles = useStore(workspace.profiles.profiles);
+  const teams = useStore(workspace.profiles.teams) ?? [];
+  const arranged = useStore(grouping.grouping);
+  const selectedId = useStore(workspace.selection.agentId);
+  useStore(agentUnreadStore.unread);
+  const agentIds = [...profiles.keys()];
+  return (
+    <AgentListPanel
+      agents={listAgentEntries({
+        profiles,
+        grouping: arranged,
+        teams,
+        selectedId,
+        isUnread: agentUnreadStore.agentUnread,
+      })}
+      groups={arranged.groups}
+      selectedId={selectedId}
+      spaceId={workspace.spaceId}
+      onSelect={workspace.selectAgent}
+      onCreate={() => isCreating.set(!isCreating.get())}
+      onCreateGroup={() => {
+        grouping.change((current) => createAgentGroup(current, texts.groupName(current.groups.length + 1)));
+        return grouping.grouping.get().groups.at(-1)?.id;
+      }}
+      onRenameGroup={(groupId, name) =>
+        grouping.change((current) => renameAgentGroup(current, groupId, name))
+      }
+      onDeleteGroup={(groupId) => grouping.change((current) => deleteAgentGroup(current, agentIds, groupId))}
+      onMoveGroup={(groupId, distance) =>
+        grouping.change((current) => moveAgentGroup(current, groupId, distance))
+      }
+      onAssignAgent={(agentId, groupId) =>
+        grouping.change((current) => assignAgentToGroup(current, agentIds, agentId, groupId))
+      }
+      onMoveAgent={(agentId, distance) =>
+        grouping.change((current) => moveAgent(current, agentIds, agentId, distance))
+      }
+      onReorderAgent={(agentId, targetId) =>
+        grouping.change((current) => dropAgentOnAgent(current, agentIds, agentId, targetId))
+      }
+    />
+  );
+}
+
+function Header({ workspace, agentId }: PartProps) {
+  const texts = useAgentsTexts();
+  const agent = useStore(workspace.profiles.profiles).get(agentId);
+  const teams = useStore(workspace.profiles.teams) ?? [];
+  const models = useStore(workspace.models.models);
+  const tab = useStore(workspace.selection.tab);
+  const running = useRunning(workspace);
+  const appointments = appointmentsOf(agentId, teams);
+  const model = agent?.model ?? '';
+  const option = listAgentModelOptions(models, model, texts).find(({ id }) => id === model);
+  const idleStatus = appointments.length > 0 ? texts.appointed : texts.idle;
+  const busyStatus =
+    running && (workspace.conversations.laneOf(running) === 'user' ? texts.talking : texts.reflecting);
+  return (
+    <AgentHeaderPanel
+      agent={agent}
+      spaceId={workspace.spaceId}
+      status={running?.agentId === agentId && busyStatus ? busyStatus : idleStatus}
+      modelLabel={model ? (option?.label ?? model) : texts.defaultModel}
+      appointments={appointments}
+      activeTab={tab}
+      onTabChange={workspace.selection.setTab}
+    />
+  );
+}
+
+function BannerLine({ workspace }: { workspace: AgentsWorkspace }) {
+  const texts = useAgentsTexts();
+  const banner = useStore(workspace.banner.banner);
+  if (!banner) return null;
+  return (
+    <div
+      className="agents-banner"
+      data-kind={banner.kind}
+      role={banner.kind === 'error' ? 'alert' : 'status'}
+    >
+      {banner.text}
+      <Button variant="ghost" size="icon-xs" aria-label={texts.dismiss} onClick={workspace.banner.clear}>
+        <X aria-hidden />
+      </Button>
+    </div>
+  );
+}
+
+function Body({ workspace, agentId }: PartProps) {
+  const texts = useAgentsTexts();
+  const { isLoaded, isRefreshing, error } = useStore(workspace.profiles.load);
+  const isNotFound = useStore(workspace.notFound);
+  const tab = useStore(workspace.selection.tab);
+  const running = useRunning(workspace);
+  if (error) return <Notice text={error} isAlert />;
+  if (isNotFound) return <Notice text={texts.agentNotFound} isAlert />;
+  if (!isLoaded) return <Notice text={texts.loadingAgents} />;
+  if (!agentId) return <Notice text={isRefreshing ? texts.refreshingAgents : texts.noAgents} />;
+  if (tab === 'sessions') return <AgentSessionsPanel workspace={workspace} agentId={agentId} />;
+  if (tab === 'settings') return <AgentSettingsPanel workspace={workspace} agentId={agentId} />;
+  return (
+    <AgentMemoryPanel
+      key={agentId}
+      agentId={agentId}
+      spaceId={workspace.spaceId}
+      isOrganizing={running !== null}
+      onOrganize={() => workspace.runAgentReflection({ staysOnMemory: true })}
+    />
+  );
+}

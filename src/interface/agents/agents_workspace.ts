@@ -1,0 +1,347 @@
+import { atom, computed, readonlyType } from 'nanostores';
+import type { Agent } from '../../shared/api/agent_records';
+import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
+import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
+import { createChatDraft, type SentDraft } from '../assistant/session_chat/chat_draft';
+import { createComposing } from '../assistant/session_chat/composing';
+import { textSubmission } from '../assistant/session_chat/messages/outgoing_message';
+import { followPageAnswers } from '../assistant/session_chat/page_answers';
+import { followStopRequests } from '../assistant/session_chat/stop_requests';
+import type { ComposerSubmission } from '../composer/draft/draft_parts';
+import {
+  createAgentSession,
+  getAgent,
+  getCategoryModelCatalog,
+  getCategorySettings,
+  listAgents,
+  listProviders,
+  listSessions,
+  listTeams,
+  onCategorySettingsChanged,
+  onProjectEventChanged,
+  onQueueUpdated,
+  saveAgent,
+  triggerTeamReflection,
+} from '../data/desktop_api';
+import { activeRoute } from '../shell/active_route';
+import { router } from '../shell/router';
+import { type AgentSessionLane, agentUnreadStore } from '../stores/agent_unread_store';
+import { bridgeEventChannels } from '../stores/bridge_event_channels';
+import { composerDraftStore } from '../stores/composer_draft_store';
+import { daemonStatus } from '../stores/daemon_status_store';
+import { md5Hex } from '../stores/md5';
+import { pageStorage } from '../stores/page_storage';
+import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
+import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
+import { spaceCatalogCache } from '../stores/space_catalog_cache';
+import { createAgentSelection } from './agent_selection';
+import { createAgentsBanner } from './agents_banner';
+import { getAgentsTexts } from './agents_texts';
+import type { AgentChat } from './conversations/agent_chat';
+import { createAgentConversations } from './conversations/agent_conversations';
+import { incubationInstruction, reflectionInstruction } from './conversations/reflection_instruction';
+import { pruneAgentGrouping } from './grouping/agent_grouping';
+import { createAgentGroupingStore } from './grouping/agent_grouping_store';
+import { createAgentModels } from './profile/agent_models';
+import { createAgentProfiles } from './profile/agent_profiles';
+
+const ROUTE = 'agents';
+const PROFILE_UPDATE_TOOL = 'agent.profile.update';
+/** What a daily reflection is for, as the agent is told. */
+const REFLECTION_REASON = '复盘项目组会话原文、整理沉淀三级长期记忆并按需自省个人档案';
+
+/** Everything that the agents screen knows and does for one space. */
+export function createAgentsWorkspace(spaceId: string) {
+  const banner = createAgentsBanner();
+  const selection = createAgentSelection(pageStorage, agentUnreadStore);
+  const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
+  const grouping = createAgentGroupingStore(spaceId, pageStorage);
+  const models = createAgentModels({ getCategoryModelCatalog, getCategorySettings, listProviders }, banner);
+  const profiles = createAgentProfiles({
+    spaceId,
+    client: { getAgent, listAgents, listTeams, saveAgent },
+    cache: spaceCatalogCache,
+    banner,
+  });
+  const conversations = createAgentConversations({
+    spaceId,
+    client: { listSessions, createAgentSession },
+    storage: pageStorage,
+    unread: agentUnreadStore,
+    isConnected,
+    banner,
+    onTurnEnd: readAgain,
+  });
+  const draftKeyOf = (id: string | null) =>
+    `agent:${spaceId}:${conversations.ownerOf(id ?? '') ?? (id || '__default__')}`;
+  const draft = createChatDraft(composerDraftStore, draftKeyOf);
+  const composing = createComposing(draft, async () => {
+    const agentId = selection.agentId.get();
+    if (!agentId) return null;
+    const { id: sessionId } = await conversations.ensureUserSession(agentId);
+    return { projectId: agentId, sessionId };
+  });
+  const isCreating = atom(false);
+  const notFound = atom(false);
+
+  const findAgent = (agentId: string) => profiles.profiles.get().get(agentId);
+  const nameOf = (agentId: string) => findAgent(agentId)?.name?.trim() || agentId;
+
+  /** A turn may have changed the agent's profile and made new sessions. */
+  function readAgain(agentId: string): void {
+    void profiles.refresh(agentId);
+    loadSessions(agentId, true);
+  }
+
+  function loadSessions(agentId: string, force = false): void {
+    conversations
+      .loadAgentSessions(agentId, { force })
+      .catch((error) => banner.reportFailure('sessionsFailed', error));
+  }
+
+  /** One turn at a time runs on this screen. Answers whether another one is in the way, and says so. */
+  function isOccupied(chat?: AgentChat): boolean {
+    const running = conversations.running.get();
+    if (!running || running === chat) return false;
+    banner.show(getAgentsTexts().turnElsewhere(nameOf(running.agentId)), 'error');
+    return true;
+  }
+
+  async function sendUserMessage(submission: ComposerSubmission, sent?: SentDraft): Promise<boolean> {
+    const agentId = selection.agentId.get();
+    if (!findAgent(agentId)) return false;
+    banner.clear();
+    try {
+      const chat = await conversations.ensureUserSession(agentId);
+      if (isOccupied(chat)) return false;
+      selection.setLane('user');
+      return await chat.send(submission, sent);
+    } catch (error) {
+      banner.reportFailure('startFailed', error);
+      return false;
+    }
+  }
+
+  async function queueUserMessage(submission: ComposerSubmission, sent: SentDraft): Promise<boolean> {
+    const agentId = selection.agentId.get();
+    if (!findAgent(agentId)) return false;
+    banner.clear();
+    try {
+      return await (await conversations.ensureUserSession(agentId)).queue(submission, sent);
+    } catch (error) {
+      banner.reportFailure('queueFailed', error);
+      return false;
+    }
+  }
+
+  /** The agent goes through its own conversations, or for the first time through its role models. */
+  async function runAgentReflection({ isIncubation = false, staysOnMemory = false } = {}): Promise<void> {
+    const agentId = selection.agentId.get();
+    if (!findAgent(agentId) || isOccupied()) return;
+    if (!staysOnMemory) selection.setTab('sessions');
+    selection.setLane('reflection');
+    banner.clear();
+    try {
+      const chat = await conversations.ensureReflectionSession(agentId);
+      if (!isIncubation) await reflectInTeams(agentId);
+      const talks = (['user', 'reflection'] as const)
+        .flatMap((lane) => conversations.chatsOf(agentId, lane))
+        .map(({ messages }) => messages.get());
+      const instruction = isIncubation
+        ? incubationInstruction('初次孵化，请对照榜样完善自己的档案')
+        : reflectionInstruction(REFLECTION_REASON, talks);
+      await chat.send(textSubmission(instruction));
+    } catch (error) {
+      banner.reportFailure('reflectionFailed', error);
+    }
+  }
+
+  /** The agent's posts have conversations of their own, whose reflections come first. */
+  async function reflectInTeams(agentId: string): Promise<void> {
+    const posts = (profiles.teams.get() ?? []).filter(({ members }) =>
+      members?.some((member) => member.agentId === agentId),
+    );
+    for (const { id: teamId } of posts) await triggerTeamReflection({ teamId, agentId }).catch(() => {});
+    if (posts.length > 0) await conversations.loadAgentSessions(agentId, { force: true });
+  }
+
+  function followEvents(envelope: ChatStreamEnvelope): void {
+    const agentId = conversations.follow(envelope);
+    if (agentId === undefined || envelope.type !== 'event') return;
+    const { event } = envelope;
+    if (event.eventType === 'agent.profile.updated') {
+      const output = recordOf(event.output);
+      const agent = [recordOf(output.data).agent, output.agent].find(isRecord);
+      void profiles.refresh(textOf(agent ?? {}, 'id') || agentId);
+    } else if (event.eventType === 'tool_result' && !event.isError) {
+      if (event.toolName?.includes(PROFILE_UPDATE_TOOL)) void profiles.refresh(agentId);
+    } else if (event.eventType === 'turn_failed') {
+      banner.reportFailure('turnFailed', event.toolResult || '后台回合执行失败');
+    }
+  }
+
+  function selectAgent(agentId: string): void {
+    notFound.set(false);
+    selection.select(agentId);
+    loadSessions(agentId);
+  }
+
+  /** Follows the address; without an agent in it the screen chooses one itself. */
+  function followRoute(): void {
+    if (router.currentRouteId.get() !== ROUTE || !profiles.load.get().isLoaded) return;
+    const { agentId, tab } = router.currentParams.get();
+    const agentIds = [...profiles.profiles.get().keys()];
+    notFound.set(agentId !== undefined && !agentIds.includes(agentId));
+    if (notFound.get()) {
+      selection.agentId.set('');
+      return;
+    }
+    selection.pick(agentIds, { agentId, tab });
+    if (selection.agentId.get()) loadSessions(selection.agentId.get());
+  }
+
+  async function loadSpaceAgents(): Promise<void> {
+    grouping.reload();
+    if (await profiles.loadAgents()) {
+      grouping.change((current) => pruneAgentGrouping(current, [...profiles.profiles.get().keys()]));
+    }
+    if (!findAgent(selection.agentId.get())) followRoute();
+  }
+
+  function followConnection(connected: boolean): void {
+    if (!connected) {
+      conversations.loseConnection();
+      return;
+    }
+    void loadSpaceAgents();
+    void models.load();
+    if (selection.agentId.get()) loadSessions(selection.agentId.get(), true);
+  }
+
+  return {
+    spaceId,
+    banner,
+    selection,
+    profiles,
+    grouping,
+    models,
+    conversations,
+    composing,
+    isConnected,
+    notFound: readonlyType(notFound),
+    isCreating,
+    selectAgent,
+    sendUserMessage,
+    queueUserMessage,
+    runAgentReflection,
+    stopAgentTurn: () => conversations.running.get()?.stop(),
+
+    setSessionLane(lane: AgentSessionLane): void {
+      selection.setLane(lane);
+    },
+
+    async startNewUserConversation(): Promise<void> {
+      const agentId = selection.agentId.get();
+      if (!findAgent(agentId) || isOccupied()) return;
+      banner.clear();
+      try {
+        await conversations.startTalk(agentId);
+        selection.setTab('sessions');
+        selection.setLane('user');
+      } catch (error) {
+        banner.reportFailure('newTalkFailed', error);
+      }
+    },
+
+    submitAgentApprovalDecision: (chats: readonly AgentChat[], decision: ApprovalDecision) =>
+      (
+        chats.find(({ messages }) => messages.get().some(({ id }) => id === decision.runId)) ?? chats[0]
+      )?.decide(decision),
+
+    saveAgentProfile(change: (agent: Agent) => Partial<Agent>): void {
+      const agentId = selection.agentId.get();
+      if (findAgent(agentId)) void profiles.saveProfile(agentId, change);
+    },
+
+    /** Answers whether the agent was made; it then thinks about itself first. */
+    async createAgentFromRoleModels(text: string): Promise<boolean> {
+      const roleModels = text
+        .split(/[、,，\n]/)
+        .map((name) => name.trim())
+        .filter(Boolean);
+      if (roleModels.length === 0 || isOccupied()) return false;
+      try {
+        const id = `agt_${md5Hex(`${Date.now()}${crypto.randomUUID()}`)}`;
+        const likeness = roleModels.join('、');
+        await profiles.save(() => ({ id, likeness, roleModels, model: '', skills: [], tools: [] }));
+        selection.select(id);
+        isCreating.set(false);
+        void runAgentReflection({ isIncubation: true });
+        return true;
+      } catch (error) {
+        banner.reportFailure('createFailed', error);
+        return false;
+      }
+    },
+
+    /** Begins to follow the daemon; the answer ends that. */
+    connect(): () => void {
+      const { agentId, tab, lane } = selection;
+      const removals = [
+        computed([agentId, tab, lane], (id, openTab, openLane) => ({
+          agentId: id,
+          lane: openLane,
+          isOpen: openTab === 'sessions',
+        })).subscribe(conversations.show),
+        agentId.subscribe((id) => draft.show(id)),
+        computed([agentId, profiles.profiles, isCreating], (id, all, creating) =>
+          creating ? getAgentsTexts().newAgent : all.get(id)?.name?.trim() || id,
+        ).subscribe((label) => setRouteBreadcrumb(ROUTE, [{ label }])),
+        bridgeEventChannels.chatStreamEvent.on(followEvents),
+        onQueueUpdated(dropSteersRecycledToQueue),
+        onProjectEventChanged(profiles.followProjectEvent),
+        onCategorySettingsChanged((category) => {
+          if (!category || category === 'text') void models.load();
+        }),
+        followStopRequests(() => conversations.running.get()?.stop()),
+        followPageAnswers({
+          hasSession: (sessionId) => conversations.ownerOf(sessionId) !== undefined,
+          isShown: () => activeRoute.isRouteActive(ROUTE),
+          onAnswer: (text, sessionId) => {
+            const chat = conversations.findChat(sessionId);
+            if (!chat) void sendUserMessage(textSubmission(text));
+            else if (!isOccupied(chat)) void chat.send(textSubmission(text));
+          },
+        }),
+        router.currentParams.subscribe(followRoute),
+        isConnected.subscribe(followConnection),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+        leaveRunningTurn();
+        clearRouteBreadcrumb(ROUTE);
+        conversations.stop();
+        profiles.stop();
+        models.stop();
+      };
+    },
+  };
+
+  /** Nobody follows a turn of this screen any more, so it ends; one that others have started goes on. */
+  function leaveRunningTurn(): void {
+    const running = conversations.running.get();
+    if (!running) return;
+    agentUnreadStore.setLaneUnread(running.agentId, conversations.laneOf(running), true);
+    if (running.request.get()) void running.stop();
+  }
+}
+
+export type AgentsWorkspace = ReturnType<typeof createAgentsWorkspace>;
+
+let latest: AgentsWorkspace | null = null;
+
+/** The workspace of a space. The last one is kept, so that the screen shows at once what it held before. */
+export function openAgentsWorkspace(spaceId: string): AgentsWorkspace {
+  if (latest?.spaceId !== spaceId) latest = createAgentsWorkspace(spaceId);
+  return latest;
+}

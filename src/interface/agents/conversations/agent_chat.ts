@@ -1,0 +1,118 @@
+import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import type { ChatFailure } from '../../assistant/session_chat/chat_turns';
+import { joinAnswers } from '../../assistant/session_chat/messages/joined_answers';
+import { createSessionChat } from '../../assistant/session_chat/session_chat';
+import { mapSessionHistoryToMessages } from '../../conversation/history/session_history';
+import {
+  getPendingApprovals,
+  getSessionHistory,
+  queueEnqueue,
+  startChat,
+  steerChat,
+  stopChat,
+} from '../../data/desktop_api';
+import { type AgentsBanner, shortErrorText } from '../agents_banner';
+import { mergeEarlierMessages, mergeNewestPage, nextPages, type ReadPages } from './history_pages';
+
+const FIRST_PAGE = 16;
+const EARLIER_PAGE = 40;
+
+const failureTexts = {
+  start: 'startFailed',
+  steer: 'steerFailed',
+  queue: 'queueFailed',
+  stop: 'stopFailed',
+} as const satisfies Record<ChatFailure, string>;
+
+export interface AgentChatOptions {
+  agentId: string;
+  sessionId: string;
+  spaceId: string;
+  isConnected: ReadableAtom<boolean>;
+  banner: AgentsBanner;
+  onTurnEnd(): void;
+}
+
+/** A session of an agent: its conversation, of which earlier pages are read on request. */
+export function createAgentChat({
+  agentId,
+  sessionId,
+  spaceId,
+  isConnected,
+  banner,
+  onTurnEnd,
+}: AgentChatOptions) {
+  const scope = { sessionId, projectId: agentId };
+  const pages = atom<ReadPages>({ hasMore: false });
+  const isLoadingEarlier = atom(false);
+  const error = atom('');
+
+  const chat = createSessionChat({
+    sessionId,
+    projectId: agentId,
+    isConnected,
+    // An agent may work on something for a long time without a word.
+    isWatched: false,
+    client: {
+      start: ({ text, ...message }) =>
+        startChat({ ...message, userPrompt: text, projectId: agentId, mode: 'solo' }),
+      steer: ({ text, ...message }) =>
+        steerChat({ ...message, steerContent: text, projectId: agentId, source: 'user' }),
+      enqueue: ({ text, attachmentIds }) =>
+        queueEnqueue({ ...scope, content: text, ...(attachmentIds.length > 0 && { attachmentIds }) }),
+      stop: ({ requestId }) => stopChat(requestId),
+    },
+    requireSpace: () => spaceId,
+    ensureSession: async () => sessionId,
+    getModelName: () => null,
+    report: (failure, message) => banner.reportFailure(failureTexts[failure], message),
+    onTurnEnd,
+    async readHistory() {
+      const page = await getSessionHistory({ ...scope, limit: FIRST_PAGE });
+      const stored = joinAnswers(mapSessionHistoryToMessages(page.messages ?? [], sessionId));
+      return (shown) => {
+        const { messages, keepsEarlier } = mergeNewestPage(stored, shown);
+        notePages(() => (keepsEarlier ? pages.get() : nextPages(page)));
+        return messages;
+      };
+    },
+    getPendingApprovals,
+    onHistoryFailure: (failure) => error.set(shortErrorText(failure)),
+  });
+
+  function notePages(read: () => ReadPages): void {
+    try {
+      pages.set(read());
+      error.set('');
+    } catch (failure) {
+      error.set(shortErrorText(failure));
+    }
+  }
+
+  return {
+    ...chat,
+    agentId,
+    id: sessionId,
+    pages: readonlyType(pages),
+    isLoadingEarlier: readonlyType(isLoadingEarlier),
+    error: readonlyType(error),
+
+    async loadEarlier(): Promise<void> {
+      const { beforeCursor, hasMore } = pages.get();
+      if (!hasMore || !beforeCursor || isLoadingEarlier.get()) return;
+      isLoadingEarlier.set(true);
+      try {
+        const page = await getSessionHistory({ ...scope, limit: EARLIER_PAGE, beforeCursor });
+        const earlier = joinAnswers(mapSessionHistoryToMessages(page.messages ?? [], sessionId));
+        chat.messages.set(mergeEarlierMessages(earlier, chat.messages.get()));
+        notePages(() => nextPages(page, beforeCursor));
+      } catch (failure) {
+        error.set(shortErrorText(failure));
+      } finally {
+        isLoadingEarlier.set(false);
+      }
+    },
+  };
+}
+
+export type AgentChat = ReturnType<typeof createAgentChat>;

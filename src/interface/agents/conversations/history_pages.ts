@@ -1,0 +1,44 @@
+import type { SessionHistoryPage } from '../../../shared/api/sessions/types';
+import {
+  indexOfStored,
+  mergeLiveMessagesIntoHistory,
+} from '../../assistant/session_chat/messages/live_messages';
+import type { ChatMessage } from '../../conversation/records/chat_message';
+
+/** How far back a conversation has been read. */
+export interface ReadPages {
+  beforeCursor?: string;
+  hasMore: boolean;
+}
+
+/** Fails for a page that announces more without leading on. */
+export function nextPages({ hasMore, nextCursor }: SessionHistoryPage, usedCursor?: string): ReadPages {
+  if (!hasMore) return { hasMore: false };
+  if (!nextCursor || nextCursor === usedCursor) throw new Error('会话历史分页游标无效');
+  return { beforeCursor: nextCursor, hasMore: true };
+}
+
+type Messages = readonly ChatMessage[];
+
+/**
+ * Puts the newest page in the place of what it tells. Earlier pages stay in front of it, unless so much has happened
+ * since that they no longer join.
+ */
+export function mergeNewestPage(
+  page: Messages,
+  shown: Messages,
+): { messages: Messages; keepsEarlier: boolean } {
+  const [first] = page;
+  const joint = first ? indexOfStored(shown, first) : -1;
+  const recent =
+    joint < 0 ? shown.filter(({ createdAt }) => createdAt >= (first?.createdAt ?? '')) : shown.slice(joint);
+  return {
+    messages: [...shown.slice(0, Math.max(0, joint)), ...mergeLiveMessagesIntoHistory(page, recent)],
+    keepsEarlier: joint > 0,
+  };
+}
+
+export function mergeEarlierMessages(page: Messages, shown: Messages): Messages {
+  const ids = new Set(page.map(({ id }) => id));
+  return [...page, ...shown.filter(({ id }) => !ids.has(id))];
+}

@@ -1,0 +1,39 @@
+import { type FormEvent, useState } from 'react';
+import { Button } from '../design/button';
+import { Input } from '../design/input';
+import { useAgentsTexts } from './agents_texts';
+import type { AgentsWorkspace } from './agents_workspace';
+
+export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
+  const texts = useAgentsTexts();
+  const [text, setText] = useState('');
+  const [isBusy, setIsBusy] = useState(false);
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (isBusy) return;
+    setIsBusy(true);
+    if (!(await workspace.createAgentFromRoleModels(text))) setIsBusy(false);
+  };
+  return (
+    <form className="agent-creation" onSubmit={submit}>
+      <h3>{texts.createHeading}</h3>
+      <p>{texts.createHint}</p>
+      <div>
+        <Input
+          autoFocus
+          aria-label={texts.createHeading}
+          data-testid="agent-create-input"
+          placeholder={texts.createPlaceholder}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <Button type="submit" disabled={isBusy || text.trim() === ''}>
+          {texts.create}
+        </Button>
+        <Button variant="ghost" onClick={() => workspace.isCreating.set(false)}>
+          {texts.cancel}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,61 @@
+import type { Agent } from '../../../shared/api/agent_records';
+import type { Team } from '../../../shared/api/team_records';
+import type { AgentGrouping } from '../grouping/agent_grouping';
+import { placeAgents } from '../grouping/agent_grouping';
+import type { ProfileMap } from '../profile/agent_profiles';
+
+export interface AgentAppointment {
+  groupTitle: string;
+  roleName: string;
+}
+
+export interface AgentListEntry {
+  id: string;
+  name: string;
+  avatar?: string;
+  roleModels: readonly string[];
+  isAppointed: boolean;
+  unread: boolean;
+  groupId: string | null;
+}
+
+/** The daemon's word for the lead of a project group, in short. */
+const LEAD_TITLES: ReadonlyMap<string, string> = new Map([['主理人智能体', '主理人']]);
+
+export const nameOfAgent = ({ id, name }: Agent): string => name?.trim() || id;
+
+export function appointmentsOf(agentId: string, teams: readonly Team[]): AgentAppointment[] {
+  return teams.flatMap(({ title: groupTitle = '', members = [] }) =>
+    members
+      .filter((member) => member.agentId === agentId)
+      .map(({ title = '' }) => ({ groupTitle, roleName: LEAD_TITLES.get(title) ?? title })),
+  );
+}
+
+export interface ListedAgents {
+  profiles: ProfileMap;
+  grouping: AgentGrouping;
+  teams: readonly Team[];
+  selectedId: string;
+  isUnread(agentId: string): boolean;
+}
+
+/** The agents in the order in which the list shows them. */
+export function listAgentEntries(listed: ListedAgents): AgentListEntry[] {
+  const { profiles, grouping, teams, selectedId, isUnread } = listed;
+  return placeAgents([...profiles.keys()], grouping).flatMap(({ id, groupId }) => {
+    const agent = profiles.get(id);
+    if (!agent) return [];
+    return [
+      {
+        id,
+        name: nameOfAgent(agent),
+        avatar: agent.avatar,
+        roleModels: agent.roleModels ?? [],
+        isAppointed: appointmentsOf(id, teams).length > 0,
+        unread: id !== selectedId && isUnread(id),
+        groupId,
+      },
+    ];
+  });
+}

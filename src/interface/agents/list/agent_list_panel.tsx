@@ -1,0 +1,213 @@
+import { ChevronDown, ChevronRight, ChevronUp, Plus, X } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '../../design/button';
+import { IconButton } from '../../design/icon_button';
+import { usePanelCollapsed, usePanelWidth } from '../../shell/panels/panel_hooks';
+import { PanelResizer } from '../../shell/panels/panel_resizer';
+import type { AgentGroup } from '../../stores/agent_groups';
+import { useAgentsTexts } from '../agents_texts';
+import { type AgentDrag, useAgentDrag } from './agent_drag';
+import type { AgentListEntry } from './agent_entries';
+import { type AgentListActions, AgentRow } from './agent_row';
+import { GroupName } from './group_name';
+import './agent_list.css';
+
+const PANEL = { panelId: 'agents-list', side: 'right', defaultWidth: 260, maxWidth: 520 } as const;
+const UNGROUPED = 'ungrouped';
+
+export interface AgentListPanelProps extends AgentListActions {
+  agents: readonly AgentListEntry[];
+  groups: readonly AgentGroup[];
+  selectedId: string;
+  spaceId: string;
+  onCreate(): void;
+  /** Answers the new group's id. */
+  onCreateGroup(): string | undefined;
+  onRenameGroup(groupId: string, name: string): void;
+  onDeleteGroup(groupId: string): void;
+  onMoveGroup(groupId: string, distance: -1 | 1): void;
+  onReorderAgent(agentId: string, targetId: string): void;
+}
+
+/** The agents of the space in the user's own groups. */
+export function AgentListPanel(props: AgentListPanelProps) {
+  const { agents, groups, onAssignAgent, onReorderAgent } = props;
+  const texts = useAgentsTexts();
+  const width = usePanelWidth(PANEL.panelId, PANEL.defaultWidth);
+  const isCollapsed = usePanelCollapsed(PANEL.panelId);
+  const [renamedId, setRenamedId] = useState<string | null>(null);
+  const drag = useAgentDrag((agentId, target) => {
+    const [kind, id = ''] = target.split(/:(.*)/s);
+    if (kind === 'group') onAssignAgent(agentId, id === UNGROUPED ? null : id);
+    else if (id !== agentId) onReorderAgent(agentId, id);
+  });
+  if (isCollapsed) {
+    return (
+      <div className="relative">
+        <PanelResizer {...PANEL} collapsed />
+      </div>
+    );
+  }
+  const ungrouped = agents.filter(({ groupId }) => !groups.some(({ id }) => id === groupId));
+  return (
+    <nav className="agent-list" aria-label={texts.agentList} style={{ width }}>
+      <header data-desktop-drag>
+        <h2>{texts.agents}</h2>
+        <span>{texts.count(agents.length)}</span>
+        <IconButton
+          label={texts.newGroup}
+          tip={texts.newGroup}
+          variant="ghost"
+          size="icon-xs"
+          onClick={() => setRenamedId(props.onCreateGroup() ?? null)}
+        >
+          <Plus aria-hidden />
+        </IconButton>
+      </header>
+      <div className="agent-list-groups">
+        {groups.map((group, index) => (
+          <GroupSection
+            key={group.id}
+            {...props}
+            group={group}
+            members={agents.filter(({ groupId }) => groupId === group.id)}
+            isFirst={index === 0}
+            isLast={index === groups.length - 1}
+            isRenamed={renamedId === group.id}
+            onRenamedChange={(isRenamed) => setRenamedId(isRenamed ? group.id : null)}
+            drag={drag}
+          />
+        ))}
+        {ungrouped.length > 0 && (
+          <section aria-label={texts.ungrouped} {...drag.targetOf(`group:${UNGROUPED}`)}>
+            {groups.length > 0 && <h3 className="agent-group-heading">{texts.ungrouped}</h3>}
+            <Rows {...props} members={ungrouped} drag={drag} />
+          </section>
+        )}
+        <Button
+          variant="ghost"
+          size="sm"
+          className="agent-list-new"
+          data-testid="agent-new"
+          onClick={props.onCreate}
+        >
+          <Plus aria-hidden />
+          {texts.newAgent}
+        </Button>
+      </div>
+      <PanelResizer {...PANEL} />
+    </nav>
+  );
+}
+
+interface RowsProps extends AgentListPanelProps {
+  members: readonly AgentListEntry[];
+  drag: AgentDrag;
+}
+
+function Rows({
+  members,
+  drag,
+  groups,
+  selectedId,
+  spaceId,
+  onSelect,
+  onAssignAgent,
+  onMoveAgent,
+}: RowsProps) {
+  return (
+    <ul>
+      {members.map((agent, index) => (
+        <AgentRow
+          key={agent.id}
+          agent={agent}
+          groups={groups}
+          spaceId={spaceId}
+          isSelected={agent.id === selectedId}
+          isFirst={index === 0}
+          isLast={index === members.length - 1}
+          drag={drag}
+          onSelect={onSelect}
+          onAssignAgent={onAssignAgent}
+          onMoveAgent={onMoveAgent}
+        />
+      ))}
+    </ul>
+  );
+}
+
+interface GroupSectionProps extends RowsProps {
+  group: AgentGroup;
+  isFirst: boolean;
+  isLast: boolean;
+  isRenamed: boolean;
+  onRenamedChange(isRenamed: boolean): void;
+}
+
+function GroupSection(props: GroupSectionProps) {
+  const { group, members, drag, isFirst, isLast, isRenamed, onRenamedChange } = props;
+  const texts = useAgentsTexts();
+  const [isCollapsed, setCollapsed] = useState(false);
+  const Chevron = isCollapsed ? ChevronRight : ChevronDown;
+  return (
+    <section
+      aria-label={group.name}
+      data-testid={`agent-group-${group.id}`}
+      {...drag.targetOf(`group:${group.id}`)}
+    >
+      <div className="agent-group-heading">
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={isCollapsed ? texts.expandGroup(group.name) : texts.collapseGroup(group.name)}
+          aria-expanded={!isCollapsed}
+          onClick={() => setCollapsed(!isCollapsed)}
+        >
+          <Chevron aria-hidden />
+        </Button>
+        <GroupName
+          group={group}
+          isEditing={isRenamed}
+          onEdit={() => onRenamedChange(true)}
+          onDone={(name) => {
+            onRenamedChange(false);
+            if (name) props.onRenameGroup(group.id, name);
+          }}
+        />
+        <span className="agent-group-tools">
+          <Button
+            variant="ghost"
+            size="icon-xs"
+            aria-label={texts.moveGroupUp}
+            title={texts.moveGroupUp}
+            disabled={isFirst}
+            onClick={() => props.onMoveGroup(group.id, -1)}
+          >
+            <ChevronUp aria-hidden />
+          </Button>
+          <Button
+            variant="ghost"
+            size="icon-xs"
+            aria-label={texts.moveGroupDown}
+            title={texts.moveGroupDown}
+            disabled={isLast}
+            onClick={() => props.onMoveGroup(group.id, 1)}
+          >
+            <ChevronDown aria-hidden />
+          </Button>
+          <Button
+            variant="ghost"
+            size="icon-xs"
+            aria-label={texts.deleteGroup}
+            title={texts.deleteGroup}
+            onClick={() => props.onDeleteGroup(group.id)}
+          >
+            <X aria-hidden />
+          </Button>
+        </span>
+      </div>
+      {!isCollapsed &&
+        (members.length > 0 ? <Rows {...props} /> : <p className="agent-group-hint">{texts.emptyGroup}</p>)}
+    </section>
+  );
+}

@@ -1,0 +1,99 @@
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { ResourceImage } from '../../conversation/images/resource_image';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import { UnreadIndicator } from '../../design/unread_indicator';
+import type { AgentGroup } from '../../stores/agent_groups';
+import { useAgentsTexts } from '../agents_texts';
+import type { AgentDrag } from './agent_drag';
+import type { AgentListEntry } from './agent_entries';
+
+export interface AgentListActions {
+  onSelect(agentId: string): void;
+  onAssignAgent(agentId: string, groupId: string | null): void;
+  onMoveAgent(agentId: string, distance: -1 | 1): void;
+}
+
+interface AgentRowProps extends AgentListActions {
+  agent: AgentListEntry;
+  groups: readonly AgentGroup[];
+  spaceId: string;
+  isSelected: boolean;
+  isFirst: boolean;
+  isLast: boolean;
+  drag: AgentDrag;
+}
+
+export function AgentRow({
+  agent,
+  groups,
+  spaceId,
+  isSelected,
+  isFirst,
+  isLast,
+  drag,
+  onSelect,
+  onAssignAgent,
+  onMoveAgent,
+}: AgentRowProps) {
+  const texts = useAgentsTexts();
+  const { id, name, avatar, roleModels, isAppointed, unread, groupId } = agent;
+  return (
+    <li className="agent-row" aria-label={name} {...drag.targetOf(`agent:${id}`)}>
+      <button
+        type="button"
+        className="agent-card"
+        aria-current={isSelected || undefined}
+        data-testid={`agent-card-${id}`}
+        onClick={() => onSelect(id)}
+        {...drag.sourceOf(id)}
+      >
+        <ResourceImage projectId={id} spaceId={spaceId} src={avatar} alt="" draggable={false} />
+        <span className="agent-card-name">
+          <b>{name}</b>
+          <Badge variant={isAppointed ? 'success' : 'secondary'} size="2xs">
+            {isAppointed ? texts.appointed : texts.idle}
+          </Badge>
+        </span>
+        <span className="agent-card-models">
+          {roleModels.length > 0 && texts.roleModels + roleModels.join(' · ')}
+        </span>
+        <UnreadIndicator show={unread} testId={`agent-unread-${id}`} className="agent-card-unread" />
+      </button>
+      <div className="agent-tools">
+        <select
+          aria-label={texts.groupOf(name)}
+          value={groupId ?? ''}
+          onChange={(event) => onAssignAgent(id, event.target.value || null)}
+        >
+          <option value="">{texts.ungrouped}</option>
+          {groups.map((group) => (
+            <option key={group.id} value={group.id}>
+              {group.name}
+            </option>
+          ))}
+        </select>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={texts.moveUp}
+          title={texts.moveUp}
+          disabled={isFirst}
+          onClick={() => onMoveAgent(id, -1)}
+        >
+          <ChevronUp aria-hidden />
+        </Button>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={texts.moveDown}
+          title={texts.moveDown}
+          disabled={isLast}
+          onClick={() => onMoveAgent(id, 1)}
+        >
+          <ChevronDown aria-hidden />
+        </Button>
+      </div>
+    </li>
+  );
+}

@@ -1,0 +1,46 @@
+import { type KeyboardEvent, useState } from 'react';
+import type { AgentGroup } from '../../stores/agent_groups';
+import { useAgentsTexts } from '../agents_texts';
+
+interface GroupNameProps {
+  group: AgentGroup;
+  isEditing: boolean;
+  onEdit(): void;
+  /** With the new name, or without one when there is none. */
+  onDone(name?: string): void;
+}
+
+export function GroupName({ group, isEditing, onEdit, onDone }: GroupNameProps) {
+  const texts = useAgentsTexts();
+  if (isEditing) return <NameField name={group.name} onDone={onDone} />;
+  return (
+    <button type="button" className="agent-group-name" title={texts.renameGroup} onClick={onEdit}>
+      {group.name}
+    </button>
+  );
+}
+
+function NameField({ name, onDone }: { name: string; onDone(name?: string): void }) {
+  const texts = useAgentsTexts();
+  const [text, setText] = useState(name);
+  const commit = () => onDone(text.trim() && text.trim() !== name ? text.trim() : undefined);
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    if (event.key === 'Enter') commit();
+    else onDone();
+  };
+  return (
+    <input
+      // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here
+      autoFocus
+      className="agent-group-name"
+      aria-label={texts.groupNameLabel}
+      value={text}
+      onFocus={(event) => event.target.select()}
+      onChange={(event) => setText(event.target.value)}
+      onKeyDown={pressKey}
+      onBlur={commit}
+    />
+  );
+}

@@ -1,0 +1,56 @@
+import { atom, readonlyType } from 'nanostores';
+import type { AgentMemoryTier } from '../../../shared/api/agent_records';
+import type { listAgentMemories, saveAgentMemory } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { describeMemory, type ShownMemory } from './memory_entries';
+
+export interface MemoriesClient {
+  listAgentMemories: typeof listAgentMemories;
+  saveAgentMemory: typeof saveAgentMemory;
+}
+
+export interface MemoriesState {
+  memories: readonly ShownMemory[];
+  isLoading: boolean;
+  isSaving: boolean;
+  error: string | null;
+}
+
+/** The long-term memory of one agent. */
+export function createAgentMemories(client: MemoriesClient, agentId: string, spaceId: string) {
+  const state = atom<MemoriesState>({ memories: [], isLoading: false, isSaving: false, error: null });
+  const change = (members: Partial<MemoriesState>) => state.set({ ...state.get(), ...members });
+  let loads = 0;
+
+  async function load(): Promise<void> {
+    loads += 1;
+    const own = loads;
+    change({ isLoading: true, error: null });
+    try {
+      const memories = await client.listAgentMemories(agentId, spaceId);
+      if (own === loads) change({ memories: memories.map(describeMemory), isLoading: false });
+    } catch (error) {
+      if (own === loads) change({ isLoading: false, error: formatErrorMessage(error) });
+    }
+  }
+
+  return {
+    state: readonlyType(state),
+    load,
+
+    /** Writes a new memory, or another text for one that there is. Answers whether that worked. */
+    async save(tier: AgentMemoryTier, content: string, id?: string): Promise<boolean> {
+      change({ isSaving: true, error: null });
+      try {
+        await client.saveAgentMemory({ agentId, spaceId, tier, content, ...(id !== undefined && { id }) });
+        await load();
+        return true;
+      } catch (error) {
+        change({ error: formatErrorMessage(error) });
+        return false;
+      } finally {
+        change({ isSaving: false });
+      }
+    },
+  };
+}

@@ -1,0 +1,151 @@
+import { useStore } from '@nanostores/react';
+import { RefreshCw, Search, Sparkles } from 'lucide-react';
+import { type FormEvent, useEffect, useState } from 'react';
+import type { AgentMemoryTier } from '../../../shared/api/agent_records';
+import { listAgentMemories, saveAgentMemory } from '../../data/desktop_api';
+import { Button } from '../../design/button';
+import { Input } from '../../design/input';
+import { Textarea } from '../../design/textarea';
+import { SegmentTabs } from '../segment_tabs';
+import { createAgentMemories } from './agent_memories';
+import { MemoryCard } from './memory_card';
+import { filterMemories, MEMORY_TIERS } from './memory_entries';
+import { useMemoryTexts } from './memory_texts';
+import './agent_memory.css';
+
+interface AgentMemoryPanelProps {
+  agentId: string;
+  spaceId: string;
+  /** A turn is running, so the agent cannot begin to tidy up. */
+  isOrganizing: boolean;
+  onOrganize(): void;
+}
+
+/** What an agent remembers for good. */
+export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }: AgentMemoryPanelProps) {
+  const texts = useMemoryTexts();
+  const [store] = useState(() =>
+    createAgentMemories({ listAgentMemories, saveAgentMemory }, agentId, spaceId),
+  );
+  const { memories, isLoading, isSaving, error } = useStore(store.state);
+  const [tier, setTier] = useState<AgentMemoryTier>('episodic');
+  const [category, setCategory] = useState<string | null>(null);
+  const [search, setSearch] = useState('');
+  const [content, setContent] = useState('');
+  const [editedId, setEditedId] = useState<string>();
+  useEffect(() => {
+    void store.load();
+  }, [store]);
+
+  const edit = (id?: string, text = '') => {
+    setEditedId(id);
+    setContent(text);
+  };
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (content.trim() !== '' && (await store.save(tier, content, editedId))) edit();
+  };
+  const ofTier = memories.filter((memory) => memory.tier === tier);
+  const categories = [...new Set(ofTier.map(({ taskCategory }) => taskCategory))];
+  const shown = filterMemories(memories, { tier, category, search });
+  const isBusy = isLoading || isSaving;
+
+  return (
+    <section className="agent-memory" aria-label={texts.memory}>
+      <header>
+        <SegmentTabs
+          items={MEMORY_TIERS.map((id) => ({
+            id,
+            label: `${texts[id]} ${memories.filter((memory) => memory.tier === id).length}`,
+          }))}
+          active={tier}
+          ariaLabel={texts.tiers}
+          onChange={(next) => {
+            setTier(next);
+            setCategory(null);
+            edit();
+          }}
+        />
+        <Button variant="ghost" size="sm" disabled={isBusy} onClick={store.load}>
+          <RefreshCw aria-hidden />
+          {texts.refresh}
+        </Button>
+        <Button variant="outline" size="sm" disabled={isOrganizing || isBusy} onClick={onOrganize}>
+          <Sparkles aria-hidden />
+          {texts.organize}
+        </Button>
+      </header>
+      {error && (
+        <p className="agent-memory-error" role="alert">
+          {texts.failed}
+          {error}
+          <Button variant="outline" size="xs" onClick={store.load}>
+            {texts.retry}
+          </Button>
+        </p>
+      )}
+      <div className="agent-memory-filters">
+        <fieldset aria-label={texts.categories}>
+          {texts.category}
+          {[null, ...categories].map((each) => (
+            <label key={each}>
+              <input
+                type="radio"
+                name="memory-category"
+                checked={category === each}
+                onChange={() => setCategory(each)}
+              />
+              {each ?? texts.allCategories}
+            </label>
+          ))}
+        </fieldset>
+        <div className="agent-memory-search">
+          <Search aria-hidden />
+          <Input
+            type="search"
+            size="xs"
+            aria-label={texts.search}
+            placeholder={`${texts.search}…`}
+            value={search}
+            onValueChange={setSearch}
+          />
+        </div>
+      </div>
+      <div className="agent-memory-cards" role="tabpanel" aria-label={texts[tier]} aria-busy={isLoading}>
+        {isLoading && memories.length === 0 && <p role="status">{texts.loading}</p>}
+        {!isLoading && shown.length === 0 && <p>{texts.none}</p>}
+        {shown.map((memory) => (
+          <MemoryCard
+            key={memory.id}
+            memory={memory}
+            isSaving={isSaving}
+            onEdit={() => edit(memory.id, memory.content)}
+          />
+        ))}
+      </div>
+      <form onSubmit={submit}>
+        <label htmlFor="agent-memory-content">{editedId === undefined ? texts.written : texts.edited}</label>
+        <Textarea
+          id="agent-memory-content"
+          aria-label={texts.content}
+          placeholder={texts.contentHint}
+          rows={3}
+          required
+          disabled={isSaving}
+          value={content}
+          onChange={(event) => setContent(event.target.value)}
+        />
+        <div>
+          <Button type="submit" size="sm" disabled={isBusy || content.trim() === ''}>
+            {isSaving ? texts.saving : texts.save}
+          </Button>
+          {editedId !== undefined && (
+            <Button variant="ghost" size="sm" onClick={() => edit()}>
+              {texts.cancel}
+            </Button>
+          )}
+        </div>
+      </form>
+    </section>
+  );
+}

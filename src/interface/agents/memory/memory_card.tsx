@@ -1,0 +1,59 @@
+import { useStore } from '@nanostores/react';
+import { Pencil } from 'lucide-react';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import { appLocale } from '../../stores/locale_store';
+import type { ShownMemory } from './memory_entries';
+import { useMemoryTexts } from './memory_texts';
+
+const percentOf = (share: number) => Math.round(share * 100);
+
+interface MemoryCardProps {
+  memory: ShownMemory;
+  isSaving: boolean;
+  onEdit(): void;
+}
+
+export function MemoryCard({ memory, isSaving, onEdit }: MemoryCardProps) {
+  const texts = useMemoryTexts();
+  const locale = useStore(appLocale);
+  const timeOf = (at: number | null | undefined, otherwise: string) =>
+    at ? new Date(at).toLocaleString(locale) : otherwise;
+  return (
+    <article className="memory-card" data-testid="jitrl-memory-card">
+      <header>
+        <Badge size="2xs" testid="memory-task-category">
+          {memory.taskCategory}
+        </Badge>
+        <Badge size="2xs" variant="success" testid="memory-contribution-score">
+          {texts.score(percentOf(memory.contributionScore))}
+        </Badge>
+        <span>{texts.recalled(memory.recallCount ?? 0)}</span>
+        <Button variant="ghost" size="xs" disabled={isSaving} onClick={onEdit}>
+          <Pencil aria-hidden />
+          {texts.edit}
+        </Button>
+      </header>
+      <ol data-testid="memory-key-steps">
+        {memory.keySteps.map(({ step, contribution, toolOrSkill, rationale }, index) => (
+          <li key={index}>
+            <span>#{index + 1}</span>
+            <span>
+              {step}
+              {toolOrSkill && <code>{toolOrSkill}</code>}
+              {rationale && <small>{rationale}</small>}
+            </span>
+            <meter min={0} max={1} value={Math.min(1, Math.max(0.05, contribution))} />
+            <span>{percentOf(contribution)}%</span>
+          </li>
+        ))}
+      </ol>
+      <p>{memory.content}</p>
+      <footer>
+        {texts.firstWritten}
+        {timeOf(memory.firstWrittenAtMs, texts.unknown)} · {texts.lastRecalled}
+        {timeOf(memory.lastRecalledAtMs, texts.never)}
+      </footer>
+    </article>
+  );
+}

@@ -1,0 +1,75 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../../shared/api/locale';
+import { appLocale } from '../../stores/locale_store';
+
+const chinese = {
+  memory: '智能体独立记忆',
+  tiers: '记忆层级',
+  episodic: '情景',
+  semantic: '语义',
+  procedural: '程序性',
+  refresh: '刷新记忆',
+  organize: '开启记忆整理会话',
+  failed: '记忆加载或保存失败：',
+  retry: '重试读取',
+  categories: '按任务分类筛选',
+  category: '任务分类：',
+  allCategories: '全部分类',
+  search: '按任务或关键词模拟 recall 贡献度排序',
+  loading: '正在读取智能体记忆与关键步骤轨迹…',
+  none: '暂无符合条件的记忆策略',
+  edited: '编辑记忆内容',
+  written: '写入新记忆策略',
+  content: '记忆内容',
+  contentHint: '输入按步骤总结的经验（支持「1. 步骤说明 [工具名]」自动提取关键步骤贡献度）…',
+  saving: '正在保存…',
+  save: '保存记忆',
+  cancel: '取消编辑',
+  edit: '编辑记忆',
+  score: (percent: number) => `贡献度 ${percent}%`,
+  recalled: (count: number) => `累计召回 ${count} 次`,
+  firstWritten: '首次写入：',
+  unknown: '未知',
+  lastRecalled: '最后召回：',
+  never: '从未',
+};
+
+type MemoryTexts = Readonly<typeof chinese>;
+
+const english: MemoryTexts = {
+  memory: 'The agent’s own memory',
+  tiers: 'Kinds of memory',
+  episodic: 'Episodic',
+  semantic: 'Semantic',
+  procedural: 'Procedural',
+  refresh: 'Refresh',
+  organize: 'Let the agent tidy up',
+  failed: 'Couldn’t load or save memories: ',
+  retry: 'Try again',
+  categories: 'Filter by kind of task',
+  category: 'Task: ',
+  allCategories: 'All',
+  search: 'Find by task or words, the most useful first',
+  loading: 'Reading the agent’s memories…',
+  none: 'No matching memories',
+  edited: 'Edit memory',
+  written: 'New memory',
+  content: 'Memory',
+  contentHint:
+    'Write down what was learnt, step by step. “1. What to do [tool]” is recognised as a key step…',
+  saving: 'Saving…',
+  save: 'Save memory',
+  cancel: 'Cancel',
+  edit: 'Edit memory',
+  score: (percent) => `Contribution ${percent}%`,
+  recalled: (count) => `Recalled ${count} times`,
+  firstWritten: 'Written: ',
+  unknown: 'unknown',
+  lastRecalled: 'Last recalled: ',
+  never: 'never',
+};
+
+const texts: Readonly<Record<AppLocale, MemoryTexts>> = { 'zh-CN': chinese, 'en-US': english };
+
+/** For components: drawn anew when the locale changes. */
+export const useMemoryTexts = (): MemoryTexts => texts[useStore(appLocale)];

@@ -1,0 +1,115 @@
+import type { CategorySettings, ModelGroup } from '../../../shared/api/category_settings';
+import type { CatalogModel, ModelIdentity } from '../../../shared/api/model_records';
+import type { ProviderRecord } from '../../../shared/api/provider_records';
+import type { ModelChoice } from '../../stores/model_choice_store';
+import type { AgentsTexts } from '../agents_texts';
+
+export const DEFAULT_MODEL_OPTION = '__default__';
+const GROUP_PREFIX = 'group:';
+const PROTOCOLS: ReadonlySet<unknown> = new Set(['openai-responses', 'openai-compatible', 'anthropic']);
+
+/** A model that an agent can be bound to; a type, so that the picker takes it for one of its records. */
+export type AgentModelOption = {
+  /** The binding, or `__default__` for none. */
+  id: string;
+  label: string;
+  category: string;
+  disabled: boolean;
+  hint?: string;
+  detail: string;
+};
+
+/** What the space's models are known to be. */
+export interface AgentModels {
+  runtimeModels: readonly CatalogModel[];
+  settings: CategorySettings;
+  providers: readonly ProviderRecord[];
+}
+
+const nameOf = ({ providerInstanceId, modelId }: Partial<ModelIdentity>) =>
+  `${providerInstanceId}/${modelId}`;
+
+const membersOf = (group: ModelGroup): Partial<ModelIdentity>[] =>
+  group.degradeEnabled === false ? [group] : [group, ...(group.fallbacks ?? [])];
+
+/** A primary model that was neither named nor given fallbacks is no group. */
+function isGroup(entry: ModelGroup): entry is ModelGroup & { id: string } {
+  const name = entry.name?.trim();
+  return (
+    Boolean(entry.id) &&
+    (Boolean(name && name !== nameOf(entry)) ||
+      Boolean(entry.fallbacks?.length) ||
+      /^(?:grp|draft)_/.test(entry.id ?? ''))
+  );
+}
+
+export function listAgentModelOptions(
+  { runtimeModels, settings, providers }: AgentModels,
+  binding: string,
+  texts: AgentsTexts,
+): AgentModelOption[] {
+  const offered = new Set(runtimeModels.map(nameOf));
+  const isAvailable = (model: Partial<ModelIdentity>) =>
+    providers.length > 0
+      ? PROTOCOLS.has(model.wireProtocol) &&
+        providers.some(({ name, enabled }) => name === model.providerInstanceId && enabled !== false)
+      : offered.has(nameOf(model));
+  const primaries = settings.primaries ?? [];
+
+  const groups = primaries.filter(isGroup).flatMap((group): AgentModelOption[] => {
+    const members = membersOf(group);
+    const available = members.filter(isAvailable).length;
+    if (available === 0) return [];
+    return [
+      {
+        id: GROUP_PREFIX + group.id,
+        label: texts.modelGroup(group.name?.trim() || group.id),
+        category: texts.modelGroups,
+        disabled: false,
+        hint: texts.membersAvailable(available, members.length),
+        detail: members.map(nameOf).join(' → '),
+      },
+    ];
+  });
+  const isGone = binding.startsWith(GROUP_PREFIX) && !groups.some(({ id }) => id === binding);
+  const goneId = binding.slice(GROUP_PREFIX.length);
+  const goneName = primaries.find(({ id }) => id === goneId)?.name?.trim() || goneId;
+  return [
+    {
+      id: DEFAULT_MODEL_OPTION,
+      label: '使用守护进程默认模型',
+      category: '默认',
+      disabled: false,
+      detail: '',
+    },
+    ...(isGone
+      ? [
+          {
+            id: binding,
+            label: texts.goneModelGroup(goneName),
+            category: texts.modelGroups,
+            disabled: true,
+            hint: texts.chooseOtherGroup,
+            detail: texts.unavailableBinding,
+          },
+        ]
+      : []),
+    ...groups,
+    ...runtimeModels.map((model) => ({
+      id: nameOf(model),
+      label: nameOf(model),
+      category: texts.candidateModels,
+      disabled: false,
+      hint: texts.availableNow,
+      detail: model.wireProtocol ?? '',
+    })),
+  ];
+}
+
+/** An agent's binding as the composer knows a choice of model. */
+export function modelChoiceOfBinding(binding = ''): ModelChoice {
+  if (binding.startsWith(GROUP_PREFIX)) return { kind: 'group', groupId: binding.slice(GROUP_PREFIX.length) };
+  const slash = binding.indexOf('/');
+  if (slash <= 0) return { kind: 'inherit' };
+  return { kind: 'pair', providerName: binding.slice(0, slash), modelId: binding.slice(slash + 1) };
+}

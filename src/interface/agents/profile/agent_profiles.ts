@@ -1,0 +1,167 @@
+import { atom, readonlyType } from 'nanostores';
+import type { Agent } from '../../../shared/api/agent_records';
+import type { ProjectEvent } from '../../../shared/api/project_records';
+import type { Team } from '../../../shared/api/team_records';
+import { prefetchResourcePreview } from '../../conversation/resources/prefetch_resource';
+import type * as desktopApi from '../../data/desktop_api';
+import { clearResourceFailure } from '../../stores/resource_blob_cache';
+import type { spaceCatalogCache } from '../../stores/space_catalog_cache';
+import { type AgentsBanner, shortErrorText } from '../agents_banner';
+import { getAgentsTexts } from '../agents_texts';
+
+const SAVED_MARK_MS = 1800;
+const TEAM_ACTIONS: readonly unknown[] = [
+  'team.created',
+  'team.updated',
+  'team.deleted',
+  'team.member.updated',
+];
+
+export type SaveState = 'idle' | 'saving' | 'saved' | 'error';
+export type ProfileMap = ReadonlyMap<string, Agent>;
+
+export interface ProfilesSurroundings {
+  spaceId: string;
+  client: Pick<typeof desktopApi, 'getAgent' | 'listAgents' | 'listTeams' | 'saveAgent'>;
+  cache: Pick<
+    typeof spaceCatalogCache,
+    'getCachedAgents' | 'getCachedTeams' | 'invalidateCachedTeams' | 'setCachedAgents' | 'setCachedTeams'
+  >;
+  banner: AgentsBanner;
+}
+
+export interface ProfilesLoad {
+  /** There is a list to show, be it an old one. */
+  isLoaded: boolean;
+  isRefreshing: boolean;
+  /** Why there is nothing to show. */
+  error: string | null;
+}
+
+const mapOf = (agents: readonly Agent[]): ProfileMap => new Map(agents.map((agent) => [agent.id, agent]));
+
+/** The agents of a space and their posts in its project groups. */
+export function createAgentProfiles({ spaceId, client, cache, banner }: ProfilesSurroundings) {
+  const cached = cache.getCachedAgents(spaceId);
+  const profiles = atom(mapOf(cached ?? []));
+  const load = atom<ProfilesLoad>({ isLoaded: cached !== null, isRefreshing: false, error: null });
+  /** None as long as they are not known. */
+  const teams = atom<readonly Team[] | null>(cache.getCachedTeams(spaceId));
+  const saveState = atom<SaveState>('idle');
+  let loads = 0;
+  let teamLoads = 0;
+  let saving: Promise<unknown> = Promise.resolve();
+  let savedMark: ReturnType<typeof setTimeout> | undefined;
+
+  function replace(next: ProfileMap): void {
+    profiles.set(next);
+    cache.setCachedAgents(spaceId, [...next.values()]);
+  }
+
+  function upsert(agent: Agent): void {
+    replace(new Map(profiles.get()).set(agent.id, agent));
+    const avatar = agent.avatar?.trim() ?? '';
+    if (avatar === '' || /^https?:/i.test(avatar)) return;
+    // The agent may just have drawn the picture that could not be found before.
+    clearResourceFailure(agent.id, avatar, { spaceId });
+    prefetchResourcePreview(agent.id, avatar, spaceId);
+  }
+
+  async function loadTeams(): Promise<void> {
+    teamLoads += 1;
+    const own = teamLoads;
+    const list = await client.listTeams(spaceId);
+    if (own !== teamLoads) return;
+    teams.set(list);
+    cache.setCachedTeams(spaceId, list);
+  }
+
+  /** One after the other, so that each change is made to what the one before has left. */
+  function save(change: () => Agent | undefined): Promise<Agent | undefined> {
+    const next = saving.then(async () => {
+      const agent = change();
+      if (!agent) return undefined;
+      // The daemon finds these itself.
+      const { skillRefs: _skills, toolRefs: _tools, roleModelRefs: _models, ...body } = agent;
+      const stored = await client.saveAgent(body, spaceId);
+      upsert(stored);
+      return stored;
+    });
+    saving = next.catch(() => {});
+    return next;
+  }
+
+  return {
+    profiles: readonlyType(profiles),
+    load: readonlyType(load),
+    teams: readonlyType(teams),
+    saveState: readonlyType(saveState),
+    upsert,
+    save,
+
+    /** Reads the agents and their posts; what is known already shows meanwhile. Answers whether that worked. */
+    async loadAgents(): Promise<boolean> {
+      loads += 1;
+      const own = loads;
+      const { isLoaded } = load.get();
+      load.set({ isLoaded, isRefreshing: true, error: null });
+      loadTeams().catch((error) => banner.reportFailure('teamsFailed', error));
+      try {
+        const agents = await client.listAgents(spaceId);
+        if (own !== loads) return false;
+        replace(mapOf(agents));
+        load.set({ isLoaded: true, isRefreshing: false, error: null });
+        return true;
+      } catch (error) {
+        if (own !== loads) return false;
+        if (isLoaded) banner.reportFailure('refreshFailed', error);
+        const reason = isLoaded ? null : getAgentsTexts().agentsFailed + shortErrorText(error);
+        load.set({ isLoaded, isRefreshing: false, error: reason });
+        return false;
+      }
+    },
+
+    async refresh(agentId: string): Promise<void> {
+      try {
+        upsert(await client.getAgent(agentId, spaceId));
+      } catch (error) {
+        banner.reportFailure('rereadFailed', error);
+      }
+    },
+
+    /** Saves what the change makes of the profile as it is then. */
+    async saveProfile(agentId: string, change: (agent: Agent) => Partial<Agent>): Promise<void> {
+      clearTimeout(savedMark);
+      saveState.set('saving');
+      banner.clear();
+      try {
+        await save(() => {
+          const agent = profiles.get().get(agentId);
+          return agent && { ...agent, ...change(agent) };
+        });
+        saveState.set('saved');
+        savedMark = setTimeout(() => saveState.set('idle'), SAVED_MARK_MS);
+      } catch (error) {
+        saveState.set('error');
+        banner.reportFailure('saveFailed', error);
+      }
+    },
+
+    /** Project groups have changed, and with them perhaps the agents' posts. */
+    followProjectEvent({ event, eventType, action, teamId, projectId, project }: ProjectEvent): void {
+      if ((event || eventType) !== 'project_changed' || !TEAM_ACTIONS.includes(action)) return;
+      if (action === 'team.deleted') {
+        const goneId = [teamId, projectId, project?.id].map((id) => id?.trim()).find(Boolean);
+        const known = teams.get();
+        if (known) teams.set(known.filter(({ id }) => id !== goneId));
+      }
+      cache.invalidateCachedTeams();
+      // The old posts stay, and the next loading of the agents tells what is wrong.
+      loadTeams().catch(() => {});
+    },
+
+    stop: () => clearTimeout(savedMark),
+  };
+}
+
+export type AgentProfiles = ReturnType<typeof createAgentProfiles>;

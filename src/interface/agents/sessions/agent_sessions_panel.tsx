@@ -1,0 +1,226 @@
+import { useStore } from '@nanostores/react';
+import { MessageCircle, Plus, Sparkles, Square } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { ConversationStage } from '../../assistant/session_chat/conversation_stage';
+import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
+import {
+  ConversationMessageFlow,
+  type MessageFlowHandle,
+} from '../../conversation/timeline/conversation_message_flow';
+import { Button } from '../../design/button';
+import { EmptyState } from '../../shell/empty_state';
+import { agentUnreadStore } from '../../stores/agent_unread_store';
+import { appLocale } from '../../stores/locale_store';
+import { useAgentsTexts } from '../agents_texts';
+import type { AgentsWorkspace } from '../agents_workspace';
+import type { AgentChat } from '../conversations/agent_chat';
+import { sessionsOfLane } from '../conversations/session_lanes';
+import { SegmentTabs } from '../segment_tabs';
+import { AgentComposer } from './agent_composer';
+import { useLaneChats, useLaneMessages } from './lane_view';
+import { TalkPills } from './talk_pills';
+import { useRunning } from './use_running';
+import './agent_sessions.css';
+
+interface PanelProps {
+  workspace: AgentsWorkspace;
+  agentId: string;
+}
+
+/** What an agent talks about with the user, and what it makes of it by itself. */
+export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
+  const texts = useAgentsTexts();
+  const lane = useStore(workspace.selection.lane);
+  useStore(agentUnreadStore.unread);
+  const chats = useLaneChats(workspace, agentId, lane);
+  const talks = sessionsOfLane(useStore(workspace.conversations.sessions)[agentId] ?? [], 'user');
+  const locale = useStore(appLocale);
+  const isUserLane = lane === 'user';
+  const title = isUserLane ? texts.talkTitle : texts.reflectionTitle;
+  const detail = isUserLane ? texts.talkDetail : texts.reflectionDetail;
+  const action = isUserLane ? (
+    <NewTalkButton workspace={workspace} testid="agent-session-new" />
+  ) : (
+    <ReflectButton workspace={workspace} agentId={agentId} />
+  );
+
+  return (
+    <section className="agent-sessions" aria-label={title}>
+      <div className="agent-lane-bar">
+        <SegmentTabs
+          items={[
+            {
+              id: 'reflection',
+              label: texts.reflectionTitle,
+              dot: agentUnreadStore.laneUnread(agentId, 'reflection'),
+              testId: 'agent-session-tab-reflection',
+            },
+            {
+              id: 'user',
+              label: texts.talkTitle,
+              dot: agentUnreadStore.laneUnread(agentId, 'user'),
+              testId: 'agent-session-tab-user',
+            },
+          ]}
+          active={lane}
+          ariaLabel={texts.sessionLanes}
+          onChange={workspace.setSessionLane}
+        />
+        <p title={detail}>{detail}</p>
+        {chats.length > 0 && action}
+      </div>
+      {isUserLane && talks.length > 1 && (
+        <TalkPills
+          talks={talks}
+          currentId={chats[0]?.id}
+          locale={locale}
+          onChoose={(sessionId) => workspace.conversations.chooseTalk(agentId, sessionId)}
+        />
+      )}
+      <Lane
+        // Each conversation opens at its end.
+        key={`${lane}:${chats[0]?.id}`}
+        workspace={workspace}
+        agentId={agentId}
+        chats={chats}
+        isUserLane={isUserLane}
+        empty={
+          <EmptyState
+            icon={isUserLane ? MessageCircle : Sparkles}
+            heading={texts.notBegun(title)}
+            hint={detail}
+            testid="agent-session-empty"
+          >
+            {!isUserLane && action}
+          </EmptyState>
+        }
+      />
+    </section>
+  );
+}
+
+function NewTalkButton({ workspace, testid }: { workspace: AgentsWorkspace; testid: string }) {
+  const texts = useAgentsTexts();
+  const isBusy = useRunning(workspace) !== null;
+  return (
+    <Button
+      variant="outline"
+      size="sm"
+      testid={testid}
+      disabled={isBusy}
+      onClick={workspace.startNewUserConversation}
+    >
+      <Plus aria-hidden />
+      {texts.newTalk}
+    </Button>
+  );
+}
+
+function ReflectButton({ workspace, agentId }: PanelProps) {
+  const texts = useAgentsTexts();
+  const running = useRunning(workspace);
+  const isReflecting =
+    running?.agentId === agentId && workspace.conversations.laneOf(running) === 'reflection';
+  return (
+    <Button
+      variant={isReflecting ? 'outline' : 'default'}
+      size="sm"
+      testid="agent-session-action"
+      onClick={() => (isReflecting ? workspace.stopAgentTurn() : workspace.runAgentReflection())}
+    >
+      {isReflecting ? <Square aria-hidden /> : <Sparkles aria-hidden />}
+      {isReflecting ? texts.stopReflecting : texts.reflect}
+    </Button>
+  );
+}
+
+interface LaneProps extends PanelProps {
+  chats: readonly AgentChat[];
+  isUserLane: boolean;
+  empty: ReactNode;
+}
+
+function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
+  const texts = useAgentsTexts();
+  const messages = useLaneMessages(chats);
+  const flow = useRef<MessageFlowHandle>(null);
+  const [isAtBottom, setIsAtBottom] = useState(true);
+  const [chat] = chats;
+  return (
+    <ConversationStage
+      composer={isUserLane && <AgentComposer workspace={workspace} agentId={agentId} chat={chat} />}
+      onJumpToEnd={isAtBottom || messages.length === 0 ? null : () => flow.current?.scrollToBottom(true)}
+      scrollerTestId="agent-session-stream"
+      composerTestId="agent-composer-container"
+      jumpTestId="agent-session-jump"
+    >
+      {({ scrollElement, bottomPadding }) => {
+        if (!chat || messages.length === 0) {
+          return (
+            <div className="flex min-h-full" style={{ paddingBottom: bottomPadding }}>
+              {chat ? <ChatState chat={chat} text={texts.noMessages} /> : empty}
+            </div>
+          );
+        }
+        return (
+          <ImagePreviewDialog>
+            <History
+              chat={chat}
+              flow={flow}
+              messages={messages}
+              scrollElement={scrollElement}
+              bottomPadding={bottomPadding}
+              onAtBottomChange={setIsAtBottom}
+              onApprovalDecision={(decision) => workspace.submitAgentApprovalDecision(chats, decision)}
+              onRetryUserMessage={(message) => chat.retry(message, workspace.composing.draft)}
+            />
+          </ImagePreviewDialog>
+        );
+      }}
+    </ConversationStage>
+  );
+}
+
+/** In the place of messages: that there are none, or why they cannot be read. */
+function ChatState({ chat, text }: { chat: AgentChat; text: string }) {
+  const error = useStore(chat.error);
+  const isLoaded = useStore(chat.shownSessionId) !== null;
+  if (error)
+    return (
+      <p className="agent-session-note" role="alert">
+        {error}
+      </p>
+    );
+  return isLoaded && <p className="agent-session-note">{text}</p>;
+}
+
+type HistoryProps = Omit<React.ComponentProps<typeof ConversationMessageFlow>, 'ref'> & {
+  chat: AgentChat;
+  flow: React.RefObject<MessageFlowHandle | null>;
+};
+
+function History({ chat, flow, ...list }: HistoryProps) {
+  const texts = useAgentsTexts();
+  const error = useStore(chat.error);
+  const { hasMore } = useStore(chat.pages);
+  const isLoadingEarlier = useStore(chat.isLoadingEarlier);
+  return (
+    <>
+      {error && (
+        <p className="agent-session-note" role="alert">
+          {error}
+        </p>
+      )}
+      <ConversationMessageFlow
+        ref={flow}
+        {...list}
+        sessionId={chat.id}
+        userSenderLabel={texts.user}
+        filterMemberMessages={false}
+        hasMoreHistory={hasMore}
+        loadingEarlier={isLoadingEarlier}
+        onLoadEarlier={chat.loadEarlier}
+      />
+    </>
+  );
+}
