@@ -32,7 +32,7 @@ const DATA_STATUS: Readonly<Record<string, BilingualText>> = {
 
 function convertData(entry: NonNullable<Source['connectedData']>): Conversion {
   const { id = '', name = '', description = '', status = '', dataType = 'app' } = entry;
-  const isReady = status in DATA_STATUS;
+  const isReady = Object.hasOwn(DATA_STATUS, status);
   const statusText = inLocale(DATA_STATUS[status] ?? { zh: '未连接', en: 'Not connected' });
   return {
     item: {
@@ -123,7 +123,7 @@ function convertServer(entry: NonNullable<Source['mcpServers']>): Conversion {
       }),
       content: JSON.stringify({ transport, tools }),
       statusText,
-      isReady: status in SERVER_STATUS,
+      isReady: Object.hasOwn(SERVER_STATUS, status),
       extensionPackage,
     },
     updates: { title: name, statusText, extensionPackage },

@@ -36,10 +36,10 @@ export function GoogleIdentityPanel({ identity }: { identity: GoogleIdentity }) 
     >
       <div className="flex items-center gap-panel">
         <div className="flex min-w-none flex-1 flex-col gap-item-gap-xs">
-          <h4 className="flex items-center gap-item-gap font-medium text-sm">
+          <h3 className="flex items-center gap-item-gap font-medium text-sm">
             {t('settings.space.googleIdentityTitle')}
             <SignInBadge isSignedIn={accountId !== null} testid="google-identity-status" />
-          </h4>
+          </h3>
           <p
             data-testid={accountId ? 'google-identity-account' : 'google-identity-unauthenticated'}
             className="break-words text-muted-foreground text-xs"

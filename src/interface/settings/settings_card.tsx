@@ -34,7 +34,7 @@ export function SettingsCard({
         <div className="flex min-w-none flex-col gap-item-gap-xs">
           <CardTitle>
             <Icon aria-hidden className={mergeClasses('size-icon-xs text-muted-foreground', iconClassName)} />
-            <CardHeading>{heading}</CardHeading>
+            <CardHeading aria-level={2}>{heading}</CardHeading>
             <HelpTooltip content={help} />
           </CardTitle>
           {description && <p className="text-muted-foreground text-xs">{description}</p>}

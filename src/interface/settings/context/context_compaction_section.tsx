@@ -46,7 +46,7 @@ export function ContextCompactionSection() {
         <ContextCapacity isConnected={isConnected} />
         <section data-testid="compaction-global-section" className="flex flex-col gap-card-gap">
           <div className="flex items-center justify-between">
-            <h4 className="font-semibold text-sm">{t('settings.space.ctxGlobalTitle')}</h4>
+            <h3 className="font-semibold text-sm">{t('settings.space.ctxGlobalTitle')}</h3>
             <Switch
               size="sm"
               testid="compaction-enabled"
@@ -71,7 +71,7 @@ export function ContextCompactionSection() {
         </section>
         <PipelineList pipeline={strategy.pipeline} editor={editor} disabled={disabled} />
         <section className="flex flex-col gap-card-gap">
-          <h4 className="font-semibold text-sm">{t('settings.space.ctxLifecycleTitle')}</h4>
+          <h3 className="font-semibold text-sm">{t('settings.space.ctxLifecycleTitle')}</h3>
           <LifecycleList strategy={strategy} editor={editor} disabled={disabled} />
         </section>
       </SettingsCard>
