@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import type { CDPSession } from 'puppeteer-core';
 import type { ProcessMetrics } from '../../app_port';
 import { runProgram } from './system_program';
@@ -22,9 +22,14 @@ function describe(type: string): Pick<ProcessMetrics, 'type' | 'serviceName'> {
   return type === 'GPU' ? { type } : { type: 'Utility', serviceName: type };
 }
 
-async function readLinuxFigures(pid: number): Promise<SystemFigures | undefined> {
-  const status = await readFile(`/proc/${pid}/status`, 'utf8').catch(() => undefined);
-  if (status === undefined) return undefined;
+function readLinuxFigures(pid: number): SystemFigures | undefined {
+  let status: string;
+  try {
+    // Comes from memory, so that waiting for it would cost more than it takes.
+    status = readFileSync(`/proc/${pid}/status`, 'latin1');
+  } catch {
+    return undefined; // It has just ended.
+  }
   const read = (name: string) => Number(new RegExp(`^${name}:\\s+(\\d+)`, 'm').exec(status)?.[1] ?? 0);
   return {
     workingSetKb: read('VmRSS'),
@@ -87,7 +92,7 @@ export class ProcessMeter {
   }
 
   private async readFigures(pids: number[]): Promise<(SystemFigures | undefined)[]> {
-    if (process.platform === 'linux') return Promise.all(pids.map(readLinuxFigures));
+    if (process.platform === 'linux') return pids.map(readLinuxFigures);
     const isDue = performance.now() - this.memoryReadAtMs > MEMORY_REFRESH_MS;
     if (isDue || pids.some((pid) => !this.memory.has(pid))) {
       this.memory = await listMemory(pids);
