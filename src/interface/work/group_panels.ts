@@ -6,6 +6,7 @@ import type { DraftPart } from '../composer/draft/draft_parts';
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
+import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
 
 export type Experts = Readonly<Record<string, Expert>>;
 
@@ -113,6 +114,6 @@ export const groupPanels: GroupPanels = {
   ProjectRail: null,
   KnowledgeTab: null,
   FilesTab: null,
-  SettingsTab: null,
+  SettingsTab: ProjectGroupSettingsPanel,
   CreateGroupDialog: CreateProjectGroupDialog,
 };

@@ -1,0 +1,244 @@
+import { useStore } from '@nanostores/react';
+import { Search } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { TeamMember } from '../../../shared/api/team_records';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../design/dialog';
+import { FormField, FormStack } from '../../design/form_field';
+import { Input } from '../../design/input';
+import { Textarea } from '../../design/textarea';
+import { fieldKeys } from '../field_keys';
+import { MemberAvatar } from '../member_avatar';
+import { ErrorLine } from '../message_lines';
+import type { GroupSettings } from './group_settings';
+import { findCandidates, type MemberCandidate } from './roster';
+import { useRosterTexts } from './roster_texts';
+
+interface MemberDialogProps {
+  settings: GroupSettings;
+  onClose(): void;
+}
+
+interface MemberEditDialogProps extends MemberDialogProps {
+  member: TeamMember;
+  name: string;
+  avatar: ReactNode;
+}
+
+/** What a member does in this group. */
+export function MemberEditDialog({ settings, member, name, avatar, onClose }: MemberEditDialogProps) {
+  const texts = useRosterTexts();
+  const isBusy = useStore(settings.state).busyKey !== null;
+  const [title, setTitle] = useState(member.title ?? '');
+  const [description, setDescription] = useState(member.description ?? '');
+  const [error, setError] = useState('');
+
+  async function save() {
+    if (!title.trim()) {
+      setError(texts.postMissing);
+      return;
+    }
+    setError('');
+    if (await settings.saveMember(member.id, { title: title.trim(), description })) onClose();
+    else setError(settings.state.get().error?.text ?? '');
+  }
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent testid="member-edit-dialog">
+        <DialogHeader>
+          <DialogTitle>{texts.editTitle}</DialogTitle>
+          <DialogDescription>{texts.editHint(name)}</DialogDescription>
+        </DialogHeader>
+        <div className="flex items-center gap-item-gap">
+          {avatar}
+          <span className="truncate font-medium text-sm">{name}</span>
+          {member.isLead && <Badge size="2xs">{texts.lead}</Badge>}
+        </div>
+        <FormStack>
+          <FormField label={texts.post}>
+            <Input
+              testid="member-edit-title-input"
+              aria-label={texts.postLabel}
+              placeholder={texts.postPlaceholder}
+              maxLength={80}
+              aria-invalid={error !== '' && !title.trim()}
+              value={title}
+              onValueChange={(text) => {
+                setTitle(text);
+                if (text.trim()) setError('');
+              }}
+              onKeyDown={fieldKeys({ onEnter: save })}
+            />
+          </FormField>
+          <FormField label={texts.duties}>
+            <Textarea
+              rows={4}
+              testid="member-edit-description-input"
+              aria-label={texts.dutiesLabel}
+              placeholder={texts.dutiesPlaceholder}
+              value={description}
+              onValueChange={setDescription}
+            />
+          </FormField>
+          {error && <ErrorLine>{error}</ErrorLine>}
+        </FormStack>
+        <DialogFooter>
+          <Button type="button" variant="outline" onClick={onClose}>
+            {texts.cancel}
+          </Button>
+          <Button
+            type="button"
+            testid="member-edit-save-btn"
+            disabled={isBusy}
+            aria-busy={isBusy}
+            onClick={save}
+          >
+            {texts.save}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface LeadSwitchDialogProps extends MemberDialogProps {
+  memberId: string;
+  name: string;
+}
+
+export function LeadSwitchDialog({ settings, memberId, name, onClose }: LeadSwitchDialogProps) {
+  const texts = useRosterTexts();
+  const isBusy = useStore(settings.state).busyKey !== null;
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent testid="member-promote-dialog">
+        <DialogHeader>
+          <DialogTitle>{texts.promoteTitle}</DialogTitle>
+          <DialogDescription className="leading-relaxed">{texts.promoteHint(name)}</DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <Button type="button" variant="outline" onClick={onClose}>
+            {texts.cancel}
+          </Button>
+          <Button
+            type="button"
+            testid="confirm-set-principal"
+            disabled={isBusy}
+            aria-busy={isBusy}
+            onClick={async () => {
+              if (await settings.setPrincipal(memberId)) onClose();
+            }}
+          >
+            {texts.confirmPromote}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface MemberPickerDialogProps extends MemberDialogProps {
+  spaceId: string;
+  candidates: readonly MemberCandidate[];
+  occupiedIds: ReadonlySet<string>;
+  hasProfiles: boolean;
+  profilesLoaded: boolean;
+}
+
+/** Stays open, so that several agents can be added in a row. */
+export function MemberPickerDialog({
+  settings,
+  spaceId,
+  candidates,
+  occupiedIds,
+  hasProfiles,
+  profilesLoaded,
+  onClose,
+}: MemberPickerDialogProps) {
+  const texts = useRosterTexts();
+  const isBusy = useStore(settings.state).busyKey !== null;
+  const [searchText, setSearchText] = useState('');
+  const found = findCandidates(candidates, searchText);
+  const findReason = () => {
+    if (!profilesLoaded) return texts.readingProfiles;
+    if (!hasProfiles) return texts.noProfiles;
+    return candidates.length === 0 ? texts.noCandidates : texts.noMatch;
+  };
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent testid="member-picker-dialog">
+        <DialogHeader>
+          <DialogTitle>{texts.pickTitle}</DialogTitle>
+          <DialogDescription>{texts.pickHint}</DialogDescription>
+        </DialogHeader>
+        <div className="relative">
+          <Search
+            aria-hidden
+            className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
+          />
+          <Input
+            type="search"
+            className="pl-hero"
+            aria-label={texts.searchLabel}
+            placeholder={texts.searchPlaceholder}
+            value={searchText}
+            onValueChange={setSearchText}
+          />
+        </div>
+        <section
+          aria-label={texts.candidates}
+          className="-mx-item-gap flex h-empty-sm flex-col gap-micro overflow-y-auto px-item-gap"
+        >
+          {found.map((candidate) => (
+            <div
+              key={candidate.id}
+              className="flex items-center gap-card-gap rounded-lg px-item-gap py-card-pad-sm transition-colors hover:bg-muted/half"
+            >
+              <MemberAvatar
+                agentId={candidate.id}
+                spaceId={spaceId}
+                avatar={candidate.avatar}
+                name={candidate.name}
+                className="size-icon-xl text-sm"
+              />
+              <div className="flex min-w-none flex-1 flex-col">
+                <span className="truncate font-medium text-sm">{candidate.name}</span>
+                <span className="truncate text-muted-foreground text-xs">
+                  {candidate.signature || texts.noSignature}
+                </span>
+              </div>
+              <Button
+                type="button"
+                variant="outline"
+                size="sm"
+                aria-label={texts.joinLabel(candidate.name)}
+                disabled={isBusy}
+                onClick={() => settings.addMember(candidate, occupiedIds)}
+              >
+                {texts.join}
+              </Button>
+            </div>
+          ))}
+          {found.length === 0 && (
+            <p className="m-auto max-w-compact text-center text-muted-foreground text-sm leading-relaxed">
+              {findReason()}
+            </p>
+          )}
+        </section>
+        <DialogFooter>
+          <Button type="button" variant="ghost" testid="member-picker-close-btn" onClick={onClose}>
+            {texts.close}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

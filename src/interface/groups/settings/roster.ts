@@ -1,0 +1,60 @@
+import type { Agent } from '../../../shared/api/agent_records';
+import type { Team, TeamMember } from '../../../shared/api/team_records';
+import type { Experts } from '../../work/group_panels';
+import { getRosterTexts } from './roster_texts';
+
+/** An agent that may be added. */
+export interface MemberCandidate {
+  id: string;
+  name: string;
+  avatar: string;
+  signature: string;
+}
+
+export function rosterMemberName(
+  { agentId, title }: TeamMember,
+  profiles: readonly Agent[],
+  experts: Experts,
+): string {
+  const profile = agentId ? profiles.find(({ id }) => id === agentId) : undefined;
+  const expert = agentId && Object.hasOwn(experts, agentId) ? experts[agentId] : undefined;
+  return profile?.name?.trim() || expert?.name?.trim() || title || getRosterTexts().unnamedMember;
+}
+
+export const occupiedAgentIds = (teams: readonly Team[]): ReadonlySet<string> =>
+  new Set(teams.flatMap(({ members = [] }) => members.flatMap(({ agentId }) => agentId || [])));
+
+export const memberCandidates = (
+  profiles: readonly Agent[],
+  occupied: ReadonlySet<string>,
+): MemberCandidate[] =>
+  profiles
+    .filter(({ id }) => !occupied.has(id))
+    .map(({ id, name, avatar = '', signature = '' }) => ({
+      id,
+      name: name?.trim() || getRosterTexts().unnamedAgent,
+      avatar,
+      signature,
+    }));
+
+export const leadFirst = (members: readonly TeamMember[] = []): TeamMember[] => [
+  ...members.filter(({ isLead }) => isLead),
+  ...members.filter(({ isLead }) => !isLead),
+];
+
+export function findCandidates(
+  candidates: readonly MemberCandidate[],
+  searchText: string,
+): MemberCandidate[] {
+  const query = searchText.trim().toLowerCase();
+  return candidates.filter(({ name, signature }) =>
+    [name, signature].some((text) => text.toLowerCase().includes(query)),
+  );
+}
+
+/** The lead's post shows beside its badge only when it says more than that. */
+export function postBadgeOf({ isLead, title = '' }: TeamMember): string | null {
+  if (!isLead) return title || getRosterTexts().member;
+  const post = title.trim();
+  return post === '' || post === '主理人智能体' || post === '主理人' ? null : title;
+}
