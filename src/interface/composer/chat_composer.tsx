@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { type DragEvent, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { mergeClasses } from '../design/merge_classes';
+import { Popover, PopoverAnchor } from '../design/popover';
 import { useMessages } from '../texts/message_formatter';
 import type { ChatComposerProps } from './chat_composer_props';
 import { createComposer, modelChoiceOf } from './composer';
@@ -87,6 +88,8 @@ export function ChatComposer(props: ChatComposerProps) {
   useEffect(() => composer.preview.show(), [composer, contextStats]);
 
   const menu = useStore(composer.menus.open);
+  // A draft may end in a word that opens a menu long before the user comes back to it.
+  const [isWriting, setIsWriting] = useState(false);
   const drop = useFileDrop(composer.dropFiles);
   const keeper = useMemo(
     () => ({ pressKey: composer.pressKey, pasteFiles: composer.pasteFiles }),
@@ -105,44 +108,49 @@ export function ChatComposer(props: ChatComposerProps) {
           onQueueCountChange={props.onQueueCountChange}
         />
       )}
-      <section
-        aria-label={label}
-        data-testid="chat-composer"
-        data-dragover={drop.isOver}
-        data-mention-state={composer.menus.describeMention()}
-        className={mergeClasses(
-          `group/composer relative rounded-xl border border-border/shade bg-card shadow-md transition-colors
+      <Popover open={menu !== null && isWriting}>
+        <PopoverAnchor>
+          <section
+            aria-label={label}
+            data-testid="chat-composer"
+            data-dragover={drop.isOver}
+            data-mention-state={composer.menus.describeMention()}
+            className={mergeClasses(
+              `relative rounded-xl border border-border/shade bg-card shadow-md transition-colors
            focus-within:border-accent-border data-[dragover=true]:border-ring data-[dragover=true]:bg-muted/half`,
-          className,
-        )}
-        {...drop.handlers}
-      >
-        {statusText && (
-          <span
-            role="status"
-            data-testid="composer-status-text"
-            className="pointer-events-none absolute top-card-pad-sm right-card-compact max-w-preset truncate text-2xs text-muted-foreground"
+              className,
+            )}
+            {...drop.handlers}
           >
-            {statusText}
-          </span>
-        )}
+            {statusText && (
+              <span
+                role="status"
+                data-testid="composer-status-text"
+                className="pointer-events-none absolute top-card-pad-sm right-card-compact max-w-preset truncate text-2xs text-muted-foreground"
+              >
+                {statusText}
+              </span>
+            )}
+            <div className="px-card-compact">
+              <DraftField
+                editor={composer.draft}
+                keeper={keeper}
+                label={label}
+                canType={canType}
+                testId={textareaTestId}
+                sessionId={sessionId}
+                onWritingChange={setIsWriting}
+                listId={menu ? menuId : undefined}
+                activeOptionId={menu?.items.length ? menuOptionId(menuId, menu.highlight) : undefined}
+              />
+            </div>
+            <ComposerToolbar host={props} composer={composer} />
+            <VoiceRecordingPanel voice={composer.voice} />
+            <ClearContextDialog actions={composer.context} />
+          </section>
+        </PopoverAnchor>
         <ComposerMenu menus={composer.menus} id={menuId} />
-        <div className="px-card-compact">
-          <DraftField
-            editor={composer.draft}
-            keeper={keeper}
-            label={label}
-            canType={canType}
-            testId={textareaTestId}
-            sessionId={sessionId}
-            listId={menu ? menuId : undefined}
-            activeOptionId={menu?.items.length ? menuOptionId(menuId, menu.highlight) : undefined}
-          />
-        </div>
-        <ComposerToolbar host={props} composer={composer} />
-        <VoiceRecordingPanel voice={composer.voice} />
-        <ClearContextDialog actions={composer.context} />
-      </section>
+      </Popover>
     </div>
   );
 }

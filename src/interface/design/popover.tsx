@@ -22,6 +22,11 @@ export function PopoverTrigger({ child }: { child: RenderTrigger }) {
   );
 }
 
+/** Stands in for a trigger where something else opens the popover. */
+export function PopoverAnchor({ children }: { children: ReactNode }) {
+  return <Kit.Anchor asChild>{children}</Kit.Anchor>;
+}
+
 export function PopoverContent({
   align = 'center',
   sideOffset = 6,

@@ -19,12 +19,16 @@ interface DraftFieldProps {
   canType: boolean;
   testId: string;
   sessionId?: string | null;
+  /** The field got the focus or lost it. */
+  onWritingChange(isWriting: boolean): void;
   /** The list that the field works by keyboard, and the entry that is marked in it. */
   listId?: string;
   activeOptionId?: string;
 }
 
-const listAttributes = ({ listId, activeOptionId }: DraftFieldProps) => ({
+const sharedAttributes = ({ listId, activeOptionId, onWritingChange }: DraftFieldProps) => ({
+  onFocus: () => onWritingChange(true),
+  onBlur: () => onWritingChange(false),
   'aria-autocomplete': 'list' as const,
   'aria-controls': listId,
   'aria-activedescendant': activeOptionId,
@@ -47,7 +51,7 @@ function PlainField(props: DraftFieldProps) {
       disabled={!canType}
       data-testid={testId}
       className="max-h-tool-output min-h-control-lg resize-none text-base disabled:bg-transparent"
-      {...listAttributes(props)}
+      {...sharedAttributes(props)}
     />
   );
 }
@@ -105,7 +109,7 @@ function RichField(props: DraftFieldProps) {
         suppressContentEditableWarning
         spellCheck
         className="max-h-tool-output min-h-control-lg overflow-y-auto whitespace-pre-wrap break-words py-card-pad-sm text-base outline-none"
-        {...listAttributes(props)}
+        {...sharedAttributes(props)}
       >
         {/* Its content is drawn by the field itself: the browser changes it too. */}
         <div ref={root} data-testid="composer-draft-attachments" />

@@ -12,6 +12,7 @@ import {
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Badge } from '../../design/badge';
 import { mergeClasses } from '../../design/merge_classes';
+import { PopoverContent } from '../../design/popover';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
 import type { ComposerMenus, OpenMenu, SkillEntry } from './composer_menus';
@@ -152,18 +153,20 @@ function MenuList({ menu, menus, id }: ComposerMenuProps & { menu: OpenMenu }) {
     list.current?.children[highlight]?.scrollIntoView({ block: 'nearest' });
   }, [highlight]);
   return (
-    <div
+    <PopoverContent
       ref={list}
       id={id}
       role="listbox"
-      tabIndex={-1}
+      side="top"
+      sideOffset={8}
       aria-label={label}
       aria-activedescendant={options.length > 0 ? menuOptionId(id, highlight) : undefined}
-      data-testid={testId}
-      // The text field keeps the focus and the caret.
+      testid={testId}
+      // The text field keeps the focus and the caret, and works the list.
+      onOpenAutoFocus={(event) => event.preventDefault()}
+      onCloseAutoFocus={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
-      // A draft may have ended in such a word long before the user comes back to it.
-      className="absolute inset-x-0 bottom-full hidden group-focus-within/composer:block z-modal mb-item-gap max-h-settings-list overflow-y-auto overscroll-contain rounded-xl border border-border/half bg-popover p-stack text-popover-foreground text-sm shadow-lg"
+      className="max-h-[min(384px,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width) overscroll-contain p-stack"
     >
       {options.map((option, index) => (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the text field works the list by keyboard
@@ -196,7 +199,7 @@ function MenuList({ menu, menus, id }: ComposerMenuProps & { menu: OpenMenu }) {
           {empty.text}
         </div>
       )}
-    </div>
+    </PopoverContent>
   );
 }
 
