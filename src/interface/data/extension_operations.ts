@@ -6,7 +6,13 @@ import type {
 } from '../../shared/api/extension_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { isDesktopBridgeAvailable } from './bridge_access';
-import { bridgeUnavailable, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
+import {
+  bridgeUnavailable,
+  notAvailableFor,
+  refusal,
+  requestOperation,
+  requireRequest,
+} from './bridge_operation';
 import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 const extensionCenterUnavailable = (operation: string): never => {
@@ -96,3 +102,18 @@ export const listToolModules = requestOperation('listToolModules', notAvailableF
 export const installToolModule = requestOperation('installToolModule', notAvailableFor);
 export const removeToolModule = requestOperation('removeToolModule', notAvailableFor);
 export const setToolModuleEnabled = requestOperation('setToolModuleEnabled', notAvailableFor);
+
+const noDaemon = refusal('没有连上守护进程。');
+
+/** Runs a tool of an extension, as its settings name it; answers what the tool gives. */
+export async function runExtensionTool(tool: string, input: JsonRecord = {}): Promise<unknown> {
+  const { success, errorMessage, output } = await requireRequest(
+    'runTool',
+    noDaemon,
+  )({
+    tool,
+    arguments: input,
+  });
+  if (success === false) throw new Error(errorMessage || `${tool} 执行失败`);
+  return output;
+}

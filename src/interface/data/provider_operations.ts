@@ -70,3 +70,13 @@ export const migrateLegacySettings = requestOperation('migrateLegacySettings', (
   success: false,
   errorMessage: UNAVAILABLE,
 }));
+
+export const listProviderDrivers = requestOperation('listProviderDrivers', () => []);
+
+/** The configuration page that an extension brings for a provider. */
+export const loadProviderPanel = requestOperation('loadProviderPanel', () => {
+  throw new Error('宿主面板通道尚未接通，插件面板暂不可用；请继续使用通用设置。');
+});
+export const invokeProviderPanelAction = requestOperation('invokeProviderPanelAction', () => {
+  throw new Error('PANEL_BRIDGE_UNAVAILABLE');
+});

@@ -3,7 +3,6 @@ import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
 import { AssistantPage } from '../assistant/assistant_page';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
-import { ExtensionsPage } from '../extensions/extensions_page';
 import { extensionsStore } from '../extensions/extensions_store';
 import { sidePanels } from '../rich_content/side_panels';
 import { AssetsPage } from './assets_page';
@@ -25,7 +24,15 @@ export interface RoutedPageProps {
 export type RoutedPage = ComponentType<RoutedPageProps>;
 export type PageLoader = () => Promise<{ default: RoutedPage }>;
 
-type FetchedRouteId = 'daemon' | 'browser' | 'triggers' | 'settings' | 'plugin-renderer';
+type FetchedRouteId =
+  | 'daemon'
+  | 'browser'
+  | 'triggers'
+  | 'settings'
+  | 'plugin-renderer'
+  | 'space-memory'
+  | 'extensions'
+  | 'agents';
 type KeptRouteId = 'assistant' | 'chat' | 'work';
 
 /** The page of every route. */
@@ -85,15 +92,15 @@ export const areas: Areas = {
     },
     routed: {
       assets: AssetsPage,
-      'space-memory': null,
-      agents: null,
-      extensions: ExtensionsPage,
       data: null,
     },
     fetched: {
       daemon: () => import('./daemon_companion_page'),
       browser: null,
       triggers: () => import('../triggers/triggers_page'),
+      agents: () => import('../agents/agents_page'),
+      'space-memory': () => import('../capabilities/capabilities_page'),
+      extensions: () => import('../extensions/extensions_page'),
       settings: () => import('../settings/settings_page'),
       'plugin-renderer': null,
     },

@@ -1,0 +1,323 @@
+import { useStore } from '@nanostores/react';
+import { Plus, RotateCw, Search, SearchX } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import { Button } from '../design/button';
+import { Input } from '../design/input';
+import { mergeClasses } from '../design/merge_classes';
+import { notify } from '../design/notify';
+import { Tabs, TabsList, TabsTrigger } from '../design/tabs';
+import { SearchModelsCard, SpaceModelsCard } from '../models/space_models_card';
+import type { CapabilityItem } from '../providers/capability_item';
+import { ProviderBindModal } from '../providers/provider_bind_modal';
+import { EmptyState } from '../shell/empty_state';
+import { spaceMemoryTabHref } from '../shell/route_hash';
+import { router } from '../shell/router';
+import { appLocale } from '../stores/locale_store';
+import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
+import { useMessages } from '../texts/message_formatter';
+import { capabilityCatalog, followCapabilities } from './capability_catalog';
+import {
+  CAPABILITY_CATEGORIES,
+  type CapabilityCategoryId,
+  findCategory,
+  nameCategory,
+} from './capability_categories';
+import { countModels, filterItems, formItemId, listCapabilityItems } from './capability_entries';
+import { useCapabilityTexts } from './capability_texts';
+import { ItemDrawer } from './drawers/item_drawer';
+import { ProviderDrawer } from './drawers/provider_drawer';
+import { SettingsFormDrawer } from './drawers/settings_form_drawer';
+import { ExpertsPanel } from './experts/experts_panel';
+import { CapabilityCard } from './lists/capability_card';
+import { GENUI_COMPONENT_COUNT, GenuiPanel } from './lists/genui_panel';
+import { ProviderList } from './lists/provider_list';
+import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
+import { SkillsPanel } from './skills/skills_panel';
+
+const openCategory = (id: CapabilityCategoryId) => {
+  window.location.hash = spaceMemoryTabHref(id);
+};
+const openProviders = () => openCategory('providers');
+
+/** The provider that the address asks for. */
+const readWantedProvider = (): string =>
+  new URLSearchParams(window.location.hash.split('?')[1]).get('provider')?.trim().toLowerCase() ?? '';
+
+type OpenDetail =
+  | { kind: 'provider'; name: string }
+  | { kind: 'form'; saveTool: string }
+  | { kind: 'item'; item: CapabilityItem };
+
+interface CategoryTabsProps {
+  current: CapabilityCategoryId;
+  /** Of a category without a number, nothing shows. */
+  counts: Readonly<Partial<Record<CapabilityCategoryId, number>>>;
+}
+
+function CategoryTabs({ current, counts }: CategoryTabsProps) {
+  const t = useMessages();
+  return (
+    <Tabs
+      value={current}
+      onValueChange={(id) => openCategory(findCategory(id).id)}
+      data-testid="capability-category-pills"
+      className="min-w-none"
+    >
+      <TabsList aria-label={t('capabilities.title')} className="h-auto! max-w-full flex-wrap justify-start">
+        {CAPABILITY_CATEGORIES.map((category) => (
+          <TabsTrigger
+            key={category.id}
+            value={category.id}
+            // The panel below belongs to the page, not to the kit.
+            aria-controls="capability-panel"
+            testid={`capability-pill-${category.id}`}
+            data-testid-tab={`capability-tab-${category.id}`}
+            className="h-control-xs flex-none px-badge-inset"
+          >
+            {nameCategory(category, t)}
+            {counts[category.id] !== undefined && (
+              <span className="text-2xs text-muted-foreground tabular-nums">{counts[category.id]}</span>
+            )}
+          </TabsTrigger>
+        ))}
+      </TabsList>
+    </Tabs>
+  );
+}
+
+async function refresh(refreshedText: string): Promise<void> {
+  await Promise.all([capabilityCatalog.load({ force: true }), capabilityCatalog.loadExperts()]);
+  const { loadError, expertsError } = capabilityCatalog.state.get();
+  if (loadError === null && expertsError === null) notify.success(refreshedText);
+}
+
+interface ItemGridProps {
+  items: readonly CapabilityItem[];
+  forms: readonly SettingsFormSpec[];
+  empty: ReactNode;
+  onOpen(detail: OpenDetail): void;
+}
+
+function ItemGrid({ items, forms, empty, onOpen }: ItemGridProps) {
+  if (items.length === 0) return empty;
+  return (
+    <div
+      data-testid="space-capabilities-grid"
+      className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-panel"
+    >
+      {items.map((item) => {
+        const form = forms.find((candidate) => formItemId(candidate) === item.id);
+        return (
+          <CapabilityCard
+            key={item.id}
+            item={item}
+            brand={form && form.kind !== 'generic' ? form.kind : undefined}
+            onOpen={() => onOpen(form ? { kind: 'form', saveTool: form.saveTool } : { kind: 'item', item })}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+/** What the agents of the space can draw on: one category at a time, as the address says. */
+export function SpaceMemoryPage() {
+  const t = useMessages();
+  const texts = useCapabilityTexts();
+  const locale = useStore(appLocale);
+  const category = findCategory(useStore(router.currentParams).tab);
+  const { snapshot, providers, drivers, forms, experts, isLoading, loadError } = useStore(
+    capabilityCatalog.state,
+  );
+  const [searchText, setSearchText] = useState('');
+  const [detail, setDetail] = useState<OpenDetail | null>(null);
+  const [isBinding, setBinding] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the entries are written in the language of the moment.
+  const items = useMemo(() => listCapabilityItems(snapshot, forms), [snapshot, forms, locale]);
+  const search = searchText.trim().toLowerCase();
+  const closeDetail = () => setDetail(null);
+  const openProvider = ({ name }: ProviderRecord) => setDetail({ kind: 'provider', name });
+
+  useEffect(followCapabilities, []);
+  const categoryName = nameCategory(category, t);
+  useEffect(() => {
+    setRouteBreadcrumb('space-memory', { onRootClick: openProviders, segments: [{ label: categoryName }] });
+    return () => clearRouteBreadcrumb('space-memory');
+  }, [categoryName]);
+
+  // An address with a provider opens it once, as soon as it is known.
+  const [wantedProvider, setWantedProvider] = useState(readWantedProvider);
+  const wanted = wantedProvider && providers.find(({ name }) => name.toLowerCase() === wantedProvider);
+  if (wanted) {
+    setWantedProvider('');
+    openProvider(wanted);
+  }
+
+  const countItems = (id: CapabilityCategoryId) => filterItems(items, id, '').length;
+  const counts = {
+    providers: providers.length,
+    models: countModels(providers),
+    experts: Object.keys(experts).length,
+    genui: GENUI_COMPONENT_COUNT,
+    skills: countItems('skills'),
+    mcp: countItems('mcp'),
+    connections: countItems('connections'),
+    events: countItems('events'),
+    tools: countItems('tools'),
+  };
+  const hasSearch = category.id !== 'models' && category.id !== 'search';
+  const fillsPage = category.id === 'skills' || category.id === 'genui';
+  const nothing = (
+    <EmptyState
+      testid="space-capabilities-empty"
+      icon={SearchX}
+      heading={isLoading ? texts.loading : texts.noMatch}
+      hint={loadError ? texts.unknownYet : texts.noMatchHint}
+    />
+  );
+  const refreshButton = (
+    <Button
+      variant="outline"
+      size="icon"
+      testid="btn-refresh-capabilities"
+      title={texts.refresh}
+      onClick={() => refresh(texts.refreshed)}
+    >
+      <RotateCw aria-hidden className={mergeClasses(isLoading && 'animate-spin')} />
+      <span className="sr-only">{texts.refresh}</span>
+    </Button>
+  );
+
+  function drawCategory(): ReactNode {
+    switch (category.id) {
+      case 'providers':
+        return <ProviderList search={search} onConfigure={openProvider} />;
+      case 'models':
+        return (
+          <SpaceModelsCard
+            visibleCategories={['text', 'image', 'video', 'audio', 'music', 'decision']}
+            onNavigateToProviders={openProviders}
+          />
+        );
+      case 'search':
+        return <SearchModelsCard onNavigateToProviders={openProviders} />;
+      case 'experts':
+        return <ExpertsPanel search={search} />;
+      case 'skills':
+        return <SkillsPanel skills={filterItems(items, 'skills', search)} empty={nothing} />;
+      case 'genui':
+        return <GenuiPanel search={search} empty={nothing} />;
+      default:
+        return (
+          <ItemGrid
+            items={filterItems(items, category.id, search)}
+            forms={forms}
+            empty={nothing}
+            onOpen={setDetail}
+          />
+        );
+    }
+  }
+
+  function drawDetail(): ReactNode {
+    if (detail?.kind === 'provider') {
+      const provider = providers.find(({ name }) => name === detail.name);
+      return (
+        provider && (
+          <ProviderDrawer
+            key={provider.name}
+            provider={provider}
+            categoryId={category.id}
+            onClose={closeDetail}
+          />
+        )
+      );
+    }
+    if (detail?.kind === 'form') {
+      const spec = forms.find(({ saveTool }) => saveTool === detail.saveTool);
+      return spec && <SettingsFormDrawer key={spec.saveTool} spec={spec} onClose={closeDetail} />;
+    }
+    return detail && <ItemDrawer item={detail.item} onClose={closeDetail} />;
+  }
+
+  return (
+    <div
+      data-testid="space-memory-vault-view"
+      className={mergeClasses(
+        'mx-auto flex w-full max-w-wide flex-1 flex-col gap-panel',
+        fillsPage ? 'min-h-none' : 'shrink-0',
+      )}
+    >
+      <header data-testid="space-memory-vault-header" className="flex flex-col gap-card-gap">
+        <h1 data-testid="space-capabilities-title" className="sr-only">
+          {t('capabilities.title')}
+        </h1>
+        <p data-testid="space-capabilities-subtitle" className="sr-only">
+          {texts.subtitle}
+        </p>
+        <div className="flex items-start justify-between gap-item-gap">
+          <CategoryTabs current={category.id} counts={counts} />
+          {!hasSearch && refreshButton}
+        </div>
+        {hasSearch && (
+          <div className="flex items-center gap-item-gap">
+            <div className="relative max-w-field flex-1">
+              <Search
+                aria-hidden
+                className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
+              />
+              <Input
+                type="search"
+                testid="space-memory-search-input"
+                aria-label={texts.search}
+                placeholder={texts.searchPlaceholder}
+                className="pl-hero"
+                value={searchText}
+                onValueChange={setSearchText}
+              />
+            </div>
+            {refreshButton}
+            {category.id === 'providers' && (
+              <Button testid="btn-create-provider" className="ml-auto" onClick={() => setBinding(true)}>
+                <Plus aria-hidden />
+                {texts.addProvider}
+              </Button>
+            )}
+          </div>
+        )}
+      </header>
+      <div
+        id="capability-panel"
+        role="tabpanel"
+        aria-label={categoryName}
+        className={mergeClasses('flex flex-1 flex-col gap-panel', fillsPage && 'min-h-none')}
+      >
+        {loadError && (
+          <div
+            role="alert"
+            className="flex flex-wrap items-center justify-between gap-item-gap rounded-lg border border-destructive/dim bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-sm"
+          >
+            <span className="min-w-none select-text break-words">{texts.loadFailed(loadError)}</span>
+            <Button variant="outline" size="xs" onClick={() => capabilityCatalog.load()}>
+              {texts.readAgain}
+            </Button>
+          </div>
+        )}
+        {drawCategory()}
+      </div>
+      {drawDetail()}
+      <ProviderBindModal
+        open={isBinding}
+        onOpenChange={setBinding}
+        drivers={drivers}
+        onCreate={async () => {
+          await capabilityCatalog.reloadProviders();
+          openProviders();
+        }}
+      />
+    </div>
+  );
+}
+
+export default SpaceMemoryPage;

@@ -1,0 +1,214 @@
+import { atom, computed, readonlyType } from 'nanostores';
+import type { CapabilitySnapshot, SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
+import type { ProviderDriverSpec, ProviderRecord } from '../../shared/api/provider_records';
+import type { Expert } from '../../shared/api/space_settings';
+import {
+  getExperts,
+  getProviderDetails,
+  getSpaceCapabilities,
+  listProviderDrivers,
+} from '../data/desktop_api';
+import { formatErrorMessage } from '../design/notify';
+import { setProviderDriverCatalog } from '../models/driver_catalog';
+import { capabilityBridgeStore } from '../stores/capability_bridge_store';
+import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
+import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { getCapabilityTexts } from './capability_texts';
+import { readSettingsForm, type SettingsFormSpec } from './settings_forms/settings_form_spec';
+
+export interface CapabilityCatalogState {
+  snapshot: CapabilitySnapshot | null;
+  drivers: readonly ProviderDriverSpec[];
+  providers: readonly ProviderRecord[];
+  /** What extensions let the user set. */
+  forms: readonly SettingsFormSpec[];
+  isLoading: boolean;
+  loadError: string | null;
+  experts: Readonly<Record<string, Expert>>;
+  areExpertsLoading: boolean;
+  expertsError: string | null;
+}
+
+type Cache = typeof spaceCatalogCache;
+
+export interface CapabilityCatalogSurroundings {
+  cache: Pick<
+    Cache,
+    | 'getCachedCapabilities'
+    | 'setCachedCapabilities'
+    | 'getCachedProviders'
+    | 'setCachedProviders'
+    | 'getCachedExperts'
+    | 'setCachedExperts'
+    | 'getCachedExtensions'
+    | 'loadExtensions'
+  >;
+  getActiveSpaceId(): string;
+  getSpaceCapabilities(input: { spaceId: string }): Promise<SpaceCapabilitiesAnswer>;
+  getProviderDetails(): Promise<ProviderRecord[]>;
+  listProviderDrivers(): Promise<ProviderDriverSpec[]>;
+  getExperts(): Promise<Record<string, Expert>>;
+  /** Other screens go by these. */
+  publishDrivers(drivers: readonly ProviderDriverSpec[]): void;
+  publishProviders(providers: readonly ProviderRecord[]): void;
+}
+
+const EMPTY: CapabilityCatalogState = {
+  snapshot: null,
+  drivers: [],
+  providers: [],
+  forms: [],
+  isLoading: false,
+  loadError: null,
+  experts: {},
+  areExpertsLoading: false,
+  expertsError: null,
+};
+
+const readForms = (extensions: SpaceExtensions | null): SettingsFormSpec[] =>
+  (extensions?.installed ?? []).flatMap(({ settings }) => readSettingsForm(settings) ?? []);
+
+/** Everything that the agents of the active space can draw on. */
+export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundings) {
+  const { cache, getActiveSpaceId } = surroundings;
+  const state = atom(EMPTY);
+  const change = (changes: Partial<CapabilityCatalogState>) => state.set({ ...state.get(), ...changes });
+  let spaceId: string | null = null;
+  let run: { spaceId: string; end: Promise<void> } | null = null;
+
+  function showDrivers(drivers: readonly ProviderDriverSpec[]): void {
+    surroundings.publishDrivers(drivers);
+    change({ drivers });
+  }
+
+  /** Shows what is known of the active space before anything is read. */
+  function enterSpace(): void {
+    spaceId = getActiveSpaceId();
+    const snapshot = cache.getCachedCapabilities(spaceId);
+    state.set({
+      ...EMPTY,
+      snapshot,
+      providers: cache.getCachedProviders(spaceId) ?? state.get().providers,
+      drivers: state.get().drivers,
+      forms: readForms(cache.getCachedExtensions(spaceId)),
+      experts: cache.getCachedExperts(spaceId) ?? {},
+    });
+    if (snapshot?.providerDrivers) showDrivers(snapshot.providerDrivers);
+  }
+
+  function setProviders(providers: readonly ProviderRecord[]): void {
+    surroundings.publishProviders(providers);
+    change({ providers });
+    if (spaceId) cache.setCachedProviders(spaceId, [...providers]);
+  }
+
+  async function readSnapshot(ownSpaceId: string): Promise<CapabilitySnapshot> {
+    const { snapshot } = await surroundings.getSpaceCapabilities({ spaceId: ownSpaceId });
+    if (!snapshot) throw new Error(getCapabilityTexts().noSnapshot);
+    return snapshot;
+  }
+
+  async function read(ownSpaceId: string, force: boolean): Promise<void> {
+    change({ isLoading: true, loadError: null });
+    const [snapshot, providers] = await Promise.allSettled([
+      readSnapshot(ownSpaceId),
+      surroundings.getProviderDetails(),
+      cache.loadExtensions(ownSpaceId, force),
+    ]);
+    if (ownSpaceId !== spaceId) return;
+    const forms = readForms(cache.getCachedExtensions(ownSpaceId));
+    // What couldn't be read stays as it was.
+    if (snapshot.status === 'fulfilled') {
+      cache.setCachedCapabilities(ownSpaceId, snapshot.value);
+      showDrivers(snapshot.value.providerDrivers ?? []);
+      change({ snapshot: snapshot.value });
+    } else {
+      change({ loadError: formatErrorMessage(snapshot.reason) });
+      if (state.get().drivers.length === 0) {
+        showDrivers(await surroundings.listProviderDrivers().catch(() => []));
+      }
+    }
+    if (providers.status === 'fulfilled') setProviders(providers.value);
+    change({ forms, isLoading: false });
+  }
+
+  /**
+   * Joins the running load of the space; a fresh one begins after it. Forced, it also reads the extensions anew,
+   * which other screens keep.
+   */
+  async function load({ fresh = false, force = false } = {}): Promise<void> {
+    if (getActiveSpaceId() !== spaceId) enterSpace();
+    const ownSpaceId = getActiveSpaceId();
+    if (run?.spaceId === ownSpaceId) {
+      if (!fresh) return run.end;
+      await run.end;
+      return load();
+    }
+    const own = { spaceId: ownSpaceId, end: Promise.resolve() };
+    own.end = read(ownSpaceId, force).finally(() => {
+      if (run === own) run = null;
+    });
+    run = own;
+    return own.end;
+  }
+
+  async function loadExperts(): Promise<void> {
+    const ownSpaceId = getActiveSpaceId();
+    change({ areExpertsLoading: true, expertsError: null });
+    const result = await surroundings.getExperts().then(
+      (experts) => ({ experts }),
+      (error) => ({ expertsError: formatErrorMessage(error) }),
+    );
+    if (ownSpaceId !== spaceId) return;
+    if ('experts' in result) cache.setCachedExperts(ownSpaceId, result.experts);
+    change({ areExpertsLoading: false, ...result });
+  }
+
+  return {
+    state: readonlyType(state),
+    load,
+    loadExperts,
+    setProviders,
+
+    /** For after a change: the daemon's records as they are now. */
+    async reloadProviders(): Promise<readonly ProviderRecord[]> {
+      const providers = await surroundings.getProviderDetails();
+      setProviders(providers);
+      return providers;
+    },
+
+    setExperts(experts: Record<string, Expert>): void {
+      change({ experts });
+      if (spaceId) cache.setCachedExperts(spaceId, experts);
+    },
+  };
+}
+
+export type CapabilityCatalog = ReturnType<typeof createCapabilityCatalog>;
+
+const activeSpaceId = computed(workspaceStore.state, (state) => state.activeSpaceId ?? LOCAL_SPACE_ID);
+
+export const capabilityCatalog = createCapabilityCatalog({
+  cache: spaceCatalogCache,
+  getActiveSpaceId: activeSpaceId.get,
+  getSpaceCapabilities,
+  getProviderDetails,
+  listProviderDrivers,
+  getExperts,
+  publishDrivers: setProviderDriverCatalog,
+  publishProviders: capabilityBridgeStore.syncFromBackendProviders,
+});
+
+/** Keeps the catalog in step with the daemon and the space until the returned function is called. */
+export function followCapabilities(): () => void {
+  const loadAll = () => {
+    capabilityCatalog.load({ fresh: true });
+    capabilityCatalog.loadExperts();
+  };
+  loadAll();
+  const removals = [activeSpaceId.listen(loadAll), onDaemonReconnected(loadAll)];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}

@@ -1,0 +1,52 @@
+import type { CapabilitySnapshot } from '../../shared/api/capability_records';
+import type { ProviderRecord } from '../../shared/api/provider_records';
+import type { CapabilityItem } from '../providers/capability_item';
+import { snapshotToCapabilityItems } from '../providers/capability_items';
+import { type CapabilityCategoryId, classifyCapabilityItem } from './capability_categories';
+import { getCapabilityTexts } from './capability_texts';
+import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
+
+export const formItemId = ({ saveTool }: SettingsFormSpec): string => `plugin-settings:${saveTool}`;
+
+function describeForm(form: SettingsFormSpec): CapabilityItem {
+  const texts = getCapabilityTexts();
+  const description = form.description || texts.pluginSettingsHint;
+  return {
+    id: formItemId(form),
+    category: 'connections',
+    key: `plugin.settings.${form.saveTool}`,
+    title: form.title || texts.pluginSettings,
+    summary: description,
+    content: description,
+    statusText: texts.pluginSettings,
+  };
+}
+
+/** The entries of the lists, in the language of the moment: what extensions let the user set, then the rest. */
+export const listCapabilityItems = (
+  snapshot: CapabilitySnapshot | null,
+  forms: readonly SettingsFormSpec[],
+): CapabilityItem[] => [
+  ...forms.map(describeForm),
+  ...(snapshot ? snapshotToCapabilityItems([], snapshot) : []),
+];
+
+export const filterItems = (
+  items: readonly CapabilityItem[],
+  category: CapabilityCategoryId,
+  search: string,
+): CapabilityItem[] =>
+  items.filter(
+    (item) =>
+      classifyCapabilityItem(item) === category &&
+      [item.id, item.title, item.summary, item.content].some((text) => text.toLowerCase().includes(search)),
+  );
+
+const isUsable = ({ credentialStatus, loginStatus, isLocal }: ProviderRecord): boolean =>
+  credentialStatus === 'configured' || loginStatus === 'logged_in' || isLocal;
+
+/** How many models the providers of the space offer. */
+export const countModels = (providers: readonly ProviderRecord[]): number =>
+  providers
+    .filter(isUsable)
+    .reduce((count, { models }) => count + new Set(models?.map((id) => id.toLowerCase())).size, 0);

@@ -1,0 +1,117 @@
+import { useStore } from '@nanostores/react';
+import { LoaderCircle } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { ProviderRecord } from '../../../shared/api/provider_records';
+import {
+  onDeviceLoginEvent,
+  onGoogleIdentityEvent,
+  openExternal,
+  startDeviceLogin,
+  startGoogleIdentityLogin,
+} from '../../data/desktop_api';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import { toastError } from '../../design/notify';
+import { capabilityCatalog } from '../capability_catalog';
+import { useCapabilityTexts } from '../capability_texts';
+import { createOfficialLogin } from '../provider_detail/official_login';
+
+const isGoogleLogin = ({ name, officialProvider = '' }: ProviderRecord): boolean =>
+  `${name} ${officialProvider}`.toLowerCase().includes('antigravity');
+
+function createLogin(provider: ProviderRecord) {
+  const common = {
+    open: openExternal,
+    onComplete: () => capabilityCatalog.load({ fresh: true }),
+  };
+  return isGoogleLogin(provider)
+    ? createOfficialLogin({
+        ...common,
+        start: startGoogleIdentityLogin,
+        onEvent: onGoogleIdentityEvent,
+        address: 'https://accounts.google.com',
+      })
+    : createOfficialLogin({
+        ...common,
+        start: () => startDeviceLogin({ providerId: 'openai' }),
+        onEvent: onDeviceLoginEvent,
+        address: 'https://auth.openai.com/codex/device',
+      });
+}
+
+/** For providers that are used through a subscription: the sign-in takes the place of a key. */
+export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
+  const texts = useCapabilityTexts();
+  const [login] = useState(() => createLogin(provider));
+  const { isWaiting, userCode, address, error } = useStore(login.state);
+  useEffect(() => login.follow(), [login]);
+  const isReady = provider.loginStatus === 'logged_in';
+  const [account] = provider.accounts ?? [];
+
+  function describe() {
+    if (userCode) {
+      return (
+        <>
+          <p className="text-sm">
+            {texts.userCode}{' '}
+            <strong data-testid="detail-oauth-code" className="select-all font-mono text-base">
+              {userCode}
+            </strong>
+          </p>
+          <p className="text-muted-foreground text-xs">
+            {texts.verifyAt}{' '}
+            <button
+              type="button"
+              data-testid="detail-oauth-auth-url"
+              onClick={() => openExternal(address).catch(toastError)}
+              className="break-all text-foreground underline underline-offset-4"
+            >
+              {address}
+            </button>
+          </p>
+        </>
+      );
+    }
+    const isSignedIn = isReady && account;
+    return (
+      <p
+        data-testid={isSignedIn ? 'detail-oauth-authorized-banner' : 'detail-oauth-guide'}
+        className="text-muted-foreground text-xs"
+      >
+        {isSignedIn ? texts.authorized(account.alias || account.accountId) : texts.loginGuide}
+      </p>
+    );
+  }
+  return (
+    <section
+      data-testid="detail-oauth-card"
+      className="flex flex-col items-start gap-item-gap rounded-lg border border-border-subtle p-card-compact"
+    >
+      <header className="flex w-full flex-wrap items-center justify-between gap-item-gap">
+        <h3 className="font-semibold text-sm">
+          {isGoogleLogin(provider) ? texts.googleLogin : texts.openaiLogin}
+        </h3>
+        <Badge variant={isReady ? 'success' : 'warning'} size="2xs" testid="detail-oauth-status">
+          {isWaiting && <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />}
+          {isWaiting ? texts.loginWaiting : isReady ? texts.loginReady : texts.loginPending}
+        </Badge>
+      </header>
+      {describe()}
+      {error && (
+        <p role="alert" className="select-text text-destructive-text text-xs">
+          {error}
+        </p>
+      )}
+      <Button
+        type="button"
+        variant="outline"
+        size="sm"
+        testid="detail-oauth-login-btn"
+        disabled={isWaiting && userCode === ''}
+        onClick={login.start}
+      >
+        {isReady ? texts.loginAgain : texts.login}
+      </Button>
+    </section>
+  );
+}

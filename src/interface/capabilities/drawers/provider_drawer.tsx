@@ -1,0 +1,225 @@
+import { useStore } from '@nanostores/react';
+import { useEffect, useMemo, useState } from 'react';
+import type { ProviderRecord } from '../../../shared/api/provider_records';
+import {
+  broadcastCategorySettingsChanged,
+  getProviderDetails,
+  testProviderConnection,
+  upsertCustomProvider,
+} from '../../data/desktop_api';
+import { notify } from '../../design/notify';
+import { Switch } from '../../design/switch';
+import { normalizeModelOptions } from '../../model_choice/model_options';
+import type { ModelPickerOption } from '../../model_choice/picker_options';
+import { findProviderDriver, listPresetModelsForProtocols } from '../../models/driver_catalog';
+import { announceProviderModels } from '../../models/provider_models_event';
+import { ManualModelEntry } from '../../providers/manual_model_entry';
+import { ProviderAccountsPanel } from '../../providers/provider_accounts_panel';
+import { ProviderEndpointPanel } from '../../providers/provider_endpoint_panel';
+import {
+  describeProviderDriver,
+  presetModelsOfDriver,
+  toProviderDriverPresets,
+} from '../../providers/provider_presets';
+import { useProvidersTexts } from '../../providers/providers_texts';
+import { hasCredential } from '../../providers/quota_texts';
+import { saveProviderModelMapping } from '../../providers/workflow_mapping';
+import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
+import { useMessages } from '../../texts/message_formatter';
+import { capabilityCatalog } from '../capability_catalog';
+import { useCapabilityTexts } from '../capability_texts';
+import { ArmedButton } from '../lists/armed_button';
+import type { PanelModelWrite } from '../panels/provider_panel';
+import { ProviderPanelFrame } from '../panels/provider_panel_frame';
+import { deleteProvider, saveProvider, switchProvider } from '../provider_actions';
+import { describePanel } from '../provider_detail/panel_descriptor';
+import { createProviderDetail } from '../provider_detail/provider_detail';
+import { isOwnProvider } from '../provider_detail/provider_edits';
+import { providerQuotas } from '../provider_quotas';
+import { DetailDrawer, SaveButtons } from './detail_drawer';
+import { OfficialLoginCard } from './official_login_card';
+import { ProviderHeading } from './provider_heading';
+
+interface ProviderDrawerProps {
+  provider: ProviderRecord;
+  /** The tab behind the drawer, whose models may go by another name after a rename. */
+  categoryId: string;
+  onClose(): void;
+}
+
+/** Everything that can be set of a provider. */
+export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawerProps) {
+  const t = useMessages();
+  const texts = useCapabilityTexts();
+  const providersTexts = useProvidersTexts();
+  const { drivers } = useStore(capabilityCatalog.state);
+  const driver = findProviderDriver(provider, drivers);
+  const presets = useMemo(() => toProviderDriverPresets(drivers), [drivers]);
+
+  const [detail] = useState(() => {
+    const current = () =>
+      capabilityCatalog.state.get().providers.find(({ name }) => name === provider.name) ?? provider;
+    return createProviderDetail({
+      getProvider: current,
+      getDriver: () => findProviderDriver(current(), capabilityCatalog.state.get().drivers),
+      saveProvider: (input) => saveProvider(input, texts.providerNotSaved),
+      reloadProviders: capabilityCatalog.reloadProviders,
+      testConnection: testProviderConnection,
+    });
+  });
+  const { edits, isSaving, saveError, ...ping } = useStore(detail.state);
+  const quota = useStore(providerQuotas.quotas)[provider.name];
+  const [quotaEpoch, setQuotaEpoch] = useState(0);
+  const [isProxyOpen, setProxyOpen] = useState(false);
+  useEffect(() => providerQuotas.readMissing([provider]), [provider]);
+
+  async function save() {
+    const saved = await detail.save();
+    if (!saved) return;
+    onClose();
+    notify.success(saved.originalName ? texts.providerRenamed(saved.name) : texts.providerSaved);
+    if (saved.originalName) broadcastCategorySettingsChanged(categoryId);
+    if (saved.models) announceProviderModels(saved.name);
+  }
+  async function saveModelMapping(write: PanelModelWrite) {
+    const { saved, providers } = await saveProviderModelMapping(provider.name, write, {
+      presetModels: driver?.presetModels,
+      loadProviders: getProviderDetails,
+      saveProvider: upsertCustomProvider,
+    });
+    capabilityCatalog.setProviders(providers);
+    announceProviderModels(provider.name);
+    return saved;
+  }
+
+  const { name, protocols = [], modelObjects = [], supportsQuota, enabled } = provider;
+  const isOauth = provider.authType === 'oauth';
+  const fixedEndpoint = driver?.fixedBaseUrl ? edits.endpoint || driver.defaultBaseUrl || '' : '';
+  const driverPreset = driver && toProviderDriverPresets([driver])[0];
+  const options: ModelPickerOption[] = [
+    ...normalizeModelOptions(modelObjects),
+    ...listPresetModelsForProtocols(protocols),
+    ...(driverPreset ? presetModelsOfDriver(driverPreset) : []),
+  ].map((option) => ({ ...option }));
+  const panel = describePanel(
+    provider,
+    driver,
+    edits.models,
+    workspaceStore.getState().activeSpaceId ?? LOCAL_SPACE_ID,
+  );
+  const isEnabled = enabled !== false;
+  const displayName = provider.displayName || name;
+
+  return (
+    <DetailDrawer
+      name={displayName}
+      onClose={onClose}
+      header={
+        <ProviderHeading
+          provider={provider}
+          driver={describeProviderDriver(provider, presets)}
+          detail={detail}
+          edits={edits}
+          onSave={save}
+        />
+      }
+      aside={
+        <Switch
+          size="sm"
+          testid="detail-header-switch"
+          aria-label={
+            isEnabled
+              ? providersTexts.disableProvider(displayName)
+              : providersTexts.enableProvider(displayName)
+          }
+          checked={isEnabled}
+          onCheckedChange={(next) => switchProvider(provider, next)}
+        />
+      }
+      footer={
+        <SaveButtons
+          saveLabel={t('common.save')}
+          cancelLabel={t('common.cancel')}
+          isSaving={isSaving}
+          error={saveError}
+          onSave={save}
+          onCancel={onClose}
+          aside={
+            <ArmedButton
+              testid="btn-delete-provider-detail"
+              label={texts.deleteProvider}
+              onConfirm={async () => {
+                if (await deleteProvider(provider)) onClose();
+              }}
+            />
+          }
+        />
+      }
+    >
+      {isOauth && <OfficialLoginCard provider={provider} />}
+      <ProviderAccountsPanel
+        {...ping}
+        providerName={name}
+        driverKey={provider.driverKey || provider.type}
+        supportsQuota={supportsQuota === true}
+        accounts={edits.accounts}
+        routingStrategy={edits.routingStrategy}
+        groupQuota={quota?.quota ?? null}
+        groupQuotaLoading={quota?.isLoading ?? false}
+        refreshEpoch={quotaEpoch}
+        mode={isOauth ? 'oauth' : 'api_key'}
+        apiKey={edits.apiKey}
+        hasExistingCredential={provider.credentialStatus === 'configured'}
+        fixedEndpoint={fixedEndpoint}
+        onApiKeyChange={(apiKey) => detail.edit({ apiKey })}
+        onAccountsChange={(accounts) => detail.edit({ accounts })}
+        onRoutingChange={(routingStrategy) => detail.edit({ routingStrategy })}
+        onRefreshAll={() => {
+          setQuotaEpoch(quotaEpoch + 1);
+          providerQuotas.refresh(provider);
+        }}
+        onImported={async () => {
+          await capabilityCatalog.reloadProviders();
+          detail.adoptAccounts();
+        }}
+        onTestPing={detail.test}
+      />
+      {!isOauth && !driver?.fixedBaseUrl && (
+        <ProviderEndpointPanel
+          {...ping}
+          endpoint={edits.endpoint}
+          onEndpointChange={(endpoint) => detail.edit({ endpoint })}
+          proxy={edits.proxy}
+          onProxyChange={(proxy) => detail.edit({ proxy })}
+          proxyOpen={isProxyOpen}
+          onProxyOpenChange={setProxyOpen}
+          canRestoreDefault={!isOwnProvider(provider) && Boolean(driver?.defaultBaseUrl)}
+          onRestoreDefault={() => detail.edit({ endpoint: driver?.defaultBaseUrl ?? '' })}
+          onTestPing={detail.test}
+        />
+      )}
+      <ManualModelEntry
+        provider={provider}
+        endpoint={edits.endpoint}
+        proxy={edits.proxy}
+        options={options}
+        protocols={protocols}
+        oauthPending={isOauth && !hasCredential(provider)}
+        selected={edits.models}
+        onSelectedChange={(models) => detail.edit({ models })}
+        onSaved={async () => {
+          await capabilityCatalog.reloadProviders();
+        }}
+      />
+      {panel && (
+        <section data-testid="detail-plugin-panel" className="flex flex-col gap-item-gap">
+          <h3 className="font-semibold text-sm">{texts.panelHeading}</h3>
+          <p className="text-muted-foreground text-xs">
+            {texts.panelSource(driver?.name || texts.panelDriver)}
+          </p>
+          <ProviderPanelFrame panel={panel} onSaveModelConfig={saveModelMapping} />
+        </section>
+      )}
+    </DetailDrawer>
+  );
+}

@@ -1,0 +1,59 @@
+import { useStore } from '@nanostores/react';
+import { SlidersHorizontal } from 'lucide-react';
+import { useState } from 'react';
+import { runExtensionTool } from '../../data/desktop_api';
+import { DialogTitle } from '../../design/dialog';
+import { notify } from '../../design/notify';
+import { useMessages } from '../../texts/message_formatter';
+import { useCapabilityTexts } from '../capability_texts';
+import { PluginSettingsForm } from '../settings_forms/plugin_settings_form';
+import { createSettingsForm } from '../settings_forms/settings_form';
+import type { SettingsFormSpec } from '../settings_forms/settings_form_spec';
+import { DetailDrawer, SaveButtons } from './detail_drawer';
+
+interface SettingsFormDrawerProps {
+  spec: SettingsFormSpec;
+  onClose(): void;
+}
+
+/** The settings of an extension. */
+export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
+  const t = useMessages();
+  const texts = useCapabilityTexts();
+  const [form] = useState(() => createSettingsForm(spec, runExtensionTool));
+  const { isSaving, saveError } = useStore(form.state);
+  const title = spec.title || texts.pluginSettings;
+
+  async function save() {
+    if (!(await form.save())) return;
+    onClose();
+    notify.success(texts.settingsSaved);
+  }
+  return (
+    <DetailDrawer
+      name={title}
+      onClose={onClose}
+      header={
+        <>
+          <SlidersHorizontal aria-hidden className="size-icon-md shrink-0 text-muted-foreground" />
+          <div className="flex min-w-none flex-col gap-micro">
+            <DialogTitle className="text-base">{title}</DialogTitle>
+            <p className="text-muted-foreground text-xs">{spec.description || texts.pluginSettingsHint}</p>
+          </div>
+        </>
+      }
+      footer={
+        <SaveButtons
+          saveLabel={t('common.save')}
+          cancelLabel={t('common.cancel')}
+          isSaving={isSaving}
+          error={saveError}
+          onSave={save}
+          onCancel={onClose}
+        />
+      }
+    >
+      <PluginSettingsForm form={form} />
+    </DetailDrawer>
+  );
+}

@@ -1,0 +1,99 @@
+import { type FormEvent, useState } from 'react';
+import type { Expert } from '../../../shared/api/space_settings';
+import { saveExpert } from '../../data/desktop_api';
+import { Button } from '../../design/button';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../design/dialog';
+import { FormField, FormStack } from '../../design/form_field';
+import { Input } from '../../design/input';
+import { formatErrorMessage } from '../../design/notify';
+import { Textarea } from '../../design/textarea';
+import { useMessages } from '../../texts/message_formatter';
+import { useCapabilityTexts } from '../capability_texts';
+
+interface ExpertDialogProps {
+  /** None makes a new one. */
+  expertId: string | null;
+  expert?: Expert;
+  onSaved(experts: Record<string, Expert>): void;
+  onClose(): void;
+}
+
+export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialogProps) {
+  const t = useMessages();
+  const texts = useCapabilityTexts();
+  // A second attempt writes the same expert, not another one.
+  const [id] = useState(() => expertId ?? crypto.randomUUID());
+  const [name, setName] = useState(expert?.name ?? '');
+  const [duty, setDuty] = useState(expert?.duty ?? '');
+  const [isSaving, setSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (isSaving) return;
+    setSaving(true);
+    setError(null);
+    try {
+      onSaved(await saveExpert(id, { name, duty }));
+      onClose();
+    } catch (failure) {
+      setError(formatErrorMessage(failure));
+      setSaving(false);
+    }
+  }
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
+        <form onSubmit={save} className="flex flex-col gap-panel">
+          <DialogHeader>
+            <DialogTitle>{expertId ? texts.editExpert : texts.createExpert}</DialogTitle>
+            <DialogDescription>{texts.expertDialogHint}</DialogDescription>
+          </DialogHeader>
+          <FormStack>
+            <FormField label={texts.expertName}>
+              <Input
+                required
+                id="expert-name"
+                testid="expert-name"
+                disabled={isSaving}
+                value={name}
+                onValueChange={setName}
+              />
+            </FormField>
+            <FormField label={texts.expertDuty}>
+              <Textarea
+                id="expert-duty"
+                testid="expert-duty"
+                rows={5}
+                className="min-h-editor-sm"
+                disabled={isSaving}
+                value={duty}
+                onValueChange={setDuty}
+              />
+            </FormField>
+          </FormStack>
+          {error && (
+            <p role="alert" className="select-text text-destructive-text text-sm">
+              {error}
+            </p>
+          )}
+          <DialogFooter>
+            <Button type="button" variant="outline" disabled={isSaving} onClick={onClose}>
+              {t('common.cancel')}
+            </Button>
+            <Button type="submit" testid="expert-save" disabled={isSaving || name.trim() === ''}>
+              {isSaving ? texts.saving : t('common.save')}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  );
+}

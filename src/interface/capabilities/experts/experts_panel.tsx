@@ -1,0 +1,75 @@
+import { useStore } from '@nanostores/react';
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '../../design/button';
+import { useMessages } from '../../texts/message_formatter';
+import { capabilityCatalog } from '../capability_catalog';
+import { useCapabilityTexts } from '../capability_texts';
+import { ExpertDialog } from './expert_dialog';
+
+/** The experts of the space: names with their duties. */
+export function ExpertsPanel({ search }: { search: string }) {
+  const t = useMessages();
+  const texts = useCapabilityTexts();
+  const { experts, areExpertsLoading, expertsError } = useStore(capabilityCatalog.state);
+  const [dialog, setDialog] = useState<{ expertId: string | null } | null>(null);
+  const all = Object.entries(experts);
+  const found = all.filter(([, { name, duty }]) => `${name}\n${duty}`.toLowerCase().includes(search));
+  const emptyText = all.length > 0 ? texts.noExpertMatch : texts.noExperts;
+
+  return (
+    <section
+      aria-label={texts.expertsLabel}
+      data-testid="expert-capabilities"
+      className="flex flex-col gap-panel"
+    >
+      <div className="flex items-center justify-between gap-item-gap">
+        <p className="text-muted-foreground text-xs">{texts.expertsHint}</p>
+        <Button
+          size="sm"
+          testid="expert-create"
+          disabled={expertsError !== null || (areExpertsLoading && all.length === 0)}
+          onClick={() => setDialog({ expertId: null })}
+        >
+          <Plus aria-hidden />
+          {texts.createExpert}
+        </Button>
+      </div>
+      {expertsError && (
+        <div role="alert" className="flex flex-wrap items-center gap-item-gap text-destructive-text text-sm">
+          <span className="select-text">{expertsError}</span>
+          <Button variant="outline" size="xs" onClick={capabilityCatalog.loadExperts}>
+            {t('common.retry')}
+          </Button>
+        </div>
+      )}
+      {found.length === 0 && !expertsError && (
+        <p role="status" className="py-empty-y text-center text-muted-foreground text-sm">
+          {areExpertsLoading ? texts.readingExperts : emptyText}
+        </p>
+      )}
+      <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-panel">
+        {found.map(([id, { name, duty }]) => (
+          <button
+            key={id}
+            type="button"
+            data-testid={`expert-card-${id}`}
+            onClick={() => setDialog({ expertId: id })}
+            className="flex flex-col gap-stack rounded-xl border border-border-subtle bg-card p-panel text-left shadow-sm outline-none transition-colors hover:border-accent-border focus-visible:ring-2 focus-visible:ring-ring"
+          >
+            <span className="font-semibold text-sm">{name}</span>
+            <span className="line-clamp-4 whitespace-pre-line text-muted-foreground text-xs">{duty}</span>
+          </button>
+        ))}
+      </div>
+      {dialog && (
+        <ExpertDialog
+          {...dialog}
+          expert={dialog.expertId === null ? undefined : experts[dialog.expertId]}
+          onSaved={capabilityCatalog.setExperts}
+          onClose={() => setDialog(null)}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,99 @@
+import { useEffect, useRef, useState } from 'react';
+import { invokeProviderPanelAction, loadProviderPanel } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { useCapabilityTexts } from '../capability_texts';
+import { sealPanelDocument } from './panel_document';
+import { connectPanel } from './panel_port';
+import { createPanelRequests, type PanelModelWrite, type ProviderPanelDescriptor } from './provider_panel';
+
+const API_VERSION = 1;
+
+interface ProviderPanelFrameProps {
+  panel: ProviderPanelDescriptor;
+  onSaveModelConfig(write: PanelModelWrite): Promise<unknown>;
+}
+
+const getLook = () => {
+  const { lang, classList } = document.documentElement;
+  return { locale: lang || 'zh-CN', theme: classList.contains('dark') ? 'dark' : 'light' } as const;
+};
+
+/** The page with which an extension configures one of its providers, shut off from everything else. */
+export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFrameProps) {
+  const texts = useCapabilityTexts();
+  const { driverId, providerInstanceId, entry, apiVersion } = panel;
+  const [loaded, setLoaded] = useState<{ html: string } | { error: string } | null>(null);
+  const isSupported = apiVersion === API_VERSION;
+
+  useEffect(() => {
+    if (!isSupported) return;
+    let isCurrent = true;
+    const show = (result: typeof loaded) => {
+      if (isCurrent) setLoaded(result);
+    };
+    loadProviderPanel({ driverId, providerInstanceId, entry }).then(
+      ({ html }) => show({ html: typeof html === 'string' ? html.trim() : '' }),
+      (error) => show({ error: formatErrorMessage(error, '') }),
+    );
+    return () => {
+      isCurrent = false;
+      setLoaded(null);
+    };
+  }, [isSupported, driverId, providerInstanceId, entry]);
+
+  const latest = useRef({ panel, onSaveModelConfig });
+  useEffect(() => {
+    latest.current = { panel, onSaveModelConfig };
+  });
+  const disconnect = useRef<(() => void) | null>(null);
+  useEffect(() => () => disconnect.current?.(), []);
+  /** A page that loads itself anew gets a new port. */
+  function connect(frame: HTMLIFrameElement): void {
+    disconnect.current?.();
+    const answer = createPanelRequests({
+      getPanel: () => latest.current.panel,
+      getLook,
+      saveModelConfig: (write) => latest.current.onSaveModelConfig(write),
+      invokeAction: invokeProviderPanelAction,
+    });
+    disconnect.current = connectPanel(frame, answer);
+  }
+
+  function describeProblem(): string | null {
+    if (!isSupported) return texts.panelUnsupported(apiVersion);
+    if (!loaded) return null;
+    if ('error' in loaded) return loaded.error || texts.panelFailed;
+    return loaded.html === '' ? texts.panelEmpty : null;
+  }
+  const problem = describeProblem();
+  const html = !problem && loaded && 'html' in loaded ? loaded.html : null;
+  return (
+    <div data-testid="driver-panel-host" data-panel-entry={entry} className="flex flex-col gap-item-gap">
+      {problem && (
+        <div className="flex flex-col gap-stack text-xs">
+          <p role="alert" data-testid="driver-panel-error" className="select-text text-destructive-text">
+            {problem}
+          </p>
+          <p className="text-muted-foreground">{texts.panelOptional}</p>
+        </div>
+      )}
+      {!problem && html === null && (
+        <p role="status" className="text-muted-foreground text-sm">
+          {texts.panelLoading}
+        </p>
+      )}
+      {html !== null && (
+        <iframe
+          title={texts.panelTitle}
+          data-testid="driver-panel-frame"
+          srcDoc={sealPanelDocument(html)}
+          sandbox="allow-scripts"
+          referrerPolicy="no-referrer"
+          onLoad={(event) => connect(event.currentTarget)}
+          className="h-chart min-h-empty-sm w-full resize-y rounded-lg border border-border-subtle bg-white"
+        />
+      )}
+      <p className="text-muted-foreground text-xs">{texts.panelSandboxed}</p>
+    </div>
+  );
+}

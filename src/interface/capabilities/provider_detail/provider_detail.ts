@@ -1,0 +1,123 @@
+import { atom, readonlyType } from 'nanostores';
+import type {
+  ProviderDriverSpec,
+  ProviderRecord,
+  ProviderSaveInput,
+  ProviderTestInput,
+  ProviderTestResult,
+} from '../../../shared/api/provider_records';
+import { formatErrorMessage } from '../../design/notify';
+import type { PingState } from '../../providers/ping_result';
+import { editableProviderAccounts, isMaskedText } from '../../providers/provider_accounts';
+import { findProviderByName } from '../../providers/workflow_mapping';
+import { getCapabilityTexts } from '../capability_texts';
+import {
+  describeProviderChange,
+  isOwnProvider,
+  openProviderEdits,
+  type ProviderEdits,
+} from './provider_edits';
+
+export interface ProviderDetailState extends PingState {
+  edits: ProviderEdits;
+  isSaving: boolean;
+  saveError: string | null;
+}
+
+export interface ProviderDetailSurroundings {
+  /** As the daemon has it at this moment; the catalog may be read anew while the detail is open. */
+  getProvider(): ProviderRecord;
+  getDriver(): ProviderDriverSpec | undefined;
+  saveProvider(input: ProviderSaveInput): Promise<void>;
+  reloadProviders(): Promise<readonly ProviderRecord[]>;
+  testConnection(input: ProviderTestInput): Promise<ProviderTestResult>;
+}
+
+/** What the daemon must show after a save. */
+function isReadBack(
+  saved: ProviderRecord | undefined,
+  { baseUrl, displayName, proxy }: ProviderSaveInput,
+): boolean {
+  if (!saved) return false;
+  const pairs: [sent: string | null | undefined, stored: string | null | undefined][] = [
+    [baseUrl, saved.baseUrl],
+    [displayName, saved.displayName],
+    [proxy, saved.proxy],
+  ];
+  return pairs.every(([sent, stored]) => sent === undefined || (sent ?? '') === (stored ?? ''));
+}
+
+/** A provider that is being edited. */
+export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
+  const { getProvider, getDriver } = surroundings;
+  let opened = openProviderEdits(getProvider(), getDriver());
+  const state = atom<ProviderDetailState>({
+    edits: opened,
+    isSaving: false,
+    saveError: null,
+    pingStatus: 'idle',
+  });
+  const change = (changes: Partial<ProviderDetailState>) => state.set({ ...state.get(), ...changes });
+  const edit = (changes: Partial<ProviderEdits>) => change({ edits: { ...state.get().edits, ...changes } });
+
+  async function send(input: ProviderSaveInput): Promise<void> {
+    await surroundings.saveProvider(input);
+    const saved = findProviderByName([...(await surroundings.reloadProviders())], input.name);
+    if (!isReadBack(saved, input)) throw new Error(getCapabilityTexts().providerNotReadBack);
+  }
+
+  return {
+    state: readonlyType(state),
+    edit,
+
+    /** Answers the sent change, or null where nothing was saved. */
+    async save(): Promise<ProviderSaveInput | null> {
+      if (state.get().isSaving) return null;
+      const { edits } = state.get();
+      if (isOwnProvider(getProvider()) && edits.name.trim() === '') {
+        change({ saveError: getCapabilityTexts().providerNameRequired });
+        return null;
+      }
+      const input = describeProviderChange(getProvider(), getDriver(), opened, edits);
+      if (!input) return null;
+      change({ isSaving: true, saveError: null });
+      try {
+        await send(input);
+        return input;
+      } catch (error) {
+        change({ saveError: formatErrorMessage(error) });
+        return null;
+      } finally {
+        change({ isSaving: false });
+      }
+    },
+
+    async test(): Promise<void> {
+      const { baseUrl, protocols, name } = getProvider();
+      const { endpoint, apiKey, proxy } = state.get().edits;
+      change({ pingStatus: 'testing', pingMs: null, pingError: '' });
+      try {
+        const { success, latencyMs, errorMessage } = await surroundings.testConnection({
+          providerName: name,
+          baseUrl: endpoint.trim() || baseUrl || '',
+          protocols: protocols ?? [],
+          ...(apiKey.trim() !== '' && !isMaskedText(apiKey) && { key: apiKey.trim() }),
+          ...(proxy.trim() !== '' && { proxy: proxy.trim() }),
+        });
+        if (!success) throw new Error(errorMessage || getCapabilityTexts().testFailed);
+        change({ pingStatus: 'success', pingMs: latencyMs >= 0 ? latencyMs : null });
+      } catch (error) {
+        change({ pingStatus: 'error', pingError: formatErrorMessage(error) });
+      }
+    },
+
+    /** The daemon has stored an imported sign-in itself: its accounts take the place of the edited ones. */
+    adoptAccounts(): void {
+      const accounts = editableProviderAccounts(getProvider());
+      opened = { ...opened, accounts };
+      edit({ accounts });
+    },
+  };
+}
+
+export type ProviderDetail = ReturnType<typeof createProviderDetail>;

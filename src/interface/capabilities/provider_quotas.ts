@@ -1,0 +1,41 @@
+import { atom, readonlyType } from 'nanostores';
+import type { ProviderQuota, ProviderQuotaInput, ProviderRecord } from '../../shared/api/provider_records';
+import { getProviderQuota } from '../data/desktop_api';
+import { formatErrorMessage } from '../design/notify';
+import { failedQuotaResult, providerQuotaApplies } from '../providers/quota_texts';
+
+export interface QuotaState {
+  quota: ProviderQuota | null;
+  isLoading: boolean;
+}
+
+/** What is left to each provider; an answer holds until the user asks anew. */
+export function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
+  const quotas = atom<Readonly<Record<string, QuotaState | undefined>>>({});
+  const set = (name: string, quota: QuotaState) => quotas.set({ ...quotas.get(), [name]: quota });
+
+  async function refresh(provider: ProviderRecord): Promise<void> {
+    const { name } = provider;
+    const known = quotas.get()[name];
+    if (known?.isLoading || !providerQuotaApplies(provider)) return;
+    set(name, { quota: known?.quota ?? null, isLoading: true });
+    const quota = await read({ instanceName: name }).catch((error) =>
+      failedQuotaResult(name, formatErrorMessage(error)),
+    );
+    set(name, { quota, isLoading: false });
+  }
+
+  return {
+    quotas: readonlyType(quotas),
+    refresh,
+
+    /** Reads what nobody has read yet. */
+    readMissing(providers: readonly ProviderRecord[]): void {
+      for (const provider of providers) {
+        if (provider.enabled !== false && !quotas.get()[provider.name]) refresh(provider);
+      }
+    },
+  };
+}
+
+export const providerQuotas = createProviderQuotas(getProviderQuota);

@@ -1,0 +1,117 @@
+import { atom, readonlyType } from 'nanostores';
+import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { formatErrorMessage } from '../../design/notify';
+import { getSettingsFormTexts } from './settings_form_texts';
+
+const BEGIN_TOOL = '@dravent.feishu:robots.qr_begin';
+const POLL_TOOL = '@dravent.feishu:robots.qr_poll';
+const SLOW_DOWN_SECONDS = 5;
+
+export interface RobotQrCode {
+  /** The picture, as a data address. */
+  image: string;
+  /** The same for a browser; may be empty. */
+  address: string;
+  pairCode: string;
+}
+
+export interface RobotQrState {
+  code: RobotQrCode | null;
+  isGenerating: boolean;
+  /** While the scan is waited for. */
+  secondsLeft: number | null;
+  error: string | null;
+}
+
+export interface RobotQrSurroundings {
+  runTool(tool: string, input: JsonRecord): Promise<unknown>;
+  /** The extension has stored the new robot. */
+  onAdded(): Promise<void>;
+}
+
+const answerOf = (output: unknown): JsonRecord => {
+  const answer = recordOf(output);
+  return isRecord(answer.data) ? answer.data : answer;
+};
+
+const secondsOf = (value: unknown, usual: number, least: number): number =>
+  Math.max(least, Number(value) || usual);
+
+/** Adds a Feishu robot by a scan with the phone: the extension registers it, this waits for it. */
+export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
+  const state = atom<RobotQrState>({ code: null, isGenerating: false, secondsLeft: null, error: null });
+  const change = (changes: Partial<RobotQrState>) => state.set({ ...state.get(), ...changes });
+  let run = 0;
+  let pollTimer: ReturnType<typeof setTimeout> | undefined;
+  let countdown: ReturnType<typeof setInterval> | undefined;
+
+  function stopWaiting(changes: Partial<RobotQrState> = {}): void {
+    run += 1; // Late answers of this run concern nobody any more.
+    clearTimeout(pollTimer);
+    clearInterval(countdown);
+    change({ isGenerating: false, secondsLeft: null, ...changes });
+  }
+
+  function wait(answer: JsonRecord, isCurrent: () => boolean): void {
+    const texts = getSettingsFormTexts();
+    const deviceCode = textOf(answer, 'deviceCode');
+    const domain = textOf(answer, 'domain') || 'feishu';
+    const interval = secondsOf(answer.interval, 5, 2);
+    const expiresAt = Date.now() + secondsOf(answer.expireIn, 300, 30) * 1000;
+
+    const showRemaining = () =>
+      change({ secondsLeft: Math.max(0, Math.ceil((expiresAt - Date.now()) / 1000)) });
+    const pollAfter = (seconds: number) => {
+      pollTimer = setTimeout(poll, seconds * 1000);
+    };
+    async function poll(): Promise<void> {
+      if (Date.now() > expiresAt) return stopWaiting({ error: texts.codeExpired });
+      try {
+        const result = answerOf(await runTool(POLL_TOOL, { deviceCode, domain }));
+        if (!isCurrent()) return;
+        if (result.status === 'failed') {
+          return stopWaiting({ error: textOf(result, 'error') || texts.scanRefused });
+        }
+        if (result.status !== 'authorized') {
+          return pollAfter(result.slowDown === true ? interval + SLOW_DOWN_SECONDS : interval);
+        }
+        stopWaiting({ code: null });
+      } catch (error) {
+        if (isCurrent()) stopWaiting({ error: formatErrorMessage(error, texts.pollFailed) });
+        return;
+      }
+      await onAdded();
+    }
+    showRemaining();
+    countdown = setInterval(showRemaining, 1000);
+    pollAfter(interval);
+  }
+
+  return {
+    state: readonlyType(state),
+
+    async start(): Promise<void> {
+      stopWaiting({ isGenerating: true, error: null });
+      const own = run;
+      const isCurrent = () => own === run;
+      const texts = getSettingsFormTexts();
+      try {
+        const answer = answerOf(await runTool(BEGIN_TOOL, { domain: 'feishu' }));
+        if (!isCurrent()) return;
+        const image = textOf(answer, 'qrDataUrl');
+        if (textOf(answer, 'deviceCode') === '' || !image.startsWith('data:image/')) {
+          throw new Error(texts.noCode);
+        }
+        const address = textOf(answer, 'verificationUriComplete', 'verificationUri');
+        change({ code: { image, address, pairCode: textOf(answer, 'userCode') }, isGenerating: false });
+        wait(answer, isCurrent);
+      } catch (error) {
+        if (isCurrent()) stopWaiting({ error: formatErrorMessage(error, texts.codeFailed) });
+      }
+    },
+
+    cancel: () => stopWaiting({ code: null }),
+  };
+}
+
+export type RobotQr = ReturnType<typeof createRobotQr>;

@@ -1,0 +1,141 @@
+import { atom, readonlyType } from 'nanostores';
+import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { isNonBlankText } from '../../../shared/api/json_value';
+import { formatErrorMessage } from '../../design/notify';
+import type { SettingsFormSpec } from './settings_form_spec';
+import { getSettingsFormTexts } from './settings_form_texts';
+
+export interface SettingsFormRow {
+  key: number;
+  /** As the extension keeps them; what the form doesn't show goes back as it came. */
+  values: Readonly<JsonRecord>;
+  /** Secrets that the user has typed, by field. The stored ones never come here. */
+  secrets: Readonly<Record<string, string>>;
+  loadedAppId: string;
+}
+
+export interface SettingsFormState {
+  rows: readonly SettingsFormRow[];
+  isLoading: boolean;
+  isSaving: boolean;
+  loadError: string | null;
+  saveError: string | null;
+  notice: string | null;
+}
+
+/** Extensions tell by a flag whether they keep a secret, or send it masked. */
+export function hasStoredSecret({ values }: SettingsFormRow, field: string): boolean {
+  const flag = values[`has${field.charAt(0).toUpperCase()}${field.slice(1)}`];
+  if (typeof flag === 'boolean') return flag;
+  return Boolean(values[field] ?? (field === 'userAccessToken' && values.hasRobotAccessToken));
+}
+
+type RunTool = (tool: string, input?: JsonRecord) => Promise<unknown>;
+
+/** The entries that an extension keeps, as the user edits them. */
+export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
+  const state = atom<SettingsFormState>({
+    rows: [],
+    isLoading: true,
+    isSaving: false,
+    loadError: null,
+    saveError: null,
+    notice: null,
+  });
+  const change = (changes: Partial<SettingsFormState>) => state.set({ ...state.get(), ...changes });
+  const isFeishu = spec.kind === 'feishu';
+  let rowCount = 0;
+  let loadCount = 0;
+
+  function toRow(values: JsonRecord, loadedAppId = textOf(values, 'appId')): SettingsFormRow {
+    rowCount += 1;
+    return { key: rowCount, values, secrets: {}, loadedAppId };
+  }
+
+  /** The rows in a tool's output; nothing when it holds no list. */
+  function readRows(output: unknown): SettingsFormRow[] | null {
+    const list = recordOf(output)[spec.listName];
+    return Array.isArray(list) ? list.filter(isRecord).map((values) => toRow(values)) : null;
+  }
+
+  function toEntry({ values, secrets, loadedAppId }: SettingsFormRow): JsonRecord {
+    const typed = Object.entries(secrets).filter(([, secret]) => isNonBlankText(secret));
+    const entry: JsonRecord = {
+      ...values,
+      ...Object.fromEntries(typed.map(([field, secret]) => [field, secret.trim()])),
+    };
+    const id = textOf(entry, 'id').trim();
+    const appId = textOf(entry, 'appId').trim();
+    // The robot's id is its app's, unless the user gave it one.
+    return isFeishu && appId !== '' && (id === '' || id === loadedAppId) ? { ...entry, id: appId } : entry;
+  }
+
+  const changeRow = (key: number, update: (row: SettingsFormRow) => Partial<SettingsFormRow>) =>
+    change({ rows: state.get().rows.map((row) => (row.key === key ? { ...row, ...update(row) } : row)) });
+
+  return {
+    spec,
+    state: readonlyType(state),
+
+    async load(): Promise<void> {
+      loadCount += 1;
+      const own = loadCount;
+      change({ isLoading: true, loadError: null, notice: null });
+      const result = await runTool(spec.loadTool).then(
+        (output) => ({ rows: readRows(output) ?? [] }),
+        (error) => ({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) }),
+      );
+      if (own === loadCount) change({ isLoading: false, ...result });
+    },
+
+    addRow(): void {
+      const values = spec.fields.flatMap(({ name, kind }): [string, unknown][] =>
+        kind === 'password' ? [] : [[name, kind === 'switch' ? true : '']],
+      );
+      const row = toRow({ ...Object.fromEntries(values), ...(isFeishu && { domain: 'feishu' }) }, '');
+      change({ rows: [...state.get().rows, row] });
+    },
+
+    removeRow: (key: number) => change({ rows: state.get().rows.filter((row) => row.key !== key) }),
+
+    changeValue: (key: number, field: string, value: string | boolean) =>
+      changeRow(key, ({ values }) => ({ values: { ...values, [field]: value } })),
+
+    changeSecret: (key: number, field: string, secret: string) =>
+      changeRow(key, ({ secrets }) => ({ secrets: { ...secrets, [field]: secret } })),
+
+    tell: (notice: string) => change({ notice }),
+
+    /** Answers whether the extension has taken the entries. */
+    async save(): Promise<boolean> {
+      const { rows, isLoading, isSaving, loadError } = state.get();
+      if (isSaving) return false;
+      const texts = getSettingsFormTexts();
+      if (isLoading || loadError !== null) {
+        // The extension would take the missing entries for deleted ones.
+        change({ saveError: texts.notLoaded });
+        return false;
+      }
+      const entries = rows.map(toEntry);
+      const incomplete = isFeishu ? entries.findIndex((entry) => textOf(entry, 'appId') === '') : -1;
+      if (incomplete >= 0) {
+        change({ saveError: texts.appIdMissing(incomplete + 1), notice: null });
+        return false;
+      }
+      change({ isSaving: true, saveError: null, notice: null });
+      try {
+        const output = await runTool(spec.saveTool, { [spec.listName]: entries });
+        const saved = readRows(output) ?? entries.map((entry) => toRow(entry));
+        change({ rows: saved, notice: texts.saved });
+        return true;
+      } catch (error) {
+        change({ saveError: formatErrorMessage(error, texts.notTaken) });
+        return false;
+      } finally {
+        change({ isSaving: false });
+      }
+    },
+  };
+}
+
+export type SettingsFormController = ReturnType<typeof createSettingsForm>;
