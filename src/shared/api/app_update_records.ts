@@ -59,12 +59,11 @@ export interface AppUpdateDownloadProgress {
   percent: number;
 }
 
-/** A staged delta, or what the installer of whole packages tells. */
+/** The changed parts lie ready. */
 export interface AppUpdateDownloadedEvent {
   version?: string;
   mode?: 'delta';
   stagingDir?: string;
-  [member: string]: unknown;
 }
 
 export interface AppUpdateAvailableEvent extends AppUpdateRoute {

@@ -1,5 +1,3 @@
-import { perfBridge } from '../../../shared/api/bridge/perf.bridge';
-
 /** The kinds of address that may leave the application for the system's own programs. */
 export const ALLOWED_EXTERNAL_PROTOCOLS: readonly string[] = ['http:', 'https:', 'mailto:'];
 
@@ -11,7 +9,3 @@ export const OFFICIAL_UPDATE_BASE_URL: string = '';
 
 /** The storage that all windows of the application share. */
 export const WINDOW_PARTITION = 'persist:tessarin-desktop';
-
-export const PERF_PROCESS_METRICS_CHANNEL = perfBridge.getProcessMetrics.channel;
-export const PERF_HISTORY_APPEND_CHANNEL = perfBridge.appendPerfHistoryBatch.channel;
-export const PERF_HISTORY_READ_CHANNEL = perfBridge.readPerfHistory.channel;
