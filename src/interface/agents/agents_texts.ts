@@ -28,6 +28,7 @@ const chinese = {
   moveDown: '下移智能体',
   // Header
   nobody: '尚无智能体',
+  unnamed: '未命名智能体',
   talking: '对话中',
   reflecting: '每日反思中',
   model: '模型：',
@@ -125,6 +126,7 @@ const english: AgentsTexts = {
   moveUp: 'Move agent up',
   moveDown: 'Move agent down',
   nobody: 'No agents yet',
+  unnamed: 'Unnamed agent',
   talking: 'In conversation',
   reflecting: 'Reflecting',
   model: 'Model: ',

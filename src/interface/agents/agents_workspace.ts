@@ -34,6 +34,7 @@ import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { spaceCatalogCache } from '../stores/space_catalog_cache';
+import { activeLocale } from '../texts/message_formatter';
 import { createAgentSelection } from './agent_selection';
 import { createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';
@@ -42,6 +43,7 @@ import { createAgentConversations } from './conversations/agent_conversations';
 import { incubationInstruction, reflectionInstruction } from './conversations/reflection_instruction';
 import { pruneAgentGrouping } from './grouping/agent_grouping';
 import { createAgentGroupingStore } from './grouping/agent_grouping_store';
+import { nameOfAgent } from './list/agent_entries';
 import { createAgentModels } from './profile/agent_models';
 import { createAgentProfiles } from './profile/agent_profiles';
 
@@ -85,7 +87,10 @@ export function createAgentsWorkspace(spaceId: string) {
   const notFound = atom(false);
 
   const findAgent = (agentId: string) => profiles.profiles.get().get(agentId);
-  const nameOf = (agentId: string) => findAgent(agentId)?.name?.trim() || agentId;
+  const nameOf = (agentId: string) => {
+    const agent = findAgent(agentId);
+    return agent ? nameOfAgent(agent) : agentId;
+  };
 
   /** A turn may have changed the agent's profile and made new sessions. */
   function readAgain(agentId: string): void {
@@ -294,8 +299,8 @@ export function createAgentsWorkspace(spaceId: string) {
           isOpen: openTab === 'sessions',
         })).subscribe(conversations.show),
         agentId.subscribe((id) => draft.show(id)),
-        computed([agentId, profiles.profiles, isCreating], (id, all, creating) =>
-          creating ? getAgentsTexts().newAgent : all.get(id)?.name?.trim() || id,
+        computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
+          creating ? getAgentsTexts().newAgent : nameOf(id),
         ).subscribe((label) => setRouteBreadcrumb(ROUTE, [{ label }])),
         bridgeEventChannels.chatStreamEvent.on(followEvents),
         onQueueUpdated(dropSteersRecycledToQueue),

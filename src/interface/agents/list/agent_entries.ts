@@ -1,5 +1,6 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team } from '../../../shared/api/team_records';
+import { getAgentsTexts } from '../agents_texts';
 import type { AgentGrouping } from '../grouping/agent_grouping';
 import { placeAgents } from '../grouping/agent_grouping';
 import type { ProfileMap } from '../profile/agent_profiles';
@@ -22,7 +23,8 @@ export interface AgentListEntry {
 /** The daemon's word for the lead of a project group, in short. */
 const LEAD_TITLES: ReadonlyMap<string, string> = new Map([['主理人智能体', '主理人']]);
 
-export const nameOfAgent = ({ id, name }: Agent): string => name?.trim() || id;
+/** A new agent has yet to find its name. */
+export const nameOfAgent = ({ name }: Agent): string => name?.trim() || getAgentsTexts().unnamed;
 
 export function appointmentsOf(agentId: string, teams: readonly Team[]): AgentAppointment[] {
   return teams.flatMap(({ title: groupTitle = '', members = [] }) =>

@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronUp } from 'lucide-react';
+import { ChevronDown, ChevronUp, FolderInput } from 'lucide-react';
 import { ResourceImage } from '../../conversation/images/resource_image';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -61,18 +61,21 @@ export function AgentRow({
         <UnreadIndicator show={unread} testId={`agent-unread-${id}`} className="agent-card-unread" />
       </button>
       <div className="agent-tools">
-        <select
-          aria-label={texts.groupOf(name)}
-          value={groupId ?? ''}
-          onChange={(event) => onAssignAgent(id, event.target.value || null)}
-        >
-          <option value="">{texts.ungrouped}</option>
-          {groups.map((group) => (
-            <option key={group.id} value={group.id}>
-              {group.name}
-            </option>
-          ))}
-        </select>
+        <label title={texts.groupOf(name)}>
+          <FolderInput aria-hidden />
+          <select
+            aria-label={texts.groupOf(name)}
+            value={groupId ?? ''}
+            onChange={(event) => onAssignAgent(id, event.target.value || null)}
+          >
+            <option value="">{texts.ungrouped}</option>
+            {groups.map((group) => (
+              <option key={group.id} value={group.id}>
+                {group.name}
+              </option>
+            ))}
+          </select>
+        </label>
         <Button
           variant="ghost"
           size="icon-xs"

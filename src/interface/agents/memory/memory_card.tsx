@@ -43,7 +43,9 @@ export function MemoryCard({ memory, isSaving, onEdit }: MemoryCardProps) {
               {toolOrSkill && <code>{toolOrSkill}</code>}
               {rationale && <small>{rationale}</small>}
             </span>
-            <meter min={0} max={1} value={Math.min(1, Math.max(0.05, contribution))} />
+            <span aria-hidden className="memory-bar">
+              <span style={{ width: `${percentOf(Math.min(1, Math.max(0.05, contribution)))}%` }} />
+            </span>
             <span>{percentOf(contribution)}%</span>
           </li>
         ))}
