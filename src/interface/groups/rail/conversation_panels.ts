@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Team, TeamAgentSession } from '../../../shared/api/team_records';
+import { MemberChat } from '../../work/conversation/member_chat';
+import { MemberSession } from '../../work/conversation/member_session';
 
 export interface MemberChatProps {
   team: Team;
@@ -27,6 +29,6 @@ export interface ConversationPanels {
 }
 
 export const conversationPanels: ConversationPanels = {
-  MemberChat: null,
-  MemberSession: null,
+  MemberChat,
+  MemberSession,
 };

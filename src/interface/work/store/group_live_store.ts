@@ -64,6 +64,9 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
       return stop;
     },
 
+    /** Takes what the host pushes for any session. */
+    follow: stream.follow,
+    refreshAfterDisconnect: projection.refreshAfterDisconnect,
     reset: projection.reset,
     project: projection.project,
     forgetTeam: projection.forgetTeam,
@@ -82,6 +85,7 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
     onLocalSend: sender.onLocalSend,
     send: sender.send,
     enqueuePending: sender.enqueuePending,
+    ensureConversation: sender.ensureConversation,
     startNewConversation: sender.startNewConversation,
     resolveToolApproval: sender.resolveToolApproval,
   };
@@ -89,12 +93,14 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
 
 export type GroupLiveStore = ReturnType<typeof createGroupLiveStore>;
 
+export const pageFrames: Frames = {
+  request: (callback) => requestAnimationFrame(callback),
+  cancel: (frame) => cancelAnimationFrame(frame),
+};
+
 export const groupLiveStore = createGroupLiveStore({
   storage: pageStorage,
   steers: pendingSteerStore,
-  frames: {
-    request: (callback) => requestAnimationFrame(callback),
-    cancel: (frame) => cancelAnimationFrame(frame),
-  },
+  frames: pageFrames,
 });
 if (typeof window !== 'undefined') Object.assign(window, { __groupLiveStore: groupLiveStore });

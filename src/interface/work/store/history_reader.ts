@@ -126,7 +126,8 @@ export function createHistoryReader({ state, agents, publisher, capacities, stee
     const records = state.contextTurnsBySession.get(sessionId);
     if (!records || state.resolveActiveSessionId(ownerKey) !== sessionId) return;
     const owner = { agentId, sessionId, agent: state.profileOf(agentId) };
-    state.contextStatsByOwner.setKey(ownerKey, computeContextUsage(records, owner, capacities.findCapacity));
+    const stats = computeContextUsage(records, owner, capacities.findCapacity);
+    state.contextStatsByOwner.setKey(ownerKey, stats ?? undefined);
   }
 
   async function pullHistoryPage(request: HistoryPageRequest): Promise<void> {

@@ -189,7 +189,19 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
     };
   }
 
+  /** The owner's conversation, which begins here if need be. */
+  async function ensureConversation(ownerKey: OwnerKey): Promise<string> {
+    const { spaceId, teamId, member } = requireAddressee(ownerKey);
+    const known = state.activeSessionIdFor(ownerKey) ?? bindingOf(member);
+    if (known && !isProvisional(known)) return known;
+    const { sessionId } = await createTeamConversation({ spaceId, teamId, memberId: member.id });
+    takeSession(teamId, ownerKey, sessionId);
+    return sessionId;
+  }
+
   return {
+    ensureConversation,
+
     /** Calls back with the group's id after every message that the daemon has taken. */
     onLocalSend(listener: (teamId: string) => void): () => void {
       listeners.add(listener);
@@ -251,19 +263,14 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       text: string,
       attachments: readonly TeamAttachment[] = [],
     ): Promise<void> {
-      const { spaceId, teamId, member } = requireAddressee(ownerKey);
+      const { member } = requireAddressee(ownerKey);
       const content = text.trim();
       const attachmentIds = attachments.map(({ attachmentId }) => attachmentId).filter(Boolean);
       if (content === '' && attachmentIds.length === 0) {
         throw new Error(inLocale({ zh: '排队消息内容不能为空', en: 'The message is empty.' }));
       }
-      let sessionId = state.activeSessionIdFor(ownerKey) ?? bindingOf(member);
-      if (!sessionId || isProvisional(sessionId)) {
-        ({ sessionId } = await createTeamConversation({ spaceId, teamId, memberId: member.id }));
-        takeSession(teamId, ownerKey, sessionId);
-      }
       await queueEnqueue({
-        sessionId,
+        sessionId: await ensureConversation(ownerKey),
         projectId: member.agentId || member.id,
         content,
         ...(attachmentIds.length > 0 && { attachmentIds }),

@@ -1,0 +1,163 @@
+import { useStore } from '@nanostores/react';
+import { ArrowLeft } from 'lucide-react';
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import { ConversationStage, type StageRoom } from '../../assistant/session_chat/conversation_stage';
+import { extractOriginSource } from '../../conversation/executions/origin_source';
+import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
+import type { ChatMessage } from '../../conversation/records/chat_message';
+import {
+  ConversationMessageFlow,
+  type MessageFlowHandle,
+} from '../../conversation/timeline/conversation_message_flow';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
+import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { useMessages } from '../../texts/message_formatter';
+import type { Messages } from '../merge/message_reading';
+import { useOwner } from '../store/use_owner';
+import { useWorkTexts } from '../work_texts';
+import { inboundDisplayText } from './inbound_text';
+import { createSessionInspector, type SessionInspector } from './session_inspector';
+import './member_chat.css';
+
+const NO_MESSAGES: Messages = [];
+
+/** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
+export function MemberSession(props: MemberSessionProps) {
+  const { team, session } = props;
+  const agentId =
+    session.agentId || team.members?.find(({ id }) => id === session.memberId)?.agentId || 'principal';
+  return <OpenSession key={`${team.id}:${session.sessionId}:${agentId}`} {...props} agentId={agentId} />;
+}
+
+function OpenSession({
+  team,
+  spaceId,
+  session,
+  agentId,
+  agentName,
+  roleTitle,
+  onBackToChannel,
+}: MemberSessionProps & { agentId: string }) {
+  const texts = useWorkTexts();
+  const [inspector] = useState(() => createSessionInspector(spaceId ?? '', team.id, agentId, session));
+  useEffect(() => inspector.open(), [inspector]);
+  const flow = useRef<MessageFlowHandle>(null);
+  const [isAtBottom, setIsAtBottom] = useState(true);
+  const error = useStore(inspector.error);
+  const { sessionId, role, title, fileScope = [] } = session;
+  const roleLabel =
+    role === 'main' ? texts.mainSession : role === 'topic' ? texts.topicSession : texts.reflection;
+  const resourceScope = useMemo(
+    () => ({ projectId: agentId, sessionId, spaceId: spaceId ?? undefined }),
+    [agentId, sessionId, spaceId],
+  );
+
+  return (
+    <ProjectResourceScopeProvider value={resourceScope}>
+      <section aria-label={texts.inspect(agentName)} className="member-session">
+        <header className="member-chat-header">
+          <h2>{agentName}</h2>
+          {roleTitle && <Badge variant="secondary">{roleTitle}</Badge>}
+          <Badge variant="outline">{roleLabel}</Badge>
+          {role === 'topic' && title && title !== roleLabel && <span>{title}</span>}
+          {fileScope.length > 0 && <span>{texts.writeLock(fileScope.join(', '))}</span>}
+          <Button
+            variant="ghost"
+            size="xs"
+            testid="session-back-to-channel"
+            className="ms-auto"
+            onClick={onBackToChannel}
+          >
+            <ArrowLeft aria-hidden />
+            {texts.backToLead}
+          </Button>
+        </header>
+        {error && (
+          <p role="alert" className="member-chat-error">
+            {error}
+          </p>
+        )}
+        <ConversationStage
+          onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
+          scrollerTestId="agent-session-stream"
+          composerTestId="agent-session-composer"
+          jumpTestId="agent-session-jump"
+        >
+          {(room) => (
+            <ImagePreviewDialog>
+              <SessionMessages
+                inspector={inspector}
+                sessionId={sessionId}
+                room={room}
+                flow={flow}
+                onAtBottomChange={setIsAtBottom}
+              />
+            </ImagePreviewDialog>
+          )}
+        </ConversationStage>
+      </section>
+    </ProjectResourceScopeProvider>
+  );
+}
+
+interface SessionMessagesProps {
+  inspector: SessionInspector;
+  sessionId: string;
+  room: StageRoom;
+  flow: RefObject<MessageFlowHandle | null>;
+  onAtBottomChange(isAtBottom: boolean): void;
+}
+
+function SessionMessages({ inspector, sessionId, room, flow, onAtBottomChange }: SessionMessagesProps) {
+  const texts = useWorkTexts();
+  const t = useMessages();
+  const messages = useOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
+  const pagination = useOwner(inspector.paginationByOwner, inspector.ownerKey);
+  const isLoaded = useStore(inspector.isLoaded);
+
+  const describeInbound = useMemo(() => {
+    const described = new WeakMap<ChatMessage, ChatMessage>();
+    const labels = { schedule: texts.bySchedule, connector: texts.byConnector };
+    /** Says of what reached the agent where it came from. */
+    return (message: ChatMessage): ChatMessage => {
+      const known = message.role === 'user' ? described.get(message) : message;
+      if (known) return known;
+      const origin = extractOriginSource(message);
+      const inbound: ChatMessage = {
+        ...message,
+        senderKind: 'event',
+        senderLabel: origin ? labels[origin.type] : t('chat.inboundPerceptionLabel'),
+        parts: [
+          { id: `${message.id}_inbound`, type: 'text', state: 'done', text: inboundDisplayText(message) },
+          ...message.parts.filter(({ type }) => type !== 'text'),
+        ],
+      };
+      described.set(message, inbound);
+      return inbound;
+    };
+  }, [texts, t]);
+  const shown = useMemo(() => messages.map(describeInbound), [messages, describeInbound]);
+
+  return (
+    <ConversationMessageFlow
+      ref={flow}
+      messages={shown}
+      sessionId={sessionId}
+      filterMemberMessages={false}
+      scrollElement={room.scrollElement}
+      bottomPadding={24}
+      hasMoreHistory={pagination?.hasMore}
+      loadingEarlier={pagination?.loadingEarlier}
+      onLoadEarlier={inspector.loadEarlier}
+      onApprovalDecision={(decision) => inspector.resolveToolApproval(sessionId, decision)}
+      onAtBottomChange={onAtBottomChange}
+      empty={
+        <p className="member-chat-note" role="status">
+          {isLoaded ? texts.emptySession : texts.readingSession}
+        </p>
+      }
+    />
+  );
+}

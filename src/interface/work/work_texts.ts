@@ -1,0 +1,58 @@
+import { createScreenTexts } from '../groups/screen_texts';
+
+const chinese = {
+  lead: '主理人',
+  agent: '智能体',
+  member: '成员',
+  user: '用户',
+  thinking: (name: string) => `${name} 在思考`,
+  leadAsSender: (name: string) => `${name} · 主理人`,
+  steerPlaceholder: '正在执行中，输入内容按 Enter 插话补充上下文…',
+  talkPlaceholder: (name: string) => `向 ${name} 发送任务或指令…`,
+  queued: (count: number) => `排队中 ${count} 项`,
+  noLeadConversation: '尚无主理人会话，可在下方输入框直接发送指令或配置项目组',
+  noMemberConversation: '尚无此项目组成员执行会话，任务由主理人统一指派',
+  memberHint: '由主理人指派工作，此处只读',
+  atWork: '执行中',
+  inspect: (name: string) => `透视 ${name} 的内部会话`,
+  mainSession: '主会话',
+  topicSession: '话题会话',
+  reflection: '每日反思',
+  writeLock: (paths: string) => `写域锁 · ${paths}`,
+  backToLead: '返回与主理人对话',
+  readingSession: '正在读取内部思考会话…',
+  emptySession: '该会话暂无可展示内容。',
+  bySchedule: '定时任务触发',
+  byConnector: '连接器入站',
+};
+
+const english: typeof chinese = {
+  lead: 'Lead',
+  agent: 'Agent',
+  member: 'Member',
+  user: 'User',
+  thinking: (name) => `${name} is thinking`,
+  leadAsSender: (name) => `${name} · Lead`,
+  steerPlaceholder: 'At work. Press Enter to add something to the running turn…',
+  talkPlaceholder: (name) => `Give ${name} a task or an instruction…`,
+  queued: (count) => `${count} queued`,
+  noLeadConversation: 'No conversation with the lead yet. Write below to begin one.',
+  noMemberConversation: 'This member hasn’t worked for the group yet. The lead hands out the tasks.',
+  memberHint: 'Takes its work from the lead. Read-only.',
+  atWork: 'At work',
+  inspect: (name) => `Inside ${name}’s session`,
+  mainSession: 'Main session',
+  topicSession: 'Topic',
+  reflection: 'Reflection',
+  writeLock: (paths) => `Write lock · ${paths}`,
+  backToLead: 'Back to the lead',
+  readingSession: 'Reading the session…',
+  emptySession: 'Nothing to show in this session yet.',
+  bySchedule: 'Scheduled job',
+  byConnector: 'Connector',
+};
+
+export const { getTexts: getWorkTexts, useTexts: useWorkTexts } = createScreenTexts({
+  'zh-CN': chinese,
+  'en-US': english,
+});
