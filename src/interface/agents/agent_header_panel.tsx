@@ -37,7 +37,7 @@ export function AgentHeaderPanel({
         alt={agent ? nameOfAgent(agent) : ''}
       />
       <div className="agent-header-name">
-        <h2>{agent ? nameOfAgent(agent) : texts.nobody}</h2>
+        <h1>{agent ? nameOfAgent(agent) : texts.nobody}</h1>
         {agent && <Badge size="2xs">● {status}</Badge>}
         {agent?.roleModels?.map((roleModel) => {
           const reference = references.get(roleModel);

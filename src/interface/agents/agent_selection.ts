@@ -8,8 +8,7 @@ const RESUME_KEY = 'tessarin.agents.lastResume.v1';
 export const MODULE_TABS = ['sessions', 'memory', 'settings'] as const;
 export type ModuleTab = (typeof MODULE_TABS)[number];
 
-export const toModuleTab = (value: unknown): ModuleTab | undefined =>
-  MODULE_TABS.find((tab) => tab === value);
+const toModuleTab = (value: unknown): ModuleTab | undefined => MODULE_TABS.find((tab) => tab === value);
 
 interface Wish {
   agentId?: string;
@@ -78,5 +77,3 @@ export function createAgentSelection(storage: PageStorage, unread: AgentUnreadSt
     lane.set(last.lane === 'user' ? 'user' : 'reflection');
   }
 }
-
-export type AgentSelection = ReturnType<typeof createAgentSelection>;

@@ -25,7 +25,7 @@ import {
 } from '../data/desktop_api';
 import { activeRoute } from '../shell/active_route';
 import { router } from '../shell/router';
-import { type AgentSessionLane, agentUnreadStore } from '../stores/agent_unread_store';
+import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
@@ -53,7 +53,7 @@ const PROFILE_UPDATE_TOOL = 'agent.profile.update';
 const REFLECTION_REASON = '复盘项目组会话原文、整理沉淀三级长期记忆并按需自省个人档案';
 
 /** Everything that the agents screen knows and does for one space. */
-export function createAgentsWorkspace(spaceId: string) {
+function createAgentsWorkspace(spaceId: string) {
   const banner = createAgentsBanner();
   const selection = createAgentSelection(pageStorage, agentUnreadStore);
   const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
@@ -241,20 +241,21 @@ export function createAgentsWorkspace(spaceId: string) {
     runAgentReflection,
     stopAgentTurn: () => conversations.running.get()?.stop(),
 
-    setSessionLane(lane: AgentSessionLane): void {
-      selection.setLane(lane);
-    },
+    setSessionLane: selection.setLane,
 
-    async startNewUserConversation(): Promise<void> {
+    /** Answers whether there is one now. */
+    async startNewUserConversation(): Promise<boolean> {
       const agentId = selection.agentId.get();
-      if (!findAgent(agentId) || isOccupied()) return;
+      if (!findAgent(agentId) || isOccupied()) return false;
       banner.clear();
       try {
         await conversations.startTalk(agentId);
         selection.setTab('sessions');
         selection.setLane('user');
+        return true;
       } catch (error) {
         banner.reportFailure('newTalkFailed', error);
+        return false;
       }
     },
 

@@ -64,7 +64,8 @@ export function AssistantComposer({ chat }: { chat: AssistantChat }) {
         projectId={ASSISTANT_PROJECT_ID}
         sessionId={useStore(chat.sessionId)}
         mode="solo"
-        contextRevision={useStore(chat.contextRevision)}
+        // The numbers change with each clearing, and with each turn.
+        contextRevision={2 * useStore(chat.contextRevision) + Number(isTurnRunning)}
         onClearContext={chat.clearContext}
         queueEnabled
         queueScope="assistant"

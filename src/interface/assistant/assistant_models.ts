@@ -41,7 +41,7 @@ const modelOf = ({ providerInstanceId, modelId }: Partial<ModelGroup>): Answerin
   providerInstanceId && modelId ? { providerName: providerInstanceId, modelId } : null;
 
 /** The model that answers when the user has chosen none. */
-export function effectiveAssistantModel({
+function effectiveAssistantModel({
   primaries = [],
   defaultGroupId,
   defaultPrimary,

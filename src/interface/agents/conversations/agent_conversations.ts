@@ -178,10 +178,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     chosen: readonlyType(chosen),
     openings: readonlyType(openings),
     running: readonlyType(running),
-    sessionsOf,
-    chosenTalk,
     chatsOf,
-    markSeen,
     loadAgentSessions,
     ownerOf,
     findChat: (sessionId: string) => chats.get(sessionId),
@@ -244,5 +241,3 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     },
   };
 }
-
-export type AgentConversations = ReturnType<typeof createAgentConversations>;

@@ -11,7 +11,7 @@ export interface AgentSessionRef {
   updatedAtUnixMs: number;
 }
 
-export const isReflectionSessionTitle = (title: string): boolean =>
+const isReflectionSessionTitle = (title: string): boolean =>
   /^每日(?:全量)?反思/.test(title) || title === '自我反思' || title.includes('记忆整理');
 
 /** Null for a session that is shown in neither lane. */

@@ -56,5 +56,3 @@ export function createAgentGroupingStore(
     },
   };
 }
-
-export type AgentGroupingStore = ReturnType<typeof createAgentGroupingStore>;

@@ -1,7 +1,7 @@
 import { type DragEvent, useRef, useState } from 'react';
 
 /** Where a dragged agent may land: beside another one, in a group, or among those without one. */
-export type DropTarget = `agent:${string}` | `group:${string}`;
+type DropTarget = `agent:${string}` | `group:${string}`;
 
 /** Agents that are dragged within the list. A text from elsewhere is taken for an agent's id. */
 export function useAgentDrag(onDrop: (agentId: string, target: DropTarget) => void) {

@@ -32,13 +32,13 @@ const CONTRIBUTIONS = [0.92, 0.85, 0.78, 0.7, 0.62, 0.55, 0.48, 0.4, 0.35, 0.3, 
 const LAST_CONTRIBUTION = 0.2;
 const DEFAULT_SCORE = 0.85;
 
-export function classifyMemoryCategory(content: string): string {
+function classifyMemoryCategory(content: string): string {
   const text = content.toLowerCase();
   return CATEGORIES.find(([, words]) => words.some((word) => text.includes(word)))?.[0] ?? '通用执行策略';
 }
 
 /** The steps that the lines of a memory name; earlier ones count for more. */
-export function extractMemoryKeySteps(content: string): MemoryKeyStep[] {
+function extractMemoryKeySteps(content: string): MemoryKeyStep[] {
   const lines = content
     .split('\n')
     .map((line) => line.trim())

@@ -77,8 +77,8 @@ export function listAgentModelOptions(
   return [
     {
       id: DEFAULT_MODEL_OPTION,
-      label: '使用守护进程默认模型',
-      category: '默认',
+      label: texts.useDefaultModel,
+      category: texts.defaultCategory,
       disabled: false,
       detail: '',
     },

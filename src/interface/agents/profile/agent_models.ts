@@ -44,5 +44,3 @@ export function createAgentModels(client: AgentModelsClient, banner: AgentsBanne
     },
   };
 }
-
-export type AgentModelCatalog = ReturnType<typeof createAgentModels>;

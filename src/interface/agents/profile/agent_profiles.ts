@@ -96,7 +96,6 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
     load: readonlyType(load),
     teams: readonlyType(teams),
     saveState: readonlyType(saveState),
-    upsert,
     save,
 
     /** Reads the agents and their posts; what is known already shows meanwhile. Answers whether that worked. */
@@ -163,5 +162,3 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
     stop: () => clearTimeout(savedMark),
   };
 }
-
-export type AgentProfiles = ReturnType<typeof createAgentProfiles>;

@@ -30,6 +30,12 @@ export function AgentComposer({ workspace, agentId, chat }: AgentComposerProps) 
   const queueResumeContext = useMemo(() => ({ spaceId }), [spaceId]);
   const send = () => composing.sendDraft(workspace.sendUserMessage);
 
+  /** An agent's context begins anew with a new conversation; the composer tells how that went. */
+  const clearContext = async () => {
+    const isNew = await workspace.startNewUserConversation();
+    if (!isNew) throw new Error(workspace.banner.banner.get()?.text);
+  };
+
   return (
     <>
       <UploadError uploads={composing.uploads} testId="agent-composer-upload-error" />
@@ -47,7 +53,7 @@ export function AgentComposer({ workspace, agentId, chat }: AgentComposerProps) 
         onSteer={send}
         onQueue={() => composing.sendDraft(workspace.queueUserMessage)}
         onStop={workspace.stopAgentTurn}
-        onClearContext={workspace.startNewUserConversation}
+        onClearContext={clearContext}
         modelChoice={modelChoice}
         showModelIcon={false}
         // The numbers change with each turn.

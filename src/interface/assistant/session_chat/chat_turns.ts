@@ -322,5 +322,3 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     dispose: watchdog.stop,
   };
 }
-
-export type ChatTurns = ReturnType<typeof createChatTurns>;

@@ -1,12 +1,12 @@
-export const ASSISTANT_STREAM_IDLE_MS = 45_000;
+const ASSISTANT_STREAM_IDLE_MS = 45_000;
 const CHECK_INTERVAL_MS = 1000;
 
-export interface WatchedStream {
+interface WatchedStream {
   requestId: string;
   lastEventAtUnixMs: number;
 }
 
-export function isStreamWatchdogExpired(
+function isStreamWatchdogExpired(
   stream: WatchedStream | null,
   now: number,
   limit = ASSISTANT_STREAM_IDLE_MS,

@@ -83,7 +83,7 @@ export function applyAssistantStreamEventWithPhase(
   );
 }
 
-export function applyAssistantStreamEvent(
+function applyAssistantStreamEvent(
   messages: Messages,
   assistantId: string,
   envelope: ChatStreamEnvelope,
