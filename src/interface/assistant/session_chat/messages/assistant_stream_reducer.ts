@@ -173,9 +173,14 @@ const isShownByOtherAnswer = (messages: Messages, turnId: string): boolean =>
       (!message.turnId || message.turnId === turnId),
   );
 
-function withTurnId({ messages, assistantId, event }: Scene): Messages {
-  return changeAt(messages, indexOfMessage(messages, assistantId), (message) =>
-    event.turnId && event.turnId !== message.turnId ? { ...message, turnId: event.turnId } : message,
+/** The first event tells the question and its answer which turn they are. */
+function withTurnId({ messages, assistantId, event, requestId }: Scene): Messages {
+  const answer = messages[indexOfMessage(messages, assistantId)];
+  if (!answer || !event.turnId || answer.turnId === event.turnId) return messages;
+  return changeEach(messages, (message) =>
+    message === answer || (message.requestId === requestId && !message.turnId)
+      ? { ...message, turnId: event.turnId }
+      : message,
   );
 }
 
