@@ -25,11 +25,18 @@ export interface RobotQrState {
 
 export interface RobotQrSurroundings {
   runTool(tool: string, input: JsonRecord): Promise<unknown>;
-  /** The extension has stored the new robot. */
-  onAdded(): Promise<void>;
+  /** The extension has stored the new robot, of which its answer tells. */
+  onAdded(answer: JsonRecord): unknown;
 }
 
-const answerOf = (output: unknown): JsonRecord => {
+/** What the robot is to be. */
+export interface RobotQrInput {
+  domain: string;
+  name?: string;
+}
+
+/** What a tool answered, without the record that some put around it. */
+export const answerOf = (output: unknown): JsonRecord => {
   const answer = recordOf(output);
   return isRecord(answer.data) ? answer.data : answer;
 };
@@ -52,10 +59,10 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
     change({ isGenerating: false, secondsLeft: null, ...changes });
   }
 
-  function wait(answer: JsonRecord, isCurrent: () => boolean): void {
+  function wait(input: RobotQrInput, answer: JsonRecord, isCurrent: () => boolean): void {
     const texts = getSettingsFormTexts();
     const deviceCode = textOf(answer, 'deviceCode');
-    const domain = textOf(answer, 'domain') || 'feishu';
+    const domain = textOf(answer, 'domain') || input.domain;
     const interval = secondsOf(answer.interval, 5, 2);
     const expiresAt = Date.now() + secondsOf(answer.expireIn, 300, 30) * 1000;
 
@@ -65,9 +72,10 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
       pollTimer = setTimeout(poll, seconds * 1000);
     };
     async function poll(): Promise<void> {
+      let result: JsonRecord;
       if (Date.now() > expiresAt) return stopWaiting({ error: texts.codeExpired });
       try {
-        const result = answerOf(await runTool(POLL_TOOL, { deviceCode, domain }));
+        result = answerOf(await runTool(POLL_TOOL, { ...input, deviceCode, domain }));
         if (!isCurrent()) return;
         if (result.status === 'failed') {
           return stopWaiting({ error: textOf(result, 'error') || texts.scanRefused });
@@ -80,7 +88,7 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
         if (isCurrent()) stopWaiting({ error: formatErrorMessage(error, texts.pollFailed) });
         return;
       }
-      await onAdded();
+      await onAdded(result);
     }
     showRemaining();
     countdown = setInterval(showRemaining, 1000);
@@ -90,13 +98,13 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
   return {
     state: readonlyType(state),
 
-    async start(): Promise<void> {
+    async start(input: RobotQrInput = { domain: 'feishu' }): Promise<void> {
       stopWaiting({ isGenerating: true, error: null });
       const own = run;
       const isCurrent = () => own === run;
       const texts = getSettingsFormTexts();
       try {
-        const answer = answerOf(await runTool(BEGIN_TOOL, { domain: 'feishu' }));
+        const answer = answerOf(await runTool(BEGIN_TOOL, { ...input }));
         if (!isCurrent()) return;
         const image = textOf(answer, 'qrDataUrl');
         if (textOf(answer, 'deviceCode') === '' || !image.startsWith('data:image/')) {
@@ -104,7 +112,7 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
         }
         const address = textOf(answer, 'verificationUriComplete', 'verificationUri');
         change({ code: { image, address, pairCode: textOf(answer, 'userCode') }, isGenerating: false });
-        wait(answer, isCurrent);
+        wait(input, answer, isCurrent);
       } catch (error) {
         if (isCurrent()) stopWaiting({ error: formatErrorMessage(error, texts.codeFailed) });
       }

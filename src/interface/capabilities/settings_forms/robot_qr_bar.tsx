@@ -90,7 +90,7 @@ export function RobotQrBar({ form }: { form: SettingsFormController }) {
           size="sm"
           testid="plugin-settings-feishu-qr-btn"
           disabled={isGenerating}
-          onClick={qr.start}
+          onClick={() => qr.start()}
         >
           <QrCode aria-hidden />
           {isGenerating ? texts.makingCode : buttonLabel}

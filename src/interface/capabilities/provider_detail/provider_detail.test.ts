@@ -1,0 +1,82 @@
+import { expect, it, vi } from 'vitest';
+import type {
+  ProviderDriverSpec,
+  ProviderRecord,
+  ProviderSaveInput,
+} from '../../../shared/api/provider_records';
+import { createProviderDetail } from './provider_detail';
+import type { ProviderEdits } from './provider_edits';
+
+const own: ProviderRecord = {
+  ...{ name: 'Mine', displayName: null, type: 'custom', providerType: 'custom', driverKey: 'custom' },
+  ...{ protocols: ['openai-compatible'], baseUrl: 'https://a/v1', models: ['flow', 'one'] },
+  modelObjects: [
+    { id: 'one', protocol: 'openai-compatible', category: 'text', note: 'kept' },
+    { id: 'flow', protocol: 'runninghub', workflowId: 'w', parameterMappings: [] },
+  ],
+  ...{ credentialStatus: 'configured', loginStatus: null, authType: 'api_key', supportsDeviceFlow: false },
+  ...{ isCustom: true, enabled: true, routingStrategy: null, supportsQuota: false, isLocal: false },
+  groupCategory: null,
+};
+const official: ProviderRecord = {
+  ...own,
+  name: 'openai',
+  type: 'official',
+  isCustom: false,
+  officialProvider: 'openai',
+};
+
+function edit(provider: ProviderRecord, edits: Partial<ProviderEdits>, driver?: ProviderDriverSpec) {
+  let stored = provider;
+  const saveProvider = vi.fn(async (input: ProviderSaveInput) => {
+    stored = { ...stored, ...input } as ProviderRecord;
+  });
+  const detail = createProviderDetail({
+    getProvider: () => provider,
+    getDriver: () => driver,
+    saveProvider,
+    reloadProviders: async () => [stored],
+    testConnection: async () => ({ success: true, latencyMs: -1 }),
+  });
+  detail.edit(edits);
+  return { detail, saveProvider };
+}
+
+it.each<[Partial<ProviderEdits>, ProviderSaveInput | null]>([
+  [{}, null],
+  [{ name: ' Mine ', apiKey: ' ', models: ['one', 'flow'] }, null],
+  [{ name: 'mine' }, { name: 'mine', originalName: 'Mine', displayName: 'mine' }],
+  [
+    { endpoint: ' https://b/v1 ', proxy: 'http://p' },
+    { name: 'Mine', baseUrl: 'https://b/v1', proxy: 'http://p' },
+  ],
+  [{ apiKey: ' k ' }, { name: 'Mine', key: 'k' }],
+  [
+    { models: ['flow'] },
+    { name: 'Mine', models: ['flow'], protocols: ['runninghub'], modelObjects: own.modelObjects.slice(1) },
+  ],
+])('saves of %j only what changed', async (edits, sent) => {
+  const { detail, saveProvider } = edit(own, edits);
+  expect(await detail.save()).toEqual(sent);
+  expect(saveProvider.mock.calls).toEqual(sent ? [[sent]] : []);
+});
+
+it('keeps the name of an official provider and the address that its driver fixes', async () => {
+  const driver = { driverKey: 'openai', fixedBaseUrl: true, defaultBaseUrl: 'https://a/v1' };
+  const { detail } = edit(official, { name: 'Other', displayName: 'Work', endpoint: 'https://evil' }, driver);
+  expect(await detail.save()).toEqual({ name: 'openai', displayName: 'Work' });
+});
+
+it('tells when the name is missing and when the daemon does not hold what was saved', async () => {
+  const nameless = edit(own, { name: ' ' });
+  expect(await nameless.detail.save()).toBeNull();
+  expect(nameless.detail.state.get().saveError).toBe('供应商名称不能为空');
+
+  const lost = edit(own, { endpoint: 'https://b/v1' });
+  lost.saveProvider.mockResolvedValue(undefined);
+  expect(await lost.detail.save()).toBeNull();
+  expect(lost.detail.state.get()).toMatchObject({
+    isSaving: false,
+    saveError: expect.stringContaining('未能读回'),
+  });
+});
