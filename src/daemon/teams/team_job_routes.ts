@@ -21,7 +21,6 @@ const connectorOf = (daemon: Daemon, request: JsonRecord) =>
 
 function readConnector(request: JsonRecord): TeamConnectorInput {
   const id = optionalText(request, 'id');
-  const scope = Object.entries(recordOf(request.scopeConfig)).map(([name, value]) => [name, String(value)]);
   const capabilities = textList(request, 'capabilities');
   const known: ConnectorCapability[] = ['tools', 'ingress', 'reply'];
   return {
@@ -29,7 +28,7 @@ function readConnector(request: JsonRecord): TeamConnectorInput {
     teamId: requiredText(request, 'teamId'),
     pluginId: requiredText(request, 'pluginId'),
     name: requiredText(request, 'name'),
-    scopeConfig: Object.fromEntries(scope),
+    scopeConfig: recordOf(request.scopeConfig),
     enabled: request.enabled !== false,
     ingressEnabled: request.ingressEnabled === true,
     capabilities: known.filter((capability) => capabilities.includes(capability)),

@@ -152,7 +152,8 @@ export interface TeamConnector {
   id: string;
   name?: string;
   pluginId?: string;
-  scopeConfig?: Record<string, string>;
+  /** Where it listens; texts, and whatever else the user has written. */
+  scopeConfig?: JsonRecord;
   enabled?: boolean;
   ingressEnabled?: boolean;
   capabilities?: ConnectorCapability[];
@@ -168,7 +169,7 @@ export interface TeamConnectorInput {
   id?: string;
   pluginId: string;
   name: string;
-  scopeConfig: Record<string, string>;
+  scopeConfig: JsonRecord;
   enabled: boolean;
   ingressEnabled: boolean;
   capabilities: ConnectorCapability[];

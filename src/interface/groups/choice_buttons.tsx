@@ -1,0 +1,41 @@
+import { mergeClasses } from '../design/merge_classes';
+
+interface ChoiceButtonsProps<Key extends string> {
+  label: string;
+  choices: readonly { key: Key; text: string; testId?: string }[];
+  chosen: Key;
+  onChoose(key: Key): void;
+  className?: string;
+}
+
+/** One of a few things, all in view. */
+export function ChoiceButtons<Key extends string>({
+  label,
+  choices,
+  chosen,
+  onChoose,
+  className,
+}: ChoiceButtonsProps<Key>) {
+  return (
+    <fieldset
+      aria-label={label}
+      className={mergeClasses(
+        'inline-flex w-fit flex-wrap gap-micro rounded-lg border border-border-subtle bg-muted/subtle p-micro',
+        className,
+      )}
+    >
+      {choices.map(({ key, text, testId }) => (
+        <button
+          key={key}
+          type="button"
+          data-testid={testId}
+          aria-pressed={key === chosen}
+          onClick={() => onChoose(key)}
+          className="h-control-xs whitespace-nowrap rounded-md border border-transparent px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-border-subtle aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
+        >
+          {text}
+        </button>
+      ))}
+    </fieldset>
+  );
+}

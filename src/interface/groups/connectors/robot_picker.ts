@@ -1,0 +1,178 @@
+import { map, readonlyType } from 'nanostores';
+import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import type { TeamConnector } from '../../../shared/api/team_records';
+import { answerOf } from '../../capabilities/settings_forms/robot_qr';
+import { FEISHU_PLUGIN_ID, ZULI_PLUGIN_ID } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { connectorKindOf } from './connector_kinds';
+import { getConnectorTexts } from './connector_texts';
+
+/** A robot account of a messenger, as the messenger's extension lists it: without its secrets. */
+export interface ConnectorRobot {
+  id?: string;
+  name?: string;
+  appId?: string;
+  enabled?: boolean;
+  [member: string]: unknown;
+}
+
+export interface RobotCredentials {
+  robotName: string;
+  appId: string;
+  /** The access token or the App Secret. */
+  secret: string;
+  domain: 'feishu' | 'lark';
+}
+
+export interface RobotPickerState {
+  robots: readonly ConnectorRobot[];
+  isLoading: boolean;
+  /** Why the robots couldn't be read. */
+  error: string;
+  chosenKey: string;
+  /** The user enters a new one. */
+  isAdding: boolean;
+  credentials: RobotCredentials;
+}
+
+export type RobotState = 'mounted' | 'disabled' | 'ready';
+
+export interface RobotPickerSurroundings {
+  kind: 'zuli' | 'feishu';
+  /** The other connectors of the group. */
+  connectors: readonly TeamConnector[];
+  /** The robot of the connector that is being edited. */
+  storedKey: string | null;
+  spaceId: string | null;
+  runTool(tool: string, input: JsonRecord): Promise<unknown>;
+  onChosen(robot: ConnectorRobot): void;
+}
+
+const PLUGIN_IDS = { zuli: ZULI_PLUGIN_ID, feishu: FEISHU_PLUGIN_ID };
+const NO_CREDENTIALS: RobotCredentials = { robotName: '', appId: '', secret: '', domain: 'feishu' };
+
+export const robotKey = ({ id = '', appId = '' }: ConnectorRobot): string => id.trim() || appId.trim();
+
+const newRobotId = (kind: string): string => {
+  const [random = 0] = crypto.getRandomValues(new Uint32Array(1));
+  return `${kind}-${Date.now().toString(36)}${random.toString(16).padStart(8, '0')}`;
+};
+
+const readRobots = (answer: JsonRecord): ConnectorRobot[] | null =>
+  Array.isArray(answer.robots) ? answer.robots.filter(isRecord) : null;
+
+/** Which robot of a messenger speaks for the connector. */
+export function createRobotPicker(surroundings: RobotPickerSurroundings) {
+  const { kind, storedKey, connectors, runTool } = surroundings;
+  const state = map<RobotPickerState>({
+    robots: [],
+    isLoading: false,
+    error: '',
+    chosenKey: storedKey ?? '',
+    isAdding: false,
+    credentials: NO_CREDENTIALS,
+  });
+  const change = (changes: Partial<RobotPickerState>) => state.set({ ...state.get(), ...changes });
+  const tool = (name: string) => `${PLUGIN_IDS[kind]}:robots.${name}`;
+  const usedKeys = new Set(
+    connectors
+      .filter(({ pluginId }) => connectorKindOf(pluginId) === kind)
+      .map(({ identityId }) => identityId),
+  );
+  let loads = 0;
+
+  function stateOf(robot: ConnectorRobot): RobotState {
+    const key = robotKey(robot);
+    if (usedKeys.has(key)) return 'mounted';
+    return key && robot.enabled !== false ? 'ready' : 'disabled';
+  }
+  const findReady = (robots: readonly ConnectorRobot[]) => robots.find((robot) => stateOf(robot) === 'ready');
+  const isReadyKey = (key: string) =>
+    state.get().robots.some((robot) => robotKey(robot) === key && stateOf(robot) === 'ready');
+  const isStored = () => storedKey !== null && state.get().chosenKey === storedKey;
+  const isEntering = () => state.get().isAdding || state.get().robots.length === 0;
+
+  function choose(robot: ConnectorRobot): void {
+    const key = robotKey(robot);
+    if (!key || usedKeys.has(key)) return;
+    change({ chosenKey: key });
+    surroundings.onChosen(robot);
+  }
+
+  return {
+    kind,
+    state: readonlyType(state),
+    stateOf,
+    choose,
+    startAdding: () => change({ isAdding: true }),
+    stopAdding: () => change({ isAdding: false }),
+    enter: (credentials: Partial<RobotCredentials>) =>
+      change({ credentials: { ...state.get().credentials, ...credentials } }),
+
+    async load(): Promise<void> {
+      loads += 1;
+      const ownLoad = loads;
+      change({ isLoading: true, error: '' });
+      try {
+        const robots = readRobots(answerOf(await runTool(tool('list'), {})));
+        if (!robots) throw new Error(getConnectorTexts().noRobotList);
+        if (ownLoad !== loads) return;
+        change({ robots, isLoading: false });
+        if (isStored() || isReadyKey(state.get().chosenKey)) return;
+        change({ chosenKey: '' });
+        const ready = findReady(robots);
+        if (ready) choose(ready);
+      } catch (error) {
+        if (ownLoad === loads) change({ isLoading: false, error: formatErrorMessage(error, String(error)) });
+      }
+    },
+
+    /** Takes over a robot that the extension has just made. */
+    adopt(answer: JsonRecord): void {
+      loads += 1;
+      const made: ConnectorRobot | null = isRecord(answer.robot) ? answer.robot : null;
+      const listed = readRobots(answer);
+      const others = state.get().robots.filter((robot) => !made || robotKey(robot) !== robotKey(made));
+      const robots = listed?.length ? listed : made ? [...others, made] : state.get().robots;
+      change({ robots, isAdding: false, isLoading: false, credentials: NO_CREDENTIALS });
+      const robot = made ?? robots[0];
+      if (robot) choose(robot);
+    },
+
+    /** Whether the connector can't be saved with this choice. */
+    isBlocked(): boolean {
+      const { isLoading, isAdding, error, chosenKey, credentials } = state.get();
+      if (isLoading) return true;
+      if (!isAdding && isStored()) return false;
+      if (error) return true;
+      if (isEntering()) return !credentials.appId.trim() || !credentials.secret.trim();
+      return !isReadyKey(chosenKey);
+    },
+
+    /** Stores a robot that was entered, and answers the key of the chosen one. */
+    async settle(connectorName: string): Promise<string | null> {
+      const { isAdding, robots, credentials, chosenKey } = state.get();
+      if (!isAdding && (chosenKey || robots.length > 0)) return chosenKey || null;
+      const { appId, secret, domain, robotName } = credentials;
+      const shared = { id: newRobotId(kind), appId: appId.trim(), enabled: true };
+      const robot: ConnectorRobot =
+        kind === 'zuli'
+          ? { ...shared, name: connectorName, spaceId: surroundings.spaceId ?? 'space_default' }
+          : { ...shared, name: robotName.trim() || connectorName, domain };
+      const secretName = kind === 'zuli' ? 'robotAccessToken' : 'appSecret';
+      const answer = answerOf(
+        await runTool(tool('save'), { robots: [...robots, { ...robot, [secretName]: secret.trim() }] }),
+      );
+      // A second try after a failure finds the robot there.
+      change({
+        robots: readRobots(answer) ?? [...robots, robot],
+        chosenKey: shared.id,
+        isAdding: false,
+        credentials: { ...credentials, secret: '' },
+      });
+      return shared.id;
+    },
+  };
+}
+
+export type RobotPicker = ReturnType<typeof createRobotPicker>;
