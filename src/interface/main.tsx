@@ -12,6 +12,7 @@ import { areas } from './shell/areas';
 import { createShell } from './shell/shell';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
+import { groupLiveStore } from './work/store/group_live_store';
 
 const page = document.getElementById('app');
 if (!page) throw new Error('The page has no element "app".');
@@ -23,6 +24,7 @@ setMarkdownResourceRenderer(ResourceBlock);
 
 const shell = createShell(areas);
 shell.start();
+groupLiveStore.start();
 // At once: left to its own schedule, React would let other work in before the first paint.
 flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
 requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -5,6 +5,7 @@ import { AssistantPage } from '../assistant/assistant_page';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { extensionsStore } from '../extensions/extensions_store';
 import { sidePanels } from '../rich_content/side_panels';
+import { WorkPage } from '../work/page/work_page';
 import { AssetsPage } from './assets_page';
 import type { RouteId } from './routes';
 
@@ -88,7 +89,7 @@ export const areas: Areas = {
   screens: {
     kept: {
       assistant: AssistantPage,
-      work: null,
+      work: WorkPage,
     },
     routed: {
       assets: AssetsPage,

@@ -101,6 +101,7 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
     else {
       state.latestBindings = [];
       clearShown();
+      goals.adoptGoals(team?.goals ?? []);
       if (team && isSameSpace) showRemembered(team.id);
     }
     state.syncAllOwnerPagination();
@@ -253,7 +254,6 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
     const isCurrent = state.watch();
     state.latestBindings = bindings;
     agents.projectAgents();
-    if (team.goals) goals.adoptGoals(team.goals);
     try {
       await projectBindings(team, isCurrent);
     } catch (error) {
