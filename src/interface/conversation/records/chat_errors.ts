@@ -1,5 +1,4 @@
 import type { FormatMessage } from '../../texts/message_formatter';
-import type { MessageKey } from '../../texts/message_keys';
 
 const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
   'MODEL_NOT_AVAILABLE',
@@ -12,12 +11,10 @@ const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
 /** How the daemon's hub begins the errors that it passes on. */
 const HUB_PREFIX = /^(?:An error occurred on the server while streaming results\.\s*)?HubException:\s*/;
 
-/** What the host says of a stream that broke off. */
-const BROKEN_STREAM_KEYS: ReadonlyMap<string, MessageKey> = new Map([
-  ['Stream completed prematurely without turn_completed event', 'chat.incompleteStreamError'],
-  ['Daemon process exited unexpectedly', 'chat.streamWatchdogInterrupted'],
-  ['Connection lost or window closed while streaming', 'chat.streamWatchdogInterrupted'],
-]);
+/** What the host, or the system below it, says of a stream that broke off with the daemon's connection. */
+const CONNECTION_LOST =
+  /^(?:aborted|terminated|socket hang up|Daemon process exited unexpectedly|Connection lost .*)$|\bECONN(?:RESET|REFUSED)\b/;
+const UNFINISHED = 'Stream completed prematurely without turn_completed event';
 
 export interface AssistantErrorInfo {
   code: string | null;
@@ -35,8 +32,8 @@ function explainEndOfTurn(text: string, t: FormatMessage): string | undefined {
   const error = text.trim().replace(HUB_PREFIX, '').trim();
   if (error.startsWith('[MODEL_OUTPUT_LOOP]')) return t('chat.modelOutputLoop');
   if (error.startsWith('[MAX_STEPS_EXCEEDED]')) return t('chat.maxStepsExceeded');
-  const key = BROKEN_STREAM_KEYS.get(error);
-  return key && t(key);
+  if (CONNECTION_LOST.test(error)) return t('chat.streamWatchdogInterrupted');
+  return error === UNFINISHED ? t('chat.incompleteStreamError') : undefined;
 }
 
 /** What the user reads of an error of the daemon. */
