@@ -1,10 +1,13 @@
 import { join } from 'node:path';
 import type { JsonRecord } from '../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../shared/api/sessions/assistant_records';
+import { modelTargetOf } from './agents/agent_model';
 import { AgentStore } from './agents/agent_store';
 import { ApprovalDesk } from './approvals/approval_desk';
 import { AttachmentStore } from './attachments/attachment_store';
+import type { Assignment } from './chat/agent_voice';
 import { ChatService } from './chat/chat_service';
+import { startTurn } from './chat/start_turn';
 import { ExtensionRows } from './extensions/extension_rows';
 import { ExtensionStore } from './extensions/extension_store';
 import { FeedbackStore } from './feedback/feedback_store';
@@ -120,6 +123,19 @@ export class Daemon {
     const folder =
       this.teams.find(id)?.assetFolder ?? (this.agents.has(id) && join(this.dataDir, 'agents', id));
     return folder ? { rootPath: folder, linkedDirectories: [] } : this.projects.require(id);
+  }
+
+  /** Has another member of the session's project group work on something; null when there is none. */
+  assignWork(session: SessionRecord, message: string): Assignment | null {
+    const team = this.teams.find(this.teamSessions.teamIdOf(session) ?? '');
+    const member = team?.members.find(({ agentId }) => agentId && agentId !== session.projectId);
+    if (!team || !member) return null;
+    const conversation = this.teamSessions.conversationOf(team, member);
+    if (this.chats.isBusy(conversation)) return null;
+    const target = modelTargetOf(this.agents.require(member.agentId));
+    const turn = startTurn(this, conversation, { text: message, attachmentIds: [] }, target);
+    const readAnswer = () => this.sessions.history(conversation).messages.at(-1)?.content ?? '';
+    return { recipient: member.agentId, answer: turn.done.then(readAnswer) };
   }
 
   /** Removes a session with everything that belongs to it. */

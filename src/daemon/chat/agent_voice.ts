@@ -4,7 +4,7 @@ import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
-import type { OrderedPart } from '../sessions/session_records';
+import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
 import { newId } from '../state/new_id';
@@ -23,6 +23,7 @@ function splitIntoChunks(text: string): string[] {
 export interface ToolCall {
   name: string;
   arguments: object;
+  /** May come later than the tool's usual time. */
   result: unknown;
   durationMs?: number;
   /** Why the call fails; absent when it succeeds. */
@@ -48,6 +49,15 @@ export interface VoiceServices {
   spaces: SpaceStore;
   settings: SpaceSettings;
   tasks: TaskStore;
+  assignWork(session: SessionRecord, message: string): Assignment | null;
+}
+
+/** Work that the lead of a project group has given to a member. */
+export interface Assignment {
+  /** The member's agent. */
+  recipient: string;
+  /** What the member has answered in the end. */
+  answer: Promise<string>;
 }
 
 /** What a script lets the agent do. Each action fails once the turn has been stopped, which ends the script. */
@@ -130,6 +140,12 @@ export class AgentVoice {
     return addresses;
   }
 
+  /** Gives work to another member of the project group; nobody takes it outside of one. */
+  assign(message: string): Assignment | null {
+    this.turn.signal.throwIfAborted();
+    return this.services.assignWork(this.turn.session, message);
+  }
+
   /** Notes a problem with a tool, for the maker to read. */
   giveFeedback(report: { toolName: string; title: string; problem: string; suggestion: string }): string {
     this.turn.signal.throwIfAborted();
@@ -161,10 +177,18 @@ export class AgentVoice {
     await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
     const durationMs = call.durationMs ?? 250;
     await this.pause(durationMs);
-    const result =
-      call.error ?? (typeof call.result === 'string' ? call.result : JSON.stringify(call.result));
+    const outcome = call.result instanceof Promise ? await this.unlessStopped(call.result) : call.result;
+    const result = call.error ?? (typeof outcome === 'string' ? outcome : JSON.stringify(outcome));
     await this.finishTool(part, result, durationMs, call.error !== undefined);
     return true;
+  }
+
+  private unlessStopped<Value>(value: Promise<Value>): Promise<Value> {
+    const { signal } = this.turn;
+    const stopped = new Promise<never>((_resolve, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+    });
+    return Promise.race([value, stopped]);
   }
 
   private async ask(part: ToolPart, reason: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { measureContext } from '../models/context_usage';
+import { estimateTokens, measureContext } from '../models/context_usage';
 import type { CatalogModel } from '../models/model_catalog';
 import { followScripts } from '../scripts/follow_scripts';
 import { BrokenStream } from '../scripts/script';
@@ -210,12 +210,29 @@ export class ChatService {
 
   private storeAnswer(turn: Turn, status: TurnEnd, error?: string): void {
     if (turn.parts.length === 0 && error === undefined) return;
+    const answer = this.describeAnswer(turn, status);
+    const metadata = { ...this.describeUsage(turn, answer.content), ...(error !== undefined && { error }) };
     this.services.sessions.append(turn.session, {
-      ...this.describeAnswer(turn, status),
+      ...answer,
       id: newId('msg'),
-      metadataJson: JSON.stringify(error === undefined ? {} : { error }),
+      metadataJson: JSON.stringify(metadata),
     });
     turn.parts = [];
+  }
+
+  /** What the model would have counted. */
+  private describeUsage({ model, session }: Turn, answer: string): object {
+    const history = this.services.sessions.history(session);
+    const { usedTokens, breakdown } = measureContext(model, history, { text: '', attachmentCount: 0 });
+    return {
+      providerName: model.providerInstanceId,
+      modelId: model.modelId,
+      promptTokens: usedTokens,
+      completionTokens: estimateTokens(answer),
+      systemTokens: breakdown?.system?.count,
+      historyTokens: breakdown?.history?.count,
+      toolTokens: breakdown?.tools?.count,
+    };
   }
 
   private describeAnswer(turn: Turn, status: StoredMessage['status']): Omit<StoredMessage, 'id' | 'seq'> {

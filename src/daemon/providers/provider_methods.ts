@@ -18,7 +18,16 @@ const ownProvider = {
   officialProvider: OWN_PROVIDER,
   protocols: ['openai-compatible'],
   modelObjects: modelCatalog.map(
-    ({ modelId, displayName, category, wireProtocol }): ProviderModelObject => ({
+    ({
+      modelId,
+      displayName,
+      category,
+      wireProtocol,
+      maxContextTokens,
+      maxOutputTokens,
+    }): ProviderModelObject => ({
+      maxContextTokens,
+      maxOutputTokens,
       id: modelId,
       displayName,
       category,

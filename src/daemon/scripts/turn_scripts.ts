@@ -57,6 +57,32 @@ export const turnScripts: readonly Script[] = [
     },
   },
   {
+    word: { zh: '委派', en: 'delegate' },
+    shows: {
+      zh: '项目组的主理人把工作交给另一位成员',
+      en: 'the lead of a project group giving work to another member',
+    },
+    async play({ agent, word }) {
+      const message = word({
+        zh: '请先思考，再用工具核对，最后给我一张表格。',
+        en: 'reasoning, then tools, then a table',
+      });
+      const work = agent.assign(message);
+      if (!work) {
+        await agent.say(
+          word({ zh: '这里没有其他成员可以接手。', en: 'There is nobody else here to take it.' }),
+        );
+        return;
+      }
+      await agent.say(word({ zh: '这件事交给更合适的同事。', en: 'A colleague is better at this.' }));
+      const { recipient, answer } = work;
+      await agent.useTool({ name: 'chat.send', arguments: { recipient, message }, result: answer });
+      await agent.say(
+        word({ zh: '同事已经完成，结果在上面。', en: 'My colleague is done; the result is above.' }),
+      );
+    },
+  },
+  {
     word: { zh: '回合失败', en: 'turn-failure' },
     shows: { zh: '中途失败的回合', en: 'a turn that fails half-way' },
     async play({ agent, word }) {

@@ -61,6 +61,10 @@ export class TeamSessions {
     return latest?.session ?? this.open(team, member, team.title);
   }
 
+  teamIdOf({ sessionId }: SessionRecord): string | undefined {
+    return this.links.find(sessionId)?.teamId;
+  }
+
   findByOrigin(team: StoredTeam, originSourceId: string): SessionRecord | undefined {
     return this.linked(team.id).find(({ link }) => link.originSourceId === originSourceId)?.session;
   }
