@@ -121,6 +121,8 @@ it("shuts an extension's panel off from everything but its port, and saves what 
   expect(seen).toEqual([['tessarin-panel-port', 'm', 'checked', 'ACTION_NOT_ALLOWED', '']]);
 
   await page.getByTestId('detail-title-name-display').click();
+  await userEvent.keyboard('{Escape}'); // Ends the renaming alone.
+  await page.getByTestId('detail-title-name-display').click();
   await page.getByTestId('detail-title-name-input').fill('Film flows');
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByTestId('provider-group-row-Film flows')).toBeVisible();

@@ -112,6 +112,7 @@ function ItemGrid({ items, forms, empty, onOpen }: ItemGridProps) {
           <CapabilityCard
             key={item.id}
             item={item}
+            reference={(form && item.extensionPackage) || item.id}
             brand={form && form.kind !== 'generic' ? form.kind : undefined}
             onOpen={() => onOpen(form ? { kind: 'form', saveTool: form.saveTool } : { kind: 'item', item })}
           />
@@ -148,6 +149,11 @@ export function SpaceMemoryPage() {
 
   // An address with a provider opens it once, as soon as it is known.
   const [wantedProvider, setWantedProvider] = useState(readWantedProvider);
+  useEffect(() => {
+    const follow = () => setWantedProvider(readWantedProvider());
+    window.addEventListener('hashchange', follow);
+    return () => window.removeEventListener('hashchange', follow);
+  }, []);
   const wanted = wantedProvider && providers.find(({ name }) => name.toLowerCase() === wantedProvider);
   if (wanted) {
     setWantedProvider('');

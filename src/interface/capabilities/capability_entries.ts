@@ -19,6 +19,7 @@ function describeForm(form: SettingsFormSpec): CapabilityItem {
     summary: description,
     content: description,
     statusText: texts.pluginSettings,
+    extensionPackage: form.saveTool.split(':')[0],
   };
 }
 

@@ -17,7 +17,6 @@ const chinese = {
   unknownYet: '目录读取失败，当前无法判断可用能力；请重试。',
   noMatch: '未找到匹配的空间能力',
   noMatchHint: '可尝试切换分类或精简关键词',
-  open: '打开',
   pluginSettings: '插件配置',
   pluginSettingsHint: '由插件声明的配置界面。',
 
@@ -78,7 +77,6 @@ const chinese = {
   settingsSaved: '配置已保存',
   testFailed: '连接测试失败：未收到成功结果',
 
-  oauthFlow: 'RFC 8628 设备流',
   openaiLogin: 'OpenAI 官方 OAuth 2.0 设备授权流',
   googleLogin: 'Antigravity 官方 OAuth 2.0 授权流',
   loginReady: '已就绪 · 官方订阅',
@@ -102,7 +100,6 @@ const chinese = {
   panelOptional: '插件面板不可用不影响通用设置：仍可用宿主表单保存供应商配置。',
   panelSandboxed: '面板运行在隔离沙箱中：只能读取脱敏上下文，并通过宿主调用本插件声明的动作。',
 
-  description: '说明',
   status: '状态',
   identity: '标识',
   package: '扩展包',
@@ -131,7 +128,6 @@ const english: CapabilityTexts = {
   unknownYet: 'The capabilities couldn’t be loaded, so nothing is known of them yet.',
   noMatch: 'Nothing found',
   noMatchHint: 'Try another category or fewer words',
-  open: 'Open',
   pluginSettings: 'Extension settings',
   pluginSettingsHint: 'Settings that an extension brings.',
 
@@ -193,7 +189,6 @@ const english: CapabilityTexts = {
   settingsSaved: 'Settings saved',
   testFailed: 'The connection test didn’t succeed',
 
-  oauthFlow: 'Device sign-in',
   openaiLogin: 'Sign in with OpenAI',
   googleLogin: 'Sign in with Google for Antigravity',
   loginReady: 'Ready · Official subscription',
@@ -218,7 +213,6 @@ const english: CapabilityTexts = {
   panelSandboxed:
     'The panel is shut off: it sees no secrets and can only run the actions that its extension declares.',
 
-  description: 'Description',
   status: 'Status',
   identity: 'ID',
   package: 'Extension',

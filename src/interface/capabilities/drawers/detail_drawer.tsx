@@ -29,6 +29,12 @@ export function DetailDrawer({ name, header, aside, footer, onClose, children }:
           event.preventDefault();
           if (event.target instanceof HTMLElement) event.target.focus();
         }}
+        onEscapeKeyDown={(event) => {
+          // There it ends the editing of the name, not of the whole.
+          if (event.target instanceof Element && event.target.closest('[data-keeps-escape]')) {
+            event.preventDefault();
+          }
+        }}
         className="[--layer-from:32px_0] inset-y-item-gap right-item-gap left-auto m-0 flex h-auto max-h-none w-role-drawer max-w-dialog-viewport flex-col gap-none overflow-hidden rounded-xl p-none"
       >
         <DialogDescription className="sr-only">{name}</DialogDescription>

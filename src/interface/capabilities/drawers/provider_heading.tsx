@@ -91,6 +91,7 @@ export function ProviderHeading({ provider, driver, detail, edits, onSave }: Pro
           {isEditing ? (
             <Input
               autoFocus
+              data-keeps-escape
               size="xs"
               testid="detail-title-name-input"
               aria-label={isOwn ? texts.providerName : texts.providerDisplayName}
@@ -100,7 +101,6 @@ export function ProviderHeading({ provider, driver, detail, edits, onSave }: Pro
               onKeyDown={(event) => {
                 if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
                 event.preventDefault();
-                event.stopPropagation(); // Escape would close the drawer.
                 setEditing(false);
                 if (event.key === 'Enter') onSave();
               }}

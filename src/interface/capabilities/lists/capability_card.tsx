@@ -5,13 +5,15 @@ import { CapabilityIcon } from './capability_icon';
 
 interface CapabilityCardProps {
   item: CapabilityItem;
+  /** Below the title. */
+  reference: string;
   /** Of a messenger, whose sign takes the place of the category's. */
   brand?: 'feishu' | 'zuli';
   onOpen(): void;
 }
 
 /** One entry of the catalog. */
-export function CapabilityCard({ item, brand, onOpen }: CapabilityCardProps) {
+export function CapabilityCard({ item, reference, brand, onOpen }: CapabilityCardProps) {
   const { id, title, summary, statusText, isReady = true } = item;
   return (
     <button
@@ -28,13 +30,13 @@ export function CapabilityCard({ item, brand, onOpen }: CapabilityCardProps) {
         )}
         <span className="flex min-w-none flex-1 flex-col">
           <span className="truncate font-semibold text-sm">{title}</span>
-          {id !== title && !brand && (
+          {reference !== title && (
             <span
               data-testid={`capability-id-${id}`}
-              title={id}
+              title={reference}
               className="truncate font-mono text-2xs text-muted-foreground"
             >
-              {id}
+              {reference}
             </span>
           )}
         </span>
