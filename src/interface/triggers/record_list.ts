@@ -40,6 +40,14 @@ export function createRecordList<Item extends { id: string }>(read: () => Promis
     change: (id: string, changes: Partial<Item>) =>
       changeItems((items) => items.map((item) => (item.id === id ? { ...item, ...changes, id } : item))),
 
+    /** In place of the record with its id, or at the end. */
+    put: (item: Item) =>
+      changeItems((items) =>
+        items.some(({ id }) => id === item.id)
+          ? items.map((other) => (other.id === item.id ? item : other))
+          : [...items, item],
+      ),
+
     remove: (id: string) => changeItems((items) => items.filter((item) => item.id !== id)),
   };
 }

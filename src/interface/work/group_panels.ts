@@ -6,6 +6,7 @@ import type { DraftPart } from '../composer/draft/draft_parts';
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
+import { ProjectRail } from '../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
 
 export type Experts = Readonly<Record<string, Expert>>;
@@ -111,7 +112,7 @@ export interface GroupPanels {
 export const groupPanels: GroupPanels = {
   OverviewBoard: ProjectOverviewBoard,
   GroupSwitcher: ProjectGroupSwitcher,
-  ProjectRail: null,
+  ProjectRail,
   KnowledgeTab: null,
   FilesTab: null,
   SettingsTab: ProjectGroupSettingsPanel,

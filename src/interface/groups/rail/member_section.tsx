@@ -1,0 +1,118 @@
+import { useStore } from '@nanostores/react';
+import type { TeamMember } from '../../../shared/api/team_records';
+import { mergeClasses } from '../../design/merge_classes';
+import type { ProjectRailProps } from '../../work/group_panels';
+import { groupLiveStore } from '../../work/store/group_live_store';
+import { MemberAvatar } from '../member_avatar';
+import { leadFirst } from '../settings/roster';
+import type { RailController } from './rail_controller';
+import { RailRow, RailSection, RailToggle } from './rail_row';
+import { sessionLabel, stripNameFromTitle } from './rail_sessions';
+import { useRailTexts } from './rail_texts';
+import { SessionRow } from './resource_section';
+
+/** Names a member as the conversations do. */
+export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
+  const agents = useStore(groupLiveStore.agents);
+  const profiles = useStore(groupLiveStore.profiles);
+  return (member: TeamMember) => {
+    const { agentId = '', title = '' } = member;
+    const entry = agents[member.isLead ? 'principal' : member.id];
+    const profile = profiles.find(({ id }) => id === agentId);
+    const expert = Object.hasOwn(experts, agentId) ? experts[agentId] : undefined;
+    return {
+      name: entry?.name.trim() || profile?.name?.trim() || expert?.name?.trim() || title,
+      avatar: entry?.avatar || profile?.avatar || '',
+      isExecuting: entry?.executing === true,
+    };
+  };
+}
+
+interface MemberSectionProps extends Pick<ProjectRailProps, 'team' | 'experts'> {
+  controller: RailController;
+  /** The session on show. */
+  shownSession?: { sessionId: string; agentId?: string; role?: string };
+}
+
+/** Who is in the group and what each member works on in sessions of its own. */
+export function MemberSection({ controller, team, experts, shownSession }: MemberSectionProps) {
+  const texts = useRailTexts();
+  const { sessions: lists, expandedMembers } = useStore(controller.state);
+  const faceOf = useMemberFaces({ experts });
+  const { resourceKeyBySessionId } = controller.attribution();
+  const members = leadFirst(team.members);
+  return (
+    <RailSection label={texts.members} testid="team-agents-section">
+      {members.length === 0 && <p className="px-item-gap text-muted-foreground text-xs">{texts.noMembers}</p>}
+      {members.map((member) => {
+        const { agentId = '', isLead = false, title = '' } = member;
+        const { name, avatar, isExecuting } = faceOf(member);
+        const sessions = lists.get(agentId) ?? [];
+        const topics = sessions.filter(
+          ({ role, sessionId }) => role === 'topic' && !resourceKeyBySessionId.has(sessionId),
+        );
+        const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
+        const isExpanded = expandedMembers.has(agentId) && topics.length > 0;
+        const holdsShown = shownSession !== undefined && shownSession.agentId === agentId;
+        const post = isLead ? texts.lead : stripNameFromTitle(title, name);
+        return (
+          <div key={member.id} className="flex flex-col gap-micro">
+            <RailRow
+              testid={`floating-agent-${isLead ? 'principal' : member.id}`}
+              tip={isLead ? texts.lead : title}
+              isCurrent={holdsShown && (shownSession.role === 'main' || !isExpanded)}
+              onClick={() => controller.openMemberMain(member)}
+              controls={
+                topics.length > 0 && (
+                  <RailToggle
+                    testid={`toggle-agent-sessions-${agentId}`}
+                    label={isExpanded ? texts.hideMemberSessions(name) : texts.showMemberSessions(name)}
+                    isOpen={isExpanded}
+                    onClick={() => controller.toggleMember(agentId)}
+                  />
+                )
+              }
+            >
+              <MemberAvatar
+                agentId={agentId}
+                spaceId={team.spaceId}
+                avatar={avatar}
+                name={name}
+                className={mergeClasses('size-icon-lg', isBusy && 'ring-2 ring-warning')}
+              />
+              <span className="flex min-w-none flex-1 items-baseline gap-item-gap-sm">
+                <span className="truncate text-foreground">{name}</span>
+                {post && <span className="min-w-none truncate text-2xs">{post}</span>}
+              </span>
+              {isBusy && (
+                <span
+                  data-testid={`member-busy-${agentId}`}
+                  className="shrink-0 text-2xs text-warning-foreground-aa"
+                >
+                  {isLead ? texts.thinking : texts.working}
+                </span>
+              )}
+            </RailRow>
+            {isExpanded && (
+              <div data-testid={`agent-sessions-${agentId}`} className="flex flex-col gap-micro">
+                {topics.map((session) => (
+                  <SessionRow
+                    key={session.sessionId}
+                    controller={controller}
+                    session={session}
+                    member={member}
+                    label={sessionLabel(session)}
+                    tip={
+                      session.fileScope?.length ? texts.writeLock(session.fileScope.join(', ')) : undefined
+                    }
+                    shownSessionId={shownSession?.sessionId}
+                  />
+                ))}
+              </div>
+            )}
+          </div>
+        );
+      })}
+    </RailSection>
+  );
+}

@@ -1,0 +1,290 @@
+import { useStore } from '@nanostores/react';
+import { MessagesSquare } from 'lucide-react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import * as desktop from '../../data/desktop_api';
+import { mergeClasses } from '../../design/merge_classes';
+import { UnreadIndicator } from '../../design/unread_indicator';
+import { pushAssistantMessageSink } from '../../rich_content/entities/assistant_message_sinks';
+import { previewSlot } from '../../rich_content/entities/preview_host';
+import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { activeRoute } from '../../shell/active_route';
+import { usePanelWidth } from '../../shell/panels/panel_hooks';
+import { PanelResizer } from '../../shell/panels/panel_resizer';
+import { projectUnreadStore } from '../../stores/project_unread_store';
+import { useMessages } from '../../texts/message_formatter';
+import type { ProjectRailProps } from '../../work/group_panels';
+import { groupLiveStore } from '../../work/store/group_live_store';
+import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
+import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
+import { leadOf } from '../board/member_names';
+import { ConnectorEditor } from '../connectors/connector_editor';
+import { ScheduleEditor } from '../schedules/schedule_editor';
+import { conversationPanels } from './conversation_panels';
+import { MemberSection, useMemberFaces } from './member_section';
+import { conversationKeyOf, createRailController, type RailController } from './rail_controller';
+import { RailFooter } from './rail_footer';
+import { RailRow, RailSection } from './rail_row';
+import { useRailTexts } from './rail_texts';
+import { RemoveDialog } from './remove_dialog';
+import { ResourceSection } from './resource_section';
+
+const PANEL_ID = 'work-conversation-rail';
+const PANEL_WIDTH = 244;
+
+interface PartProps extends ProjectRailProps {
+  controller: RailController;
+}
+
+/** While the work screen shows, texts for the assistant go to whom the user talks with. */
+function useMessageSink({ conversation }: ProjectRailProps): void {
+  const isOnWork = useStore(activeRoute.currentId) === 'work';
+  const ownerKey = conversation.type === 'agent' ? conversation.memberId : 'principal';
+  useEffect(() => {
+    if (!isOnWork) return;
+    return pushAssistantMessageSink(async ({ text }) => {
+      await groupLiveStore.send(ownerKey, text, 'queue');
+    });
+  }, [isOnWork, ownerKey]);
+}
+
+/** What a plugin shows of the group's goals. */
+function Goals({ team, spaceId, conversation }: PartProps) {
+  const t = useMessages();
+  const Preview = useStore(previewSlot);
+  const sessionId =
+    conversation.type === 'session'
+      ? conversation.session.sessionId
+      : groupLiveStore.activeSessionIdFor('principal');
+  const target = useMemo(
+    () => ({
+      entityType: 'goal',
+      scopeId: team.id,
+      teamId: team.id,
+      projectId: team.id,
+      ...(spaceId && { spaceId }),
+      ...(sessionId && { sessionId }),
+    }),
+    [team.id, spaceId, sessionId],
+  );
+  if (!Preview) return null;
+  return (
+    <RailSection label={t('work.goals.title')} testid="team-goals-section">
+      <div data-testid="team-goals-list">
+        <Preview placement="sidebar" target={target} />
+      </div>
+    </RailSection>
+  );
+}
+
+function SideRail(props: PartProps) {
+  const { controller, team, conversation, onSetRailOpen, onOpenSettings } = props;
+  const texts = useRailTexts();
+  const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);
+  const [isResizing, setResizing] = useState(false);
+  const unreadLanes = useStore(projectUnreadStore.unreadLanes);
+  const { filter, resource } = useStore(controller.state);
+  // Which sessions stand below them depends on both lists.
+  useStore(controller.schedules);
+  useStore(controller.connectors);
+  const shownSession = !resource && conversation.type === 'session' ? conversation.session : undefined;
+  const shows = (section: typeof filter) => filter === 'all' || filter === section;
+  return (
+    <aside
+      aria-label={texts.navigation}
+      data-testid="project-group-member-rail"
+      style={{ width }}
+      className={mergeClasses(
+        'relative flex min-h-none shrink-0 flex-col border-border-subtle border-r',
+        !isResizing && 'transition-[width] duration-200',
+      )}
+    >
+      <div className="flex min-h-none flex-1 flex-col gap-panel overflow-y-auto px-item-gap py-card-compact">
+        {shows('member') && (
+          <RailRow
+            testid="owner-chat-item"
+            isCurrent={!resource && conversation.type === 'principal'}
+            onClick={controller.openDirectChat}
+          >
+            <MessagesSquare aria-hidden className="size-icon-sm shrink-0" />
+            <span className="min-w-none flex-1 truncate font-medium text-foreground">{texts.leadChat}</span>
+            <UnreadIndicator size={8} show={unreadLanes.get(team.id)?.has('principal') ?? false} />
+          </RailRow>
+        )}
+        {shows('goal') && <Goals {...props} />}
+        {shows('schedule') && (
+          <ResourceSection controller={controller} kind="schedule" shownSessionId={shownSession?.sessionId} />
+        )}
+        {shows('connector') && (
+          <ResourceSection
+            controller={controller}
+            kind="connector"
+            shownSessionId={shownSession?.sessionId}
+          />
+        )}
+        {shows('member') && <MemberSection {...props} shownSession={shownSession} />}
+      </div>
+      <RailFooter controller={controller} onOpenSettings={onOpenSettings} />
+      <PanelResizer
+        panelId={PANEL_ID}
+        side="right"
+        defaultWidth={PANEL_WIDTH}
+        minWidth={200}
+        maxWidth={360}
+        onCollapse={() => onSetRailOpen(false)}
+        onDraggingChange={setResizing}
+      />
+    </aside>
+  );
+}
+
+/** The job, connector or conversation that was chosen in the rail. */
+function MainCard({ controller, team, experts, spaceId, conversation }: PartProps) {
+  const texts = useRailTexts();
+  const { resource } = useStore(controller.state);
+  const schedules = useStore(controller.schedules).items;
+  const connectors = useStore(controller.connectors).items;
+  const faceOf = useMemberFaces({ experts });
+  const { MemberChat, MemberSession } = conversationPanels;
+
+  const schedule =
+    resource?.kind === 'schedule' ? schedules?.find(({ id }) => id === resource.id) : undefined;
+  if (resource && schedule) {
+    return (
+      <ScheduleActivityPanel
+        key={schedule.id}
+        schedule={schedule}
+        onLoadRuns={() => desktop.listScheduleRuns(team.id, schedule.id)}
+        onTrigger={() => controller.triggerSchedule(schedule)}
+        onSetEnabled={(enabled) => controller.changeSchedule(schedule, { enabled })}
+        onEdit={() => controller.openEditor({ kind: 'schedule', schedule })}
+        onRequestRemove={() => controller.requestRemove(resource, schedule.name ?? '')}
+        onOpenTrace={controller.openTrace}
+      />
+    );
+  }
+  const connector =
+    resource?.kind === 'connector' ? connectors?.find(({ id }) => id === resource.id) : undefined;
+  if (resource && connector) {
+    return (
+      <ConnectorActivityPanel
+        key={connector.id}
+        connector={connector}
+        onLoadEvents={() => desktop.listConnectorEvents(team.id, connector.id)}
+        onSetIngress={(ingressEnabled) => controller.changeConnector(connector, { ingressEnabled })}
+        onOpenSession={() => controller.openConnectorSession(connector.id)}
+        onEdit={() => controller.openEditor({ kind: 'connector', connector })}
+        onRequestRemove={() => controller.requestRemove(resource, connector.name ?? '')}
+        onOpenTrace={controller.openTrace}
+      />
+    );
+  }
+  if (conversation.type === 'session') {
+    const { session } = conversation;
+    const member = team.members?.find(({ agentId }) => agentId && agentId === session.agentId);
+    return (
+      MemberSession && (
+        <MemberSession
+          key={session.sessionId}
+          team={team}
+          spaceId={spaceId}
+          session={session}
+          agentName={member ? faceOf(member).name : (session.agentId ?? '')}
+          roleTitle={member?.isLead ? texts.lead : (member?.title ?? '')}
+          onBackToChannel={controller.openDirectChat}
+        />
+      )
+    );
+  }
+  return (
+    MemberChat && (
+      <MemberChat
+        team={team}
+        spaceId={spaceId}
+        memberId={conversation.type === 'agent' ? conversation.memberId : null}
+        onInspectLeadSession={controller.openLeadSession}
+      />
+    )
+  );
+}
+
+function Editors({ controller, team, spaceId }: PartProps) {
+  const { editor } = useStore(controller.state);
+  const connectors = useStore(controller.connectors).items ?? [];
+  const shared = {
+    teamId: team.id,
+    spaceId,
+    onSave: controller.saveFromEditor,
+    onClose: controller.closeEditor,
+  };
+  if (editor?.kind === 'schedule') return <ScheduleEditor {...shared} schedule={editor.schedule} />;
+  if (editor?.kind === 'connector') {
+    return <ConnectorEditor {...shared} connector={editor.connector} connectors={connectors} />;
+  }
+  return null;
+}
+
+function Rail(props: ProjectRailProps) {
+  const { team, spaceId, conversation, railOpen } = props;
+  const latest = useRef(props);
+  latest.current = props;
+  const [controller] = useState(() =>
+    createRailController({
+      client: desktop,
+      getTeam: () => latest.current.team,
+      getConversation: () => latest.current.conversation,
+      showConversation: (next) => latest.current.onSelectConversation(next),
+      activeSessionIdFor: groupLiveStore.activeSessionIdFor,
+      isUnread: (lane) => projectUnreadStore.memberUnread(latest.current.team.id, lane),
+    }),
+  );
+  useEffect(() => controller.open(), [controller]);
+  useMessageSink(props);
+
+  const conversationKey = conversationKeyOf(conversation);
+  const shownKey = useRef(conversationKey);
+  useLayoutEffect(() => {
+    if (shownKey.current === conversationKey) return;
+    shownKey.current = conversationKey;
+    controller.followConversation();
+  }, [controller, conversationKey]);
+
+  // Who is in the group and who is at work: both change the sessions that there are.
+  const agents = useStore(groupLiveStore.agents);
+  const atWork = (team.members ?? []).map(({ id, isLead }) => [
+    id,
+    agents[isLead ? 'principal' : id]?.executing,
+  ]);
+  const workKey = JSON.stringify(atWork);
+  const knownWork = useRef(workKey);
+  useEffect(() => {
+    if (knownWork.current === workKey) return;
+    knownWork.current = workKey;
+    void controller.refreshSessions();
+  }, [controller, workKey]);
+
+  const leadAgentId = leadOf(team)?.agentId;
+  const leadSessionId = groupLiveStore.activeSessionIdFor('principal');
+  const scope = useMemo(
+    () => ({
+      projectId: leadAgentId || team.id,
+      ...(leadSessionId && { sessionId: leadSessionId }),
+      ...(spaceId && { spaceId }),
+    }),
+    [leadAgentId, team.id, leadSessionId, spaceId],
+  );
+  return (
+    <ProjectResourceScopeProvider value={scope}>
+      <div className="flex h-full min-h-none min-w-none">
+        {railOpen && <SideRail {...props} controller={controller} />}
+        <div className="flex min-h-none min-w-none flex-1 flex-col">
+          <MainCard {...props} controller={controller} />
+        </div>
+      </div>
+      <Editors {...props} controller={controller} />
+      <RemoveDialog controller={controller} />
+    </ProjectResourceScopeProvider>
+  );
+}
+
+/** The body of a group's conversation tab: what the group has, and beside it what was chosen there. */
+export const ProjectRail = (props: ProjectRailProps) => <Rail key={props.team.id} {...props} />;

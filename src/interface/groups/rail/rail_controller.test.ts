@@ -1,0 +1,159 @@
+import { expect, it, vi } from 'vitest';
+import type { Team, TeamAgentSession, TeamConnector, TeamSchedule } from '../../../shared/api/team_records';
+import type { GroupConversation } from '../../work/group_panels';
+import { createRailController, type RailClient } from './rail_controller';
+import { attributeSessions, stripNameFromTitle } from './rail_sessions';
+
+const lead = { id: 'lead', agentId: 'a1', title: '主编', isLead: true };
+const editor = { id: 'editor', agentId: 'a2', title: '校对' };
+const team: Team = { id: 't1', members: [editor, lead] };
+const makeSession = (sessionId: string, agentId: string, fields: Partial<TeamAgentSession> = {}) => ({
+  sessionId,
+  agentId,
+  role: 'topic',
+  status: 'idle',
+  ...fields,
+});
+
+it('puts side sessions below the job or connector that began them', () => {
+  const sessions = [
+    makeSession('main', 'a1', { role: 'main' }),
+    makeSession('of-connector', 'a1', { parentSessionId: 'connector:c1', hasMessages: true }),
+    makeSession('of-job', 'a1', { originSourceType: 'schedule', originSourceId: 's1' }),
+    makeSession('empty', 'a1', { parentSessionId: 'connector:c1', hasMessages: false }),
+    makeSession('shown', 'a1', { parentSessionId: 'connector:c1', hasMessages: false }),
+    makeSession('unknown', 'a1', { parentSessionId: 'connector:gone' }),
+  ];
+  const lists = new Map([['a1', sessions]]);
+  const { byResource, resourceKeyBySessionId } = attributeSessions(
+    [lead],
+    lists,
+    [{ id: 's1' }],
+    [{ id: 'c1' }],
+    'shown',
+  );
+  const ids = [...byResource].map(([key, linked]) => [
+    key,
+    ...linked.map(({ session }) => session.sessionId),
+  ]);
+  expect(ids).toEqual([
+    ['connector:c1', 'of-connector', 'shown'],
+    ['schedule:s1', 'of-job'],
+  ]);
+  expect([...resourceKeyBySessionId.keys()]).toEqual(['of-connector', 'of-job', 'empty', 'shown']);
+});
+
+it.each([
+  ['林 · 测试', '测试'],
+  ['测试-林', '测试'],
+  ['林', ''],
+  ['林业专家', '林业专家'],
+])('says of the post %s only %s', (title, post) => {
+  expect(stripNameFromTitle(title, '林')).toBe(post);
+});
+
+function openRail(client: Partial<RailClient> = {}, unreadLanes: readonly string[] = []) {
+  let conversation: GroupConversation = { type: 'principal' };
+  const schedules: TeamSchedule[] = [{ id: 's1', name: '晨会' }];
+  const connectors: TeamConnector[] = [];
+  const refuse = async () => {
+    throw new Error('Not expected here');
+  };
+  const rail = createRailController({
+    client: {
+      listTeamSchedules: async () => [...schedules],
+      async upsertTeamSchedule(input) {
+        const schedule = { ...input, id: input.id ?? 's2' };
+        schedules.push(schedule);
+        return schedule;
+      },
+      async removeTeamSchedule(_teamId, scheduleId) {
+        schedules.splice(0, schedules.length, ...schedules.filter(({ id }) => id !== scheduleId));
+        return true;
+      },
+      triggerTeamSchedule: refuse,
+      listTeamConnectors: async () => connectors,
+      upsertTeamConnector: refuse,
+      removeTeamConnector: refuse,
+      ensureTeamConnectorSession: refuse,
+      listTeamAgentSessions: async () => [makeSession('main2', 'a2', { role: 'main' })],
+      ...client,
+    },
+    getTeam: () => team,
+    getConversation: () => conversation,
+    showConversation(next) {
+      conversation = next;
+    },
+    activeSessionIdFor: () => undefined,
+    isUnread: (lane) => unreadLanes.includes(lane),
+  });
+  rail.open();
+  return {
+    rail,
+    shown: () => conversation,
+    settle: () => vi.waitFor(() => expect(rail.schedules.get().items).not.toBeNull()),
+  };
+}
+
+it('opens with the member who has answered, unless the user was faster', async () => {
+  const unread = openRail({}, ['editor']);
+  await unread.settle();
+  expect(unread.shown()).toMatchObject({ type: 'session', session: { sessionId: 'main2' } });
+
+  const busy = openRail({}, ['editor']);
+  busy.rail.openMemberMain(lead);
+  await busy.settle();
+  expect(busy.shown()).toMatchObject({ type: 'session', session: { sessionId: 't1:lead:main' } });
+});
+
+it('shows the real session of a member as soon as there is one', async () => {
+  let sessions: TeamAgentSession[] = [];
+  const { rail, shown, settle } = openRail({ listTeamAgentSessions: async () => sessions });
+  await settle();
+  rail.openMemberMain(editor);
+  expect(shown()).toMatchObject({ session: { sessionId: 't1:editor:main' } });
+  sessions = [makeSession('real', 'a2', { role: 'main' })];
+  await rail.refreshSessions();
+  expect(shown()).toMatchObject({ session: { sessionId: 'real' } });
+});
+
+it('shows a new job after saving, and the lead after its removal', async () => {
+  const { rail, shown, settle } = openRail();
+  await settle();
+  const input = {
+    teamId: 't1',
+    name: '周报',
+    scheduleExpr: 'x',
+    timezone: 'UTC',
+    promptTemplate: 'x',
+    enabled: true,
+  };
+  rail.setFilter('connector');
+  rail.openEditor({ kind: 'schedule' });
+  await rail.saveFromEditor(input);
+  expect(rail.state.get()).toMatchObject({
+    filter: 'schedule',
+    editor: null,
+    resource: { kind: 'schedule', id: 's2' },
+  });
+
+  rail.requestRemove({ kind: 'schedule', id: 's2' }, '周报');
+  expect(await rail.confirmRemove()).toBe(true);
+  expect(rail.state.get()).toMatchObject({ resource: null, removal: null });
+  expect(shown()).toEqual({ type: 'principal' });
+  expect(rail.schedules.get().items).toEqual([{ id: 's1', name: '晨会' }]);
+
+  rail.openEditor({ kind: 'schedule' });
+  const saving = rail.saveFromEditor(input);
+  rail.openMemberMain(editor);
+  await saving;
+  expect(rail.state.get().resource).toBeNull();
+});
+
+it('keeps the question open when a job cannot be removed', async () => {
+  const { rail, settle } = openRail({ removeTeamSchedule: async () => false });
+  await settle();
+  rail.requestRemove({ kind: 'schedule', id: 's1' }, '晨会');
+  expect(await rail.confirmRemove()).toBe(false);
+  expect(rail.state.get().removal).toMatchObject({ isRemoving: false, error: '移除定时任务失败' });
+});

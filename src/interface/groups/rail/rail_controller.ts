@@ -1,0 +1,367 @@
+import { map, readonlyType } from 'nanostores';
+import type {
+  ConnectorEvent,
+  ScheduleRun,
+  Team,
+  TeamAgentSession,
+  TeamConnector,
+  TeamConnectorInput,
+  TeamMember,
+  TeamSchedule,
+  TeamScheduleInput,
+} from '../../../shared/api/team_records';
+import type * as desktop from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import type { UnreadLane } from '../../stores/project_unread_store';
+import { createRecordList } from '../../triggers/record_list';
+import type { GroupConversation } from '../../work/group_panels';
+import { leadOf } from '../board/member_names';
+import { leadFirst } from '../settings/roster';
+import {
+  attributeSessions,
+  findMainSession,
+  isPlaceholder,
+  listSessions,
+  mainSessionPlaceholder,
+  type RailResource,
+  type ResourceKey,
+  resourceKeyOf,
+  type SessionLists,
+} from './rail_sessions';
+import { getRailTexts } from './rail_texts';
+
+export type RailFilter = 'all' | 'goal' | RailResource['kind'] | 'member';
+
+export interface RemoveTarget {
+  resource: RailResource;
+  name: string;
+  isRemoving: boolean;
+  error: string;
+}
+
+export type RailEditor =
+  { kind: 'schedule'; schedule?: TeamSchedule } | { kind: 'connector'; connector: TeamConnector | null };
+
+export interface RailState {
+  filter: RailFilter;
+  /** The job or connector that is on show. */
+  resource: RailResource | null;
+  sessions: SessionLists;
+  /** Agent ids. */
+  expandedMembers: ReadonlySet<string>;
+  expandedResources: ReadonlySet<ResourceKey>;
+  removal: RemoveTarget | null;
+  editor: RailEditor | null;
+}
+
+export type RailClient = Pick<
+  typeof desktop,
+  | 'listTeamSchedules'
+  | 'upsertTeamSchedule'
+  | 'removeTeamSchedule'
+  | 'triggerTeamSchedule'
+  | 'listTeamConnectors'
+  | 'upsertTeamConnector'
+  | 'removeTeamConnector'
+  | 'ensureTeamConnectorSession'
+  | 'listTeamAgentSessions'
+>;
+
+export interface RailSurroundings {
+  client: RailClient;
+  getTeam(): Team;
+  /** What the page shows of the group, unless a job or connector is on show. */
+  getConversation(): GroupConversation;
+  showConversation(conversation: GroupConversation): void;
+  activeSessionIdFor(ownerKey: string): string | undefined;
+  isUnread(lane: UnreadLane): boolean;
+}
+
+/** Equal for the same conversation, however often the page describes it anew. */
+export const conversationKeyOf = (conversation: GroupConversation): string =>
+  JSON.stringify([
+    conversation.type,
+    conversation.type === 'agent' && conversation.memberId,
+    conversation.type === 'session' && conversation.session.sessionId,
+  ]);
+
+const toggled = <Item>(items: ReadonlySet<Item>, item: Item): ReadonlySet<Item> => {
+  const next = new Set(items);
+  if (!next.delete(item)) next.add(item);
+  return next;
+};
+
+/** What stands in the rail of one project group, and where it leads. */
+export function createRailController(surroundings: RailSurroundings) {
+  const { client, getTeam, getConversation, showConversation, activeSessionIdFor } = surroundings;
+  const teamId = getTeam().id;
+  const schedules = createRecordList(() => client.listTeamSchedules(teamId));
+  const connectors = createRecordList(() => client.listTeamConnectors(teamId));
+  const listOf = { schedule: schedules, connector: connectors };
+  const state = map<RailState>({
+    filter: 'all',
+    resource: null,
+    sessions: new Map(),
+    expandedMembers: new Set(),
+    expandedResources: new Set(),
+    removal: null,
+    editor: null,
+  });
+  const change = (changes: Partial<RailState>) => state.set({ ...state.get(), ...changes });
+  let isClosed = false;
+  /** Grows with everything that the user opens: what comes back later leads nowhere then. */
+  let navigations = 0;
+
+  const members = () => leadFirst(getTeam().members);
+  const ownerKeyOf = ({ id, isLead }: TeamMember) => (isLead ? 'principal' : id);
+  const activeSessionOf = (member: TeamMember) => activeSessionIdFor(ownerKeyOf(member));
+  const placeholderOf = (member: TeamMember) =>
+    mainSessionPlaceholder(getTeam(), member, activeSessionOf(member));
+  const sessionsOf = (agentId = '') => state.get().sessions.get(agentId) ?? [];
+  const mainSessionOf = (member: TeamMember) =>
+    findMainSession(sessionsOf(member.agentId), activeSessionOf(member)) ?? placeholderOf(member);
+
+  function watchNavigation(): () => boolean {
+    const own = navigations;
+    return () => !isClosed && navigations === own;
+  }
+
+  function show(conversation: GroupConversation): void {
+    navigations += 1;
+    change({ resource: null });
+    showConversation(conversation);
+  }
+
+  const openDirectChat = () => show({ type: 'principal' });
+
+  function selectResource(resource: RailResource): void {
+    navigations += 1;
+    change({ resource });
+  }
+
+  function attribution() {
+    const { sessions } = state.get();
+    const conversation = getConversation();
+    const shownId = conversation.type === 'session' ? conversation.session.sessionId : undefined;
+    const [jobs, channels] = [schedules.state.get().items ?? [], connectors.state.get().items ?? []];
+    return attributeSessions(members(), sessions, jobs, channels, shownId);
+  }
+
+  function showSession(session: TeamAgentSession, member: TeamMember): void {
+    const key = attribution().resourceKeyBySessionId.get(session.sessionId);
+    const { expandedMembers, expandedResources } = state.get();
+    change({
+      expandedMembers: new Set(expandedMembers).add(member.agentId ?? ''),
+      ...(key && { expandedResources: new Set(expandedResources).add(key) }),
+    });
+    show({ type: 'session', session });
+  }
+
+  const openMemberMain = (member: TeamMember) => showSession(mainSessionOf(member), member);
+
+  /** Shows the real session in the place of the one that stood for it. */
+  function replacePlaceholder(): void {
+    const conversation = getConversation();
+    if (state.get().resource || conversation.type !== 'session') return;
+    const member = members().find((each) => isPlaceholder(getTeam(), each, conversation.session));
+    const main = member && mainSessionOf(member);
+    if (main && main.sessionId !== conversation.session.sessionId) {
+      showConversation({ type: 'session', session: main });
+    }
+  }
+
+  /** At the beginning the rail leads to where someone has answered. */
+  function openUnread(): void {
+    const lead = leadOf(getTeam());
+    if (lead && surroundings.isUnread('principal')) {
+      if (getConversation().type !== 'principal') openDirectChat();
+      return;
+    }
+    const unread = members().find((member) => !member.isLead && surroundings.isUnread(member.id));
+    if (unread && getConversation().type !== 'session') openMemberMain(unread);
+  }
+
+  async function readSessions() {
+    const sessions = await client.listTeamAgentSessions(teamId);
+    return listSessions(members(), sessions, placeholderOf);
+  }
+
+  async function loadSessions(): Promise<void> {
+    const isUndisturbed = watchNavigation();
+    const { lists, agentIds } = await readSessions().catch(() => listSessions(members(), [], placeholderOf));
+    if (isClosed) return;
+    change({ sessions: lists });
+    if (!isUndisturbed()) {
+      replacePlaceholder();
+      return;
+    }
+    change({ expandedMembers: new Set(agentIds) });
+    openUnread();
+  }
+
+  return {
+    state: readonlyType(state),
+    schedules: schedules.state,
+    connectors: connectors.state,
+    attribution,
+
+    open(): () => void {
+      isClosed = false;
+      void schedules.load();
+      void connectors.load();
+      void loadSessions();
+      return () => {
+        isClosed = true;
+      };
+    },
+
+    /** Members have begun or ended something: their sessions may be others, or at rest by now. */
+    async refreshSessions(): Promise<void> {
+      const listed = await readSessions().catch(() => null);
+      if (isClosed || !listed) return;
+      change({ sessions: listed.lists });
+      replacePlaceholder();
+    },
+
+    /** The page has opened another conversation by itself. */
+    followConversation(): void {
+      if (state.get().resource) change({ resource: null });
+    },
+
+    setFilter: (filter: RailFilter) => change({ filter }),
+    toggleMember: (agentId: string) =>
+      change({ expandedMembers: toggled(state.get().expandedMembers, agentId) }),
+    toggleResource: (resource: RailResource) =>
+      change({ expandedResources: toggled(state.get().expandedResources, resourceKeyOf(resource)) }),
+    reload: (kind: RailResource['kind']) => listOf[kind].load(),
+
+    selectResource,
+    openDirectChat,
+    showSession,
+    openMemberMain,
+    openLeadSession(): void {
+      const lead = leadOf(getTeam());
+      if (lead) openMemberMain(lead);
+    },
+
+    /** The session in which a run was done or an event was handled. */
+    openTrace({ traceSessionId, traceAgentId }: ScheduleRun | ConnectorEvent): void {
+      const agentId = traceAgentId || leadOf(getTeam())?.agentId;
+      if (!traceSessionId || !agentId) return;
+      const session = sessionsOf(agentId).find(({ sessionId }) => sessionId === traceSessionId) ?? {
+        sessionId: traceSessionId,
+        teamId,
+        agentId,
+        role: 'topic',
+        title: getRailTexts().linkedSession,
+        status: 'idle',
+        createdAtUnixMs: 0,
+        updatedAtUnixMs: 0,
+      };
+      const member = members().find((each) => each.agentId === agentId);
+      if (member) showSession(session, member);
+      else show({ type: 'session', session });
+    },
+
+    async openConnectorSession(connectorId: string): Promise<void> {
+      const isUndisturbed = watchNavigation();
+      const agentId = leadOf(getTeam())?.agentId ?? '';
+      const key: ResourceKey = `connector:${connectorId}`;
+      const { resourceKeyBySessionId } = attribution();
+      const known = sessionsOf(agentId).find(
+        ({ sessionId }) => resourceKeyBySessionId.get(sessionId) === key,
+      );
+      const session = known ?? (await client.ensureTeamConnectorSession(teamId, connectorId));
+      const { resource, sessions, expandedResources } = state.get();
+      if (!isUndisturbed() || !resource || resourceKeyOf(resource) !== key) return;
+      if (!known) {
+        const others = sessionsOf(session.agentId).filter(({ sessionId }) => sessionId !== session.sessionId);
+        change({ sessions: new Map(sessions).set(session.agentId ?? '', [session, ...others]) });
+      }
+      change({ expandedResources: new Set(expandedResources).add(key) });
+      show({ type: 'session', session });
+    },
+
+    async triggerSchedule({ id }: TeamSchedule): Promise<ScheduleRun> {
+      const run = await client.triggerTeamSchedule(teamId, id);
+      void schedules.load();
+      return run;
+    },
+
+    async changeSchedule(schedule: TeamSchedule, changes: Partial<TeamScheduleInput>): Promise<void> {
+      const { id, name = '', scheduleExpr = '', timezone = '', promptTemplate = '', enabled } = schedule;
+      const fields = { id, name, scheduleExpr, timezone, promptTemplate, enabled: enabled !== false };
+      schedules.put(await client.upsertTeamSchedule({ teamId, ...fields, ...changes }));
+      void schedules.load();
+    },
+
+    async changeConnector(connector: TeamConnector, changes: Partial<TeamConnectorInput>): Promise<void> {
+      const { id, name = '', pluginId = '', identityId = null, capabilities = [] } = connector;
+      const { scopeConfig = {}, enabled, ingressEnabled } = connector;
+      const fields = { id, name, pluginId, identityId, capabilities: [...capabilities], scopeConfig };
+      const switches = { enabled: enabled !== false, ingressEnabled: ingressEnabled === true };
+      connectors.put(await client.upsertTeamConnector({ teamId, ...fields, ...switches, ...changes }));
+      void connectors.load();
+    },
+
+    openEditor: (editor: RailEditor) => change({ editor }),
+    closeEditor: () => change({ editor: null }),
+
+    /** Stores what the open editor gives, and shows it unless the user has gone elsewhere meanwhile. */
+    async saveFromEditor(input: TeamScheduleInput | TeamConnectorInput): Promise<void> {
+      const isUndisturbed = watchNavigation();
+      const { editor } = state.get();
+      const conversation = conversationKeyOf(getConversation());
+      let resource: RailResource;
+      if ('scheduleExpr' in input) {
+        const schedule = await client.upsertTeamSchedule(input);
+        schedules.put(schedule);
+        resource = { kind: 'schedule', id: schedule.id };
+      } else {
+        const connector = await client.upsertTeamConnector(input);
+        connectors.put(connector);
+        resource = { kind: 'connector', id: connector.id };
+      }
+      void listOf[resource.kind].load();
+      if (isClosed || state.get().editor !== editor) return;
+      change({ editor: null });
+      if (!isUndisturbed() || conversationKeyOf(getConversation()) !== conversation) return;
+      const { filter } = state.get();
+      if (!input.id && filter !== 'all') change({ filter: resource.kind });
+      selectResource(resource);
+    },
+
+    requestRemove(resource: RailResource, name: string): void {
+      if (!state.get().removal) change({ removal: { resource, name, isRemoving: false, error: '' } });
+    },
+
+    cancelRemove(): void {
+      if (!state.get().removal?.isRemoving) change({ removal: null });
+    },
+
+    /** Answers whether it is gone. */
+    async confirmRemove(): Promise<boolean> {
+      const { removal } = state.get();
+      if (!removal || removal.isRemoving) return false;
+      const { kind, id } = removal.resource;
+      change({ removal: { ...removal, isRemoving: true, error: '' } });
+      const isUndisturbed = watchNavigation();
+      try {
+        const remove = kind === 'schedule' ? client.removeTeamSchedule : client.removeTeamConnector;
+        if (!(await remove(teamId, id))) throw new Error(getRailTexts().removeFailed[kind]);
+      } catch (error) {
+        const text = formatErrorMessage(error, String(error));
+        change({ removal: { ...removal, isRemoving: false, error: text } });
+        return false;
+      }
+      const { resource } = state.get();
+      listOf[kind].remove(id);
+      void listOf[kind].load();
+      if (isUndisturbed() && resource?.kind === kind && resource.id === id) openDirectChat();
+      change({ removal: null });
+      return true;
+    },
+  };
+}
+
+export type RailController = ReturnType<typeof createRailController>;

@@ -1,0 +1,177 @@
+import { useStore } from '@nanostores/react';
+import { Clock, Ellipsis } from 'lucide-react';
+import type {
+  TeamAgentSession,
+  TeamConnector,
+  TeamMember,
+  TeamSchedule,
+} from '../../../shared/api/team_records';
+import { Button } from '../../design/button';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '../../design/dropdown_menu';
+import { mergeClasses } from '../../design/merge_classes';
+import { ConnectorIcon } from '../connectors/connector_icon';
+import type { RailController } from './rail_controller';
+import { RailRow, RailSection, RailToggle } from './rail_row';
+import { type LinkedSession, type RailResource, resourceKeyOf, sessionLabel } from './rail_sessions';
+import { useRailTexts } from './rail_texts';
+
+interface SessionRowProps {
+  controller: RailController;
+  session: TeamAgentSession;
+  member: TeamMember;
+  label: string;
+  tip?: string;
+  shownSessionId?: string;
+}
+
+export function SessionRow({ controller, session, member, label, tip, shownSessionId }: SessionRowProps) {
+  return (
+    <RailRow
+      isNested
+      testid={`agent-session-${session.sessionId}`}
+      tip={tip}
+      isCurrent={session.sessionId === shownSessionId}
+      onClick={() => controller.showSession(session, member)}
+    >
+      <span className="truncate">{label}</span>
+    </RailRow>
+  );
+}
+
+interface ResourceRowProps {
+  controller: RailController;
+  kind: RailResource['kind'];
+  record: TeamSchedule | TeamConnector;
+  sessions: readonly LinkedSession[];
+  shownSessionId?: string;
+}
+
+function ResourceRow({ controller, kind, record, sessions, shownSessionId }: ResourceRowProps) {
+  const texts = useRailTexts();
+  const { resource: selected, expandedResources } = useStore(controller.state);
+  const { id, name = '', enabled } = record;
+  const resource = { kind, id };
+  const key = resourceKeyOf(resource);
+  const isExpanded = expandedResources.has(key);
+  const iconClass = mergeClasses('size-icon-xs shrink-0', enabled === false && 'opacity-half');
+  return (
+    <>
+      <RailRow
+        testid={`team-${kind}-${id}`}
+        tip={name}
+        isCurrent={selected !== null && resourceKeyOf(selected) === key}
+        onClick={() => controller.selectResource(resource)}
+        controls={
+          <>
+            {sessions.length > 0 && (
+              <RailToggle
+                testid={`toggle-resource-sessions-${key}`}
+                label={isExpanded ? texts.hideSessions(name) : texts.showSessions(name)}
+                isOpen={isExpanded}
+                onClick={() => controller.toggleResource(resource)}
+              />
+            )}
+            <DropdownMenu>
+              <DropdownMenuTrigger
+                child={({ props }) => (
+                  <Button
+                    {...props}
+                    variant="ghost"
+                    size="icon-xs"
+                    testid={`project-rail-more-${kind}-${id}`}
+                    aria-label={texts.more}
+                    className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100"
+                  >
+                    <Ellipsis aria-hidden />
+                  </Button>
+                )}
+              />
+              <DropdownMenuContent align="end">
+                <DropdownMenuItem
+                  variant="destructive"
+                  onSelect={() => controller.requestRemove(resource, name)}
+                >
+                  {texts.remove[kind]}
+                </DropdownMenuItem>
+              </DropdownMenuContent>
+            </DropdownMenu>
+          </>
+        }
+      >
+        {kind === 'schedule' ? (
+          <Clock aria-hidden className={iconClass} />
+        ) : (
+          <ConnectorIcon
+            pluginId={'pluginId' in record ? record.pluginId : undefined}
+            className={iconClass}
+          />
+        )}
+        <span className="min-w-none flex-1 truncate text-foreground">{name}</span>
+        {enabled === false && <span className="shrink-0 text-2xs">{texts.disabled}</span>}
+      </RailRow>
+      {isExpanded && sessions.length > 0 && (
+        <div data-testid={`resource-sessions-${key}`} className="flex flex-col gap-micro">
+          {sessions.map(({ session, member }) => (
+            <SessionRow
+              key={session.sessionId}
+              controller={controller}
+              session={session}
+              member={member}
+              label={sessions.length === 1 ? texts.linkedSession : sessionLabel(session)}
+              tip={session.title || sessionLabel(session)}
+              shownSessionId={shownSessionId}
+            />
+          ))}
+        </div>
+      )}
+    </>
+  );
+}
+
+interface ResourceSectionProps {
+  controller: RailController;
+  kind: RailResource['kind'];
+  shownSessionId?: string;
+}
+
+/** The jobs or connectors of the group; nothing while there are none. */
+export function ResourceSection({ controller, kind, shownSessionId }: ResourceSectionProps) {
+  const texts = useRailTexts();
+  const { items, error } = useStore(kind === 'schedule' ? controller.schedules : controller.connectors);
+  const { byResource } = controller.attribution();
+  if (items?.length === 0 && !error) return null;
+  return (
+    <RailSection
+      label={kind === 'schedule' ? texts.schedules : texts.connectors}
+      testid={`team-${kind}s-section`}
+    >
+      {items?.map((record) => (
+        <ResourceRow
+          key={record.id}
+          controller={controller}
+          kind={kind}
+          record={record}
+          sessions={byResource.get(resourceKeyOf({ kind, id: record.id })) ?? []}
+          shownSessionId={shownSessionId}
+        />
+      ))}
+      {error && (
+        <div
+          role="alert"
+          className="flex items-center gap-item-gap px-item-gap text-destructive-text text-xs"
+        >
+          <span className="min-w-none flex-1 break-words">{error}</span>
+          <Button type="button" variant="outline" size="xs" onClick={() => controller.reload(kind)}>
+            {texts.reload}
+          </Button>
+        </div>
+      )}
+      {!items && !error && <p className="px-item-gap text-muted-foreground text-xs">{texts.loading}</p>}
+    </RailSection>
+  );
+}
