@@ -175,9 +175,14 @@ export class AgentVoice {
       return false;
     }
     await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
-    const durationMs = call.durationMs ?? 250;
+    const startedAt = Date.now();
+    let durationMs = call.durationMs ?? 250;
     await this.pause(durationMs);
-    const outcome = call.result instanceof Promise ? await this.unlessStopped(call.result) : call.result;
+    let outcome = call.result;
+    if (outcome instanceof Promise) {
+      outcome = await this.unlessStopped(outcome);
+      durationMs = Date.now() - startedAt;
+    }
     const result = call.error ?? (typeof outcome === 'string' ? outcome : JSON.stringify(outcome));
     await this.finishTool(part, result, durationMs, call.error !== undefined);
     return true;

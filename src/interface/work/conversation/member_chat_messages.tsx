@@ -7,6 +7,7 @@ import {
   type MessageFlowHandle,
 } from '../../conversation/timeline/conversation_message_flow';
 import { MemberAvatar } from '../../groups/member_avatar';
+import { isInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import type { Messages } from '../merge/message_reading';
 import { groupLiveStore } from '../store/group_live_store';
 import { type OwnerKey, PRINCIPAL } from '../store/group_state';
@@ -25,7 +26,8 @@ function useLeadMessages(messages: Messages, isSending: boolean): Messages {
   const actorName = lead?.name.trim() || texts.lead;
   const shown = useMemo(() => {
     const resolveAgentName = (id: string) =>
-      profiles.find((profile) => profile.id === id)?.name?.trim() || texts.agent;
+      profiles.find((profile) => profile.id === id)?.name?.trim() ||
+      (isInternalIdentifier(id) ? texts.agent : id);
     return cleanLeadTranscript(messages, { actorName, resolveAgentName });
   }, [messages, actorName, profiles, texts]);
 

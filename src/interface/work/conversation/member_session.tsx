@@ -15,6 +15,9 @@ import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { useMessages } from '../../texts/message_formatter';
 import type { Messages } from '../merge/message_reading';
+import { findMemberOf, mainSessionPlaceholderId } from '../page/work_view';
+import { groupLiveStore } from '../store/group_live_store';
+import { isProvisional, ownerKeyOf } from '../store/group_state';
 import { useOwner } from '../store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { inboundDisplayText } from './inbound_text';
@@ -23,81 +26,102 @@ import './member_chat.css';
 
 const NO_MESSAGES: Messages = [];
 
-/** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
-export function MemberSession(props: MemberSessionProps) {
-  const { team, session } = props;
-  const agentId =
-    session.agentId || team.members?.find(({ id }) => id === session.memberId)?.agentId || 'principal';
-  return <OpenSession key={`${team.id}:${session.sessionId}:${agentId}`} {...props} agentId={agentId} />;
+/** The session's id; a member's own conversation may be asked for before it has begun. */
+function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'session'>): string | null {
+  const { sessionId, memberId = '' } = session;
+  const member = findMemberOf(team, memberId);
+  const known = useOwner(groupLiveStore.paginationByOwner, member ? ownerKeyOf(team, member) : '')?.sessionId;
+  if (sessionId !== mainSessionPlaceholderId(team.id, memberId)) return sessionId;
+  return known && !isProvisional(known) ? known : null;
 }
 
-function OpenSession({
-  team,
-  spaceId,
-  session,
-  agentId,
-  agentName,
-  roleTitle,
-  onBackToChannel,
-}: MemberSessionProps & { agentId: string }) {
+/** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
+export function MemberSession(props: MemberSessionProps) {
+  const { team, spaceId, session, agentName, roleTitle, onBackToChannel } = props;
   const texts = useWorkTexts();
-  const [inspector] = useState(() => createSessionInspector(spaceId ?? '', team.id, agentId, session));
+  const sessionId = useSessionId(props);
+  const { role, title, fileScope = [], memberId = '', status } = session;
+  const agentId = session.agentId || findMemberOf(team, memberId)?.agentId || 'principal';
+  const roleLabel =
+    role === 'main' ? texts.mainSession : role === 'topic' ? texts.topicSession : texts.reflection;
+  return (
+    <section aria-label={texts.inspect(agentName)} className="member-session">
+      <header className="member-chat-header">
+        <h2>{agentName}</h2>
+        {roleTitle && <Badge variant="secondary">{roleTitle}</Badge>}
+        <Badge variant="outline">{roleLabel}</Badge>
+        {role === 'topic' && title && title !== roleLabel && <span>{title}</span>}
+        {fileScope.length > 0 && <span>{texts.writeLock(fileScope.join(', '))}</span>}
+        <Button
+          variant="ghost"
+          size="xs"
+          testid="session-back-to-channel"
+          className="ms-auto"
+          onClick={onBackToChannel}
+        >
+          <ArrowLeft aria-hidden />
+          {texts.backToLead}
+        </Button>
+      </header>
+      {sessionId ? (
+        <OpenSession
+          key={`${team.id}:${sessionId}:${agentId}`}
+          spaceId={spaceId ?? ''}
+          teamId={team.id}
+          agentId={agentId}
+          sessionId={sessionId}
+          status={status}
+        />
+      ) : (
+        <p className="member-chat-note">{texts.emptySession}</p>
+      )}
+    </section>
+  );
+}
+
+interface OpenSessionProps {
+  spaceId: string;
+  teamId: string;
+  agentId: string;
+  sessionId: string;
+  status?: string;
+}
+
+function OpenSession({ spaceId, teamId, agentId, sessionId, status }: OpenSessionProps) {
+  const [inspector] = useState(() => createSessionInspector(spaceId, teamId, agentId, { sessionId, status }));
   useEffect(() => inspector.open(), [inspector]);
   const flow = useRef<MessageFlowHandle>(null);
   const [isAtBottom, setIsAtBottom] = useState(true);
   const error = useStore(inspector.error);
-  const { sessionId, role, title, fileScope = [] } = session;
-  const roleLabel =
-    role === 'main' ? texts.mainSession : role === 'topic' ? texts.topicSession : texts.reflection;
   const resourceScope = useMemo(
-    () => ({ projectId: agentId, sessionId, spaceId: spaceId ?? undefined }),
+    () => ({ projectId: agentId, sessionId, spaceId }),
     [agentId, sessionId, spaceId],
   );
-
   return (
     <ProjectResourceScopeProvider value={resourceScope}>
-      <section aria-label={texts.inspect(agentName)} className="member-session">
-        <header className="member-chat-header">
-          <h2>{agentName}</h2>
-          {roleTitle && <Badge variant="secondary">{roleTitle}</Badge>}
-          <Badge variant="outline">{roleLabel}</Badge>
-          {role === 'topic' && title && title !== roleLabel && <span>{title}</span>}
-          {fileScope.length > 0 && <span>{texts.writeLock(fileScope.join(', '))}</span>}
-          <Button
-            variant="ghost"
-            size="xs"
-            testid="session-back-to-channel"
-            className="ms-auto"
-            onClick={onBackToChannel}
-          >
-            <ArrowLeft aria-hidden />
-            {texts.backToLead}
-          </Button>
-        </header>
-        {error && (
-          <p role="alert" className="member-chat-error">
-            {error}
-          </p>
+      {error && (
+        <p role="alert" className="member-chat-error">
+          {error}
+        </p>
+      )}
+      <ConversationStage
+        onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
+        scrollerTestId="agent-session-stream"
+        composerTestId="agent-session-composer"
+        jumpTestId="agent-session-jump"
+      >
+        {(room) => (
+          <ImagePreviewDialog>
+            <SessionMessages
+              inspector={inspector}
+              sessionId={sessionId}
+              room={room}
+              flow={flow}
+              onAtBottomChange={setIsAtBottom}
+            />
+          </ImagePreviewDialog>
         )}
-        <ConversationStage
-          onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
-          scrollerTestId="agent-session-stream"
-          composerTestId="agent-session-composer"
-          jumpTestId="agent-session-jump"
-        >
-          {(room) => (
-            <ImagePreviewDialog>
-              <SessionMessages
-                inspector={inspector}
-                sessionId={sessionId}
-                room={room}
-                flow={flow}
-                onAtBottomChange={setIsAtBottom}
-              />
-            </ImagePreviewDialog>
-          )}
-        </ConversationStage>
-      </section>
+      </ConversationStage>
     </ProjectResourceScopeProvider>
   );
 }

@@ -7,6 +7,7 @@ import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { LiveAction } from '../group_panels';
 import type { GroupLiveStore } from '../store/group_live_store';
 import { PRINCIPAL } from '../store/group_state';
+import { shareUnchanged } from '../store/share_unchanged';
 import type { GroupCatalogue } from './group_catalogue';
 
 const END_TYPES: ReadonlySet<string> = new Set([
@@ -19,7 +20,14 @@ const THINKING_TYPES: ReadonlySet<string> = new Set(['turn_started', 'thinking_d
 
 /** What the members of the groups are doing right now, for the board. */
 export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveStore) {
+  /** By session, the latest last: who is done leaves the others at work. */
+  const bySession = new Map<string, LiveAction & { teamId: string }>();
   const actions = atom<Readonly<Record<string, LiveAction>>>({});
+
+  function publish(): void {
+    const latest = [...bySession.values()].map(({ teamId, ...action }) => [teamId, action]);
+    actions.set(shareUnchanged(actions.get(), Object.fromEntries(latest)));
+  }
 
   /** The event's member, else the one whose conversation the session is. */
   function actorName(team: Team, sessionId: string, { memberName, memberId }: DeliveredStreamEvent): string {
@@ -30,17 +38,24 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
     );
   }
 
-  function setAction(teamId: string, action?: LiveAction): void {
-    const { [teamId]: known, ...others } = actions.get();
-    const isSame = known?.memberName === action?.memberName && known?.verbPhrase === action?.verbPhrase;
-    if (!isSame) actions.set(action ? { ...others, [teamId]: action } : others);
+  function begin(team: Team, sessionId: string, event: DeliveredStreamEvent, verbPhrase: string): void {
+    bySession.delete(sessionId);
+    bySession.set(sessionId, { teamId: team.id, memberName: actorName(team, sessionId, event), verbPhrase });
+    publish();
+  }
+
+  function endWhere(isOver: (sessionId: string, teamId: string) => boolean): void {
+    for (const [sessionId, { teamId }] of bySession) {
+      if (isOver(sessionId, teamId)) bySession.delete(sessionId);
+    }
+    publish();
   }
 
   return {
     liveActionsByTeamId: readonlyType(actions),
-    forgetTeam: (teamId: string) => setAction(teamId),
+    forgetTeam: (teamId: string) => endWhere((_sessionId, id) => id === teamId),
     /** Nobody has told of the ends of turns while the daemon was away. */
-    forgetAll: () => actions.set({}),
+    forgetAll: () => endWhere(() => true),
 
     follow(envelope: ChatStreamEnvelope): void {
       const { sessionId, type } = envelope;
@@ -50,20 +65,18 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
         type === 'completed' ||
         type === 'error' ||
         type === 'cancelled' ||
-        (type === 'event' && END_TYPES.has(envelope.event.eventType));
+        (type === 'event' && END_TYPES.has(envelope.event.eventType) && !envelope.event.memberId);
       if (isEnd) {
-        setAction(team.id);
+        endWhere((id) => id === sessionId);
         catalogue.scheduleRead();
         return;
       }
       if (type !== 'event') return;
       const { event } = envelope;
       if (event.eventType === 'tool_executing') {
-        const verbPhrase = toolVerbPhrase(event.toolName ?? '');
-        setAction(team.id, { memberName: actorName(team, sessionId, event), verbPhrase });
-      } else if (THINKING_TYPES.has(event.eventType) && !actions.get()[team.id]) {
-        const verbPhrase = inLocale({ zh: '思考与生成回复', en: 'thinking and writing' });
-        setAction(team.id, { memberName: actorName(team, sessionId, event), verbPhrase });
+        begin(team, sessionId, event, toolVerbPhrase(event.toolName ?? ''));
+      } else if (THINKING_TYPES.has(event.eventType) && !bySession.has(sessionId)) {
+        begin(team, sessionId, event, inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
       }
       if (event.eventType === 'turn_started') catalogue.scheduleRead();
     },

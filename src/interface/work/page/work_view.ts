@@ -27,13 +27,16 @@ export const findMemberOf = (team: Team | null | undefined, id: string): TeamMem
   team?.members?.find((member) => member.id === id) ??
   team?.members?.find((member) => member.agentId && member.agentId === id);
 
-/** Stands for a member's own conversation, which may not have begun. */
+/** In place of the id of a member's own conversation, which may not have begun. */
+export const mainSessionPlaceholderId = (teamId: string, memberId: string): string =>
+  `${teamId}:${memberId}:main`;
+
 export function placeholderMainSession(
   teamId: string,
   member: Pick<TeamMember, 'id' | 'agentId'>,
 ): TeamAgentSession {
   return {
-    sessionId: `${teamId}:${member.id}:main`,
+    sessionId: mainSessionPlaceholderId(teamId, member.id),
     teamId,
     agentId: member.agentId || member.id,
     memberId: member.id,

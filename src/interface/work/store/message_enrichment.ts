@@ -31,21 +31,23 @@ const isRawTitle = (value: unknown): value is string =>
 
 /** Puts names in the place of what only the daemon reads, for the selected group's messages. */
 export function createMessageEnrichment(state: GroupState) {
-  const agentName = (agentId: string) => state.profileOf(agentId)?.name;
+  /** By the id of the agent, or of its post in the group. */
+  const agentName = (id: string) => state.profileOf(state.findMember(id)?.agentId ?? id)?.name;
 
   function enrichArguments(name: string | undefined, input: JsonRecord): JsonRecord {
     const titles = (['taskTitle', 'title'] as const).flatMap((field) => {
       const title = input[field];
       return isRawTitle(title) ? [[field, parseTaskTitle(title)]] : [];
     });
-    const { taskId, expertId } = input;
-    const task = TASK_TOOLS.has(name) && isNonBlankText(taskId) ? taskId : null;
-    const expertName = name === 'assign_task' && isNonBlankText(expertId) ? agentName(expertId) : null;
+    const people = Object.entries(input).flatMap(([field, id]) => {
+      const person = typeof id === 'string' && agentName(id);
+      return person ? [[field === 'expertId' ? 'expertName' : field, person]] : [];
+    });
+    const taskId = TASK_TOOLS.has(name) && isNonBlankText(input.taskId) ? input.taskId : null;
     return {
       ...input,
-      ...Object.fromEntries(titles),
-      ...(task && { taskTitle: state.tasks.get().find(({ id }) => id === task)?.title ?? task }),
-      ...(expertName && { expertName }),
+      ...Object.fromEntries([...titles, ...people]),
+      ...(taskId && { taskTitle: state.tasks.get().find(({ id }) => id === taskId)?.title ?? taskId }),
     };
   }
 
