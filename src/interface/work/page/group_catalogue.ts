@@ -9,7 +9,7 @@ import {
   setCachedTeams,
 } from '../../stores/space_catalog_cache';
 import type { Experts } from '../group_panels';
-import { shareUnchanged } from '../store/share_unchanged';
+import { keepSameItems } from '../store/share_unchanged';
 
 const REFRESH_DELAY_MS = 600;
 
@@ -26,7 +26,7 @@ export function createGroupCatalogue(spaceId: string) {
 
   function setTeams(list: readonly Team[]): void {
     setCachedTeams(spaceId, [...list]);
-    teams.set(shareUnchanged(teams.get(), [...list]));
+    teams.set(keepSameItems(teams.get(), list));
   }
 
   /** An answer that a later reading or change has overtaken is dropped. */

@@ -7,7 +7,7 @@ import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { LiveAction } from '../group_panels';
 import type { GroupLiveStore } from '../store/group_live_store';
 import { PRINCIPAL } from '../store/group_state';
-import { shareUnchanged } from '../store/share_unchanged';
+import { keepSameEntries } from '../store/share_unchanged';
 import type { GroupCatalogue } from './group_catalogue';
 
 const END_TYPES: ReadonlySet<string> = new Set([
@@ -26,7 +26,7 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
 
   function publish(): void {
     const latest = [...bySession.values()].map(({ teamId, ...action }) => [teamId, action]);
-    actions.set(shareUnchanged(actions.get(), Object.fromEntries(latest)));
+    actions.set(keepSameEntries(actions.get(), Object.fromEntries(latest)));
   }
 
   /** The event's member, else the one whose conversation the session is. */

@@ -4,7 +4,7 @@ import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { isGoalTool, parseGoalToolPayload } from '../merge/goal_payload';
 import { isToolCall, type Messages } from '../merge/message_reading';
 import type { GroupState, GroupTask } from './group_state';
-import { shareUnchanged } from './share_unchanged';
+import { keepSameItems } from './share_unchanged';
 
 function toTask(goal: TeamGoal, item: TeamPlanItem, team: Pick<Team, 'members'> | null): GroupTask {
   const description = item.content ?? '';
@@ -27,7 +27,7 @@ function toTask(goal: TeamGoal, item: TeamPlanItem, team: Pick<Team, 'members'> 
 export function createGroupGoals(state: GroupState) {
   function adoptGoals(goals: readonly TeamGoal[]): void {
     const known = state.goals.get();
-    const adopted = shareUnchanged(known, [...goals]);
+    const adopted = keepSameItems(known, goals);
     if (adopted === known) return;
     state.goals.set(adopted);
     state.tasks.set(

@@ -31,7 +31,7 @@ import {
 import type { MemberAgents } from './member_agents';
 import type { ModelCapacities } from './model_capacities';
 import type { Publisher } from './publisher';
-import { shareMessages } from './share_unchanged';
+import { keepSameMessages } from './share_unchanged';
 
 const EARLIER_PAGE_SIZE = 40;
 const TAIL_PAGE_SIZE = 8;
@@ -184,7 +184,7 @@ export function createHistoryReader({ state, agents, publisher, capacities, stee
       status,
       ...(isContinued ? { hasMore: known?.hasMore ?? false, beforeCursor: known?.beforeCursor } : end),
       loadingEarlier: !beforeCursor && (known?.loadingEarlier ?? false),
-      messages: shareMessages(held, mergePendingApprovals(joined, approvals, sessionId)),
+      messages: keepSameMessages(held, mergePendingApprovals(joined, approvals, sessionId)),
     });
     if (steers.getPendingSteers(sessionId).length > 0) {
       for (const steer of page.filter(isSteer)) {

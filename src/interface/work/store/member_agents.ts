@@ -5,7 +5,7 @@ import { formatErrorMessage } from '../../design/notify';
 import { historyAwaitsReply } from '../merge/message_reading';
 import { hasUnsettledLocalSteer } from '../merge/settled_messages';
 import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';
-import { shareUnchanged } from './share_unchanged';
+import { keepSameEntries } from './share_unchanged';
 
 const PROFILE_CACHE_TTL_MS = 30_000;
 
@@ -91,7 +91,7 @@ export function createMemberAgents(state: GroupState) {
       ];
     });
     const known = state.agents.get();
-    const agents = shareUnchanged(known, Object.fromEntries(entries));
+    const agents = keepSameEntries<MemberAgentEntry | undefined>(known, Object.fromEntries(entries));
     if (agents !== known) state.agents.set(agents);
   }
 

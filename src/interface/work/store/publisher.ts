@@ -4,7 +4,7 @@ import { hasUnsettledLocalSteer } from '../merge/settled_messages';
 import { type GroupState, type OwnerKey, PRINCIPAL } from './group_state';
 import type { LeadChoice } from './lead_choice';
 import type { MessageEnrichment } from './message_enrichment';
-import { shareMessages } from './share_unchanged';
+import { keepSameMessages } from './share_unchanged';
 
 /** A hidden window draws no frames. */
 const PUBLISH_FALLBACK_MS = 100;
@@ -87,7 +87,7 @@ export function createPublisher({ state, choice, enrich, frames }: Services) {
       return isFirst;
     });
     const known = state.agentMessages.get()[ownerKey];
-    const messages = shareMessages(known ?? [], enrich(merged, ownerKey === PRINCIPAL));
+    const messages = keepSameMessages(known ?? [], enrich(merged, ownerKey === PRINCIPAL));
     if (messages !== known) state.agentMessages.setKey(ownerKey, messages);
     state.syncOwnerPagination(ownerKey);
   }

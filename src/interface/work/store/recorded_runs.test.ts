@@ -141,6 +141,25 @@ it.each<[what: string, lag: number, change: (steps: readonly RecordedStep[]) => 
   expect(wrong).toEqual([]);
 });
 
+it('gives a message another record only when it changes', async () => {
+  const { sessionId, steps } = runs.steered;
+  stored.set(sessionId, steps[0]?.stored ?? []);
+  await openWindow([sessionId]);
+  let known: readonly ChatMessage[] = [];
+  let renewed = 0;
+  for (const step of steps) {
+    stored.set(sessionId, step.stored);
+    await take(step);
+    const messages = store.agentMessages.get().principal ?? [];
+    renewed += messages.filter((message) => {
+      const before = known.find(({ id }) => id === message.id);
+      return before && before !== message && JSON.stringify(before) === JSON.stringify(message);
+    }).length;
+    known = messages;
+  }
+  expect(renewed).toBe(0);
+});
+
 it('follows two members at once', async () => {
   const { lead, member } = runs;
   const memberId = team.members?.[1]?.id;
