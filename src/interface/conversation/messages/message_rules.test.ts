@@ -1,7 +1,14 @@
 import { expect, it } from 'vitest';
 import type { MessagePart } from '../records/chat_message';
 import { deriveBrowserHandoff } from './browser_handoff';
-import { copyTextOf, isPureToolMessage, keyOfItem, placeOfItem, readMessageItems } from './message_items';
+import {
+  copyTextOf,
+  isPureToolMessage,
+  keyOfItem,
+  placeOfItem,
+  readMessageItems,
+  type WordRules,
+} from './message_items';
 import { memberLabelOf, readableNarrative } from './message_names';
 import { formatReasoningText, withNumberedLists, withoutThematicBreaks } from './prose_lines';
 
@@ -28,7 +35,7 @@ const makePart = (word: string, index: number): MessagePart => {
 };
 const makeParts = (line: string) => line.split(' ').map(makePart);
 
-it.each([
+it.each<[line: string, expected: string, rules?: Partial<WordRules>]>([
   ['~a ~b file.read file.read "text"', 'activity p0+p1, activity p2+p3, text p4'],
   ['"text" ask task', 'text p0, card p1, activity p2'],
   ['?shell.run image: error:', 'card p0, card p1, card p2'],

@@ -119,6 +119,10 @@ it('lets go of the end at the smallest step up, and takes it again when the user
   grow('m50', 2000);
   expect(await watch(() => topOf('m50'))).toEqual([top]);
   await scrollBy(5000);
+  scroller().scrollTop -= 300;
+  grow('m50', 2200); // In the same frame, before the scrolling is announced.
+  expect(await watch(distanceToEnd)).toEqual([500]);
+  await scrollBy(5000);
   grow('m50', 2500);
   expect(await watch(distanceToEnd)).toEqual([0]);
 });
@@ -186,4 +190,7 @@ it('leaves the position to a card that opens', async () => {
   toggleWithScrollAnchor(rowOf('m50'), () => grow('m50', 3000));
   expect(await watch(() => topOf('m50'), 40)).toEqual([top]);
   expect(list.isAtBottom).toBe(false);
+  toggleWithScrollAnchor(rowOf('m50'), () => grow('m50', 2500));
+  list.resetForSession();
+  expect(await watch(distanceToEnd)).toEqual([0]);
 });

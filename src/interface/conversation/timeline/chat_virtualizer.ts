@@ -1,4 +1,4 @@
-import { isScrollAnchorActive } from '../../tool_cards/collapsible/scroll_anchor';
+import { cancelScrollAnchorHold, isScrollAnchorActive } from '../../tool_cards/collapsible/scroll_anchor';
 import { findRows, type RowRange, stackRows, type VirtualItem } from './row_layout';
 
 /** As near to its end as this the list counts as being there. */
@@ -173,6 +173,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   }
 
   scrollToBottom(isSmooth = false): void {
+    cancelScrollAnchorHold(); // A card that has just been opened has no say in this.
     this.endSmoothScroll();
     this.held = null;
     this.isAtBottom = true;
@@ -200,6 +201,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     const [start = this.totalSize, end = start] =
       index === undefined ? [] : this.currentOffsets().subarray(index, index + 2);
     const height = this.sizes.get(key) ?? end - start;
+    cancelScrollAnchorHold();
     this.endSmoothScroll();
     this.isAtBottom = false;
     this.bottomSpacerHeight = align === 'start' ? Math.max(0, roomBeside(height)) : 0;
@@ -297,6 +299,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private placeView(): void {
     const { container, held } = this;
     if (!container) return;
+    // Somebody may have scrolled already, with the event still to come.
+    if (this.isAtBottom) this.handleScroll();
     this.held = null;
     if (isScrollAnchorActive()) {
       // A card that opens or closes keeps its own place, and may have left the end by that.

@@ -179,8 +179,10 @@ function MessageList({
         </button>
       )}
       <div className="message-rows" style={{ paddingTop: totalSize }}>
-        {virtualItems.map(({ index, start }) => drawRow(index, start))}
-        {drawRow(shown.length - 1, undefined, isWaiting && <PendingTurn turn={overtaken} />)}
+        {[
+          ...virtualItems.map(({ index, start }) => drawRow(index, start)),
+          drawRow(shown.length - 1, undefined, isWaiting && <PendingTurn turn={overtaken} />),
+        ]}
       </div>
       {spacerHeight > 0 && (
         <div aria-hidden data-testid="conversation-bottom-spacer" style={{ height: spacerHeight }} />

@@ -1,0 +1,231 @@
+import { useEffect, useState } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../../design/design.css';
+import { onChatStreamEvent } from '../../data/desktop_api';
+import { removeBridge, type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import { activeLocale } from '../../texts/message_formatter';
+import type { ChatMessage, MessagePart } from '../records/chat_message';
+import { LiveConversation } from '../testing/live_conversation';
+import { ConversationMessageFlow, type ConversationMessageFlowProps } from './conversation_message_flow';
+
+let root: Root;
+let bridge: ScriptedBridge;
+let say: (text: string) => void;
+let resolveApproval = vi.fn();
+
+const makeMessage = (id: string, text: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
+  id,
+  role: 'assistant',
+  parts: [{ id: `${id}_text`, type: 'text', text, state: 'done' }],
+  createdAt: '',
+  status: 'complete',
+  ...fields,
+});
+const history = Array.from({ length: 40 }, (_, index) =>
+  makeMessage(`m${index}`, `Message ${index}. ${'It goes on for a while. '.repeat((index * 7) % 30)}`),
+);
+
+/** A screen that shows a running turn as the stream tells it. */
+function Screen(props: Partial<ConversationMessageFlowProps>) {
+  const [live] = useState(() => new LiveConversation('answer'));
+  const [answer, setAnswer] = useState(live.messages);
+  const [said, setSaid] = useState<ChatMessage[]>([]);
+  say = (text) =>
+    setSaid((before) => [...before, makeMessage(`said${before.length}`, text, { role: 'user' })]);
+  useEffect(() => onChatStreamEvent((event) => setAnswer(live.take(event).nextMessages)), [live]);
+  return (
+    <div id="scroller" style={{ height: 500, overflowY: 'auto' }}>
+      <ConversationMessageFlow sessionId="s" messages={[...history, ...answer, ...said]} {...props} />
+    </div>
+  );
+}
+
+const scroller = () => document.getElementById('scroller') as HTMLElement;
+const distanceToEnd = () => {
+  const { scrollHeight, scrollTop, clientHeight } = scroller();
+  return Math.round(scrollHeight - scrollTop - clientHeight);
+};
+const topOf = (id: string) =>
+  Math.round(document.querySelector(`[data-message-id="${id}"]`)?.getBoundingClientRect().top ?? Number.NaN);
+const frame = () => new Promise(requestAnimationFrame);
+
+/** What shows at the start of each frame, when the last one has been painted. */
+async function watch<Value>(read: () => Value, frames = 20): Promise<Value[]> {
+  const seen = new Set<Value>();
+  for (let count = 0; count < frames; count += 1) {
+    await frame();
+    seen.add(read());
+  }
+  return [...seen];
+}
+
+let seq = 0;
+function stream(eventType: string, fields: object): void {
+  bridge.push('onChatStreamEvent', {
+    type: 'event',
+    requestId: 'request',
+    sessionId: 's',
+    event: { eventType, turnId: 't', timestampUnixMs: Date.now(), seq, ...fields },
+  });
+  seq += 1;
+}
+const write = (delta: string) => stream('text_delta', { delta });
+
+async function open(props: Partial<ConversationMessageFlowProps> = {}): Promise<void> {
+  root.render(<Screen {...props} />);
+  await vi.waitFor(() => expect(scroller().querySelector('[data-live-tail]')).toBeTruthy());
+  await watch(distanceToEnd, 4);
+}
+
+beforeEach(() => {
+  activeLocale.set('zh-CN');
+  seq = 0;
+  resolveApproval = vi.fn(async () => ({ ok: true }));
+  bridge = scriptBridge({ resolveApproval, writeClipboardText: async () => {} });
+  const place = document.createElement('div');
+  document.body.append(place);
+  root = createRoot(place);
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+  removeBridge();
+});
+
+it('follows an answer to its end, until the reader scrolls up or says something', async () => {
+  await open();
+  await expect.element(page.getByTestId('generating-placeholder')).toBeVisible();
+  write('The first paragraph.\n\n'.repeat(20));
+  expect(await watch(distanceToEnd)).toEqual([0]);
+
+  scroller().scrollTop -= 200;
+  await frame();
+  const reading = topOf('answer');
+  write('More of it.\n\n'.repeat(20));
+  expect(await watch(() => topOf('answer'))).toEqual([reading]);
+  expect(distanceToEnd()).toBeGreaterThan(200);
+
+  say('Stop');
+  await vi.waitFor(() => expect(topOf('said0')).toBeGreaterThan(0));
+  expect(await watch(distanceToEnd)).toEqual([0]);
+});
+
+it('redraws nothing but the end of what is being written', async () => {
+  await open();
+  stream('tool_started', { callId: 'c', toolName: 'file.read', arguments: { path: 'a.ts' } });
+  stream('tool_completed', { callId: 'c', toolResult: 'ok' });
+  write('Done.\n\nNext');
+  await watch(distanceToEnd, 40);
+
+  const lastBlock = document.querySelector('[data-streaming="true"] .markdown > :last-child');
+  const changed: string[] = [];
+  const observer = new MutationObserver((changes) => {
+    for (const { target } of changes)
+      if (!lastBlock?.contains(target)) changed.push(String(target.textContent));
+  });
+  observer.observe(scroller(), { subtree: true, childList: true, attributes: true, characterData: true });
+  for (let count = 0; count < 10; count += 1) {
+    write(' word');
+    await frame();
+  }
+  await expect.poll(() => lastBlock?.textContent).toBe(`Next${' word'.repeat(10)}`);
+  observer.disconnect();
+  expect(changed).toEqual([]);
+});
+
+it('lets the user approve a call by keyboard, and asks again when that fails', async () => {
+  resolveApproval.mockRejectedValueOnce(new Error('The daemon is gone'));
+  await open();
+  stream('turn_suspended_for_approval', {
+    callId: 'c',
+    approvalId: 'a',
+    toolName: 'shell.run',
+    arguments: { command: 'rm -r build' },
+  });
+  const card = page.getByTestId('assistant-approval-card');
+  await expect.element(card).toHaveAttribute('data-approval-state', 'pending');
+  await expect.element(card).toHaveTextContent('rm -r build');
+
+  const approve = page.getByTestId('approval-approve-button');
+  approve.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(resolveApproval).toHaveBeenCalledTimes(1));
+  await expect.element(card).toHaveAttribute('data-approval-state', 'pending');
+
+  await userEvent.keyboard('{Tab}');
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(approve.element());
+  await userEvent.keyboard('{Enter}');
+  await expect.element(card).toHaveAttribute('data-approval-state', 'approved');
+  expect(resolveApproval).toHaveBeenLastCalledWith({
+    approvalId: 'a',
+    callId: 'c',
+    approved: true,
+    decision: 'approved',
+  });
+  expect(approve.query()).toBeNull();
+  expect(card.element().contains(document.activeElement)).toBe(true);
+});
+
+it('copies a message from its menu, and leaves links to theirs', async () => {
+  const parts: MessagePart[] = [
+    { id: 'a', type: 'text', text: 'Read [this](https://example.com/) first.' },
+    { id: 'b', type: 'text', text: 'Then that.' },
+  ];
+  await open({ messages: [{ ...makeMessage('m', ''), parts }] });
+  const menu = page.getByTestId('assistant-message-context-menu');
+  await page.getByRole('link').click({ button: 'right' });
+  expect(menu.query()).toBeNull();
+
+  await page.getByText('Then that.').click({ button: 'right' });
+  await expect.element(menu).toBeVisible();
+  const leaked = vi.fn();
+  window.addEventListener('keydown', leaked);
+  await userEvent.keyboard('{Escape}');
+  window.removeEventListener('keydown', leaked);
+  await expect.poll(() => menu.query()).toBeNull();
+  expect(leaked).not.toHaveBeenCalled();
+
+  await page.getByText('Then that.').click({ button: 'right' });
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => menu.query()).toBeNull();
+  expect(bridge.calls).toEqual([
+    ['writeClipboardText', 'Read [this](https://example.com/) first.\n\nThen that.'],
+  ]);
+});
+
+it('keeps a message as the reader left it when newer ones come', async () => {
+  const thought: MessagePart = { id: 'r', type: 'reasoning', text: 'First look around.', durationMs: 3000 };
+  const thinking = { ...makeMessage('thinking', ''), parts: [thought] };
+  await open({ messages: [...history, thinking] });
+  await page.getByText('思考了 3 秒').click();
+  await expect.element(page.getByText('First look around.')).toBeVisible();
+  const { activeElement } = document;
+
+  root.render(<Screen messages={[...history, thinking, makeMessage('next', 'Found it.')]} />);
+  await expect.element(page.getByText('Found it.')).toBeVisible();
+  await expect.element(page.getByText('First look around.')).toBeVisible();
+  expect(document.activeElement).toBe(activeElement);
+});
+
+it('folds earlier messages away beside other lists, and unfolds them in place', async () => {
+  const onLoadEarlier = vi.fn();
+  const props = { messages: history, virtualized: false, hasMoreHistory: true, onLoadEarlier };
+  await open(props);
+  const earlier = page.getByTestId('expand-earlier-messages');
+  await expect.element(earlier).toHaveTextContent('已折叠更早的 24 条，还有更早消息未加载');
+  const moves: number[] = [];
+  for (let step = 0; step < 100 && earlier.element().textContent?.startsWith('已折叠'); step += 1) {
+    const before = topOf('m24');
+    scroller().scrollTop -= 40;
+    await watch(distanceToEnd, 2);
+    if (!Number.isNaN(before)) moves.push(topOf('m24') - before);
+  }
+  await expect.element(earlier).toHaveTextContent('还有更早消息未加载，向上滚动或点击加载');
+  expect(moves.filter((distance) => distance < 0 || distance > 41)).toEqual([]);
+  expect(onLoadEarlier).not.toHaveBeenCalled();
+  await earlier.click();
+  expect(onLoadEarlier).toHaveBeenCalled();
+});
