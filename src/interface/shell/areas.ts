@@ -33,7 +33,8 @@ type FetchedRouteId =
   | 'plugin-renderer'
   | 'space-memory'
   | 'extensions'
-  | 'agents';
+  | 'agents'
+  | 'data';
 type KeptRouteId = 'assistant' | 'chat' | 'work';
 
 /** The page of every route. */
@@ -93,13 +94,13 @@ export const areas: Areas = {
     },
     routed: {
       assets: AssetsPage,
-      data: null,
     },
     fetched: {
       daemon: () => import('./daemon_companion_page'),
       browser: null,
       triggers: () => import('../triggers/triggers_page'),
       agents: () => import('../agents/agents_page'),
+      data: () => import('../analytics/analytics_page'),
       'space-memory': () => import('../capabilities/capabilities_page'),
       extensions: () => import('../extensions/extensions_page'),
       settings: () => import('../settings/settings_page'),

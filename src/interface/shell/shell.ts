@@ -1,4 +1,5 @@
 import { computed } from 'nanostores';
+import { startPerfMonitor } from '../analytics/performance/monitor/start_perf_monitor';
 import { listProjects, maximizeWindow, setInAppBrowserTabsVisible } from '../data/desktop_api';
 import { notify } from '../design/notify';
 import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
@@ -100,6 +101,7 @@ export function createShell(areas: Areas) {
     installUiPerfTracing();
     let prefetch: ReturnType<typeof setTimeout> | undefined;
     return removeAll([
+      startPerfMonitor(),
       isConnected.subscribe((connected) => {
         // At the very first start too: the kept screens would begin anew as soon as there is a space.
         if (connected || activeSpaceId.get() === null) workspaceStore.syncSpaceRegistry();

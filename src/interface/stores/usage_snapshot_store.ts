@@ -32,7 +32,9 @@ export interface UsageClient {
 export function usageDayWindow(unixMs: number): UsageWindow {
   const midnight = new Date(unixMs).setHours(0, 0, 0, 0);
   const isEarly = unixMs - midnight < EARLY_MS;
-  return { fromUnixMs: isEarly ? unixMs - DAY_MS : midnight, toUnixMs: midnight + DAY_MS };
+  // A day on which the clocks are set back is longer.
+  const toUnixMs = Math.max(unixMs, midnight + DAY_MS);
+  return { fromUnixMs: isEarly ? unixMs - DAY_MS : midnight, toUnixMs };
 }
 
 /** What the current day has used. */

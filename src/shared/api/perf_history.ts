@@ -10,11 +10,19 @@ export function perfHistoryBucketStart(timeMs: number): number {
 
 export type FrameTier = 'none' | 'yellow' | 'orange' | 'red';
 
-/** How badly frames were missed: by their share, or by the longest wait for one. */
+/** From which share of missed frames, or from how long a wait for one, a time counts as that bad. */
+export const FRAME_TIER_LIMITS = {
+  red: { dropRatio: 0.5, maxFrameMs: 500 },
+  orange: { dropRatio: 0.25, maxFrameMs: 250 },
+  yellow: { dropRatio: 0.08, maxFrameMs: 100 },
+} as const;
+
 export function frameTierOf(dropRatio: number, maxFrameMs: number): FrameTier {
-  if (dropRatio >= 0.5 || maxFrameMs >= 500) return 'red';
-  if (dropRatio >= 0.25 || maxFrameMs >= 250) return 'orange';
-  return dropRatio >= 0.08 || maxFrameMs >= 100 ? 'yellow' : 'none';
+  const reaches = (tier: keyof typeof FRAME_TIER_LIMITS) =>
+    dropRatio >= FRAME_TIER_LIMITS[tier].dropRatio || maxFrameMs >= FRAME_TIER_LIMITS[tier].maxFrameMs;
+  if (reaches('red')) return 'red';
+  if (reaches('orange')) return 'orange';
+  return reaches('yellow') ? 'yellow' : 'none';
 }
 
 export interface PerfFrameBucket {

@@ -17,7 +17,7 @@ interface UsageAnswer {
 }
 
 /** The figures of a period; those that are optional depend on the daemon's version and data. */
-export interface UsageOverview extends UsageAnswer {
+export interface UsageOverview extends UsageAnswer, CacheUsage {
   requestCount: number;
   tokenTotal?: number;
   /** The older name of `tokenTotal`. */
@@ -38,10 +38,9 @@ export interface UsageOverview extends UsageAnswer {
   avgDurationMs?: number | null;
   activeModelCount?: number;
   activeAgentCount?: number;
-  cacheReadTokens?: number | null;
-  cacheCreationTokens?: number | null;
-  cacheReportedRequestCount?: number;
-  uncachedInputTokens?: number | null;
+  contextWindowTokens?: number;
+  maxContextTokens?: number;
+  contextWindow?: number;
   toolCallTotal?: number;
   toolSuccessCount?: number;
   toolErrorCount?: number;
@@ -69,6 +68,18 @@ export interface UsageTimeseries extends UsageAnswer {
   points: UsagePoint[];
 }
 
+interface CacheUsage {
+  cacheReadTokens?: number | null;
+  cacheCreationTokens?: number | null;
+  uncachedInputTokens?: number | null;
+  cacheHitRate?: number | null;
+  cacheReportedRequestCount?: number;
+  /** The share of the requests whose provider told of its cache. */
+  cacheCoverage?: number | null;
+  /** The requests to models; one call can take several. */
+  runtimeRequestCount?: number;
+}
+
 interface ModelUsage {
   providerName?: string;
   modelId?: string;
@@ -92,6 +103,10 @@ export interface ModelUsageRow extends ModelUsage {
 
 export interface RecentModelCall extends ModelUsage {
   id: string;
+  cacheReadTokens?: number | null;
+  cacheCreationTokens?: number | null;
+  runtimeRequestCount?: number;
+  toolCallCount?: number;
   timestampUnixMs?: number;
   sessionId?: string;
   agentId?: string;
@@ -150,6 +165,82 @@ export interface RecentSkillCall {
   status?: string;
 }
 
+/** One source of what a model is given. */
+export interface ContextItem {
+  key: string;
+  label: string;
+  tokens: number;
+  /** Its share of the whole. */
+  shareRate?: number;
+}
+
+export interface ContextComposition extends CacheUsage {
+  items?: ContextItem[];
+  systemTokens?: number;
+  historyTokens?: number;
+  toolTokens?: number;
+  referenceTokens?: number;
+  currentUserTokens?: number;
+}
+
+export interface CompactionUsage {
+  compactionId?: string;
+  sessionId?: string;
+  strategy?: string;
+  createdAtUnixMs?: number;
+  tokensBefore?: number | null;
+  tokensAfter?: number | null;
+  savedTokens?: number;
+}
+
+export interface CompactionStats {
+  totalCompactions?: number;
+  totalSavedTokens?: number;
+  byStrategy?: { strategy?: string; count?: number; savedTokens?: number }[];
+  recent?: CompactionUsage[];
+}
+
+export interface CollaborationUsage {
+  planCompletionRate?: number | null;
+  completedPlanItems?: number;
+  totalPlanItems?: number;
+  activePlanItems?: number;
+  blockedPlanItems?: number;
+  taskCompletionRate?: number | null;
+  completedTasks?: number;
+  totalTasks?: number;
+  activeTasks?: number;
+  blockedTasks?: number;
+  routerSessionCount?: number;
+  workerSessionCount?: number;
+  totalChannels?: number;
+  scheduleChannelCount?: number;
+  channelMessageTotal?: number;
+}
+
+export interface ExecutionUsage {
+  totalExecutions?: number;
+  syncCount?: number;
+  asyncCount?: number;
+  interactiveCount?: number;
+  truncatedCount?: number;
+  truncationRate?: number | null;
+  savedContextBytes?: number;
+  totalBytes?: number;
+}
+
+export interface MemoryUsage {
+  agentsWithMemory?: number;
+  totalMemories?: number;
+  episodicCount?: number;
+  semanticCount?: number;
+  proceduralCount?: number;
+  totalRecalls?: number;
+  recalledMemories?: number;
+  recallCoverageRate?: number | null;
+  neverRecalledMemories?: number;
+}
+
 export interface UsageBreakdown extends UsageAnswer {
   composition: JsonRecord;
   byModel: ModelUsageRow[];
@@ -164,9 +255,9 @@ export interface UsageBreakdown extends UsageAnswer {
   bySkill?: SkillUsageRow[];
   recentSkillCalls?: RecentSkillCall[];
   feedbacks?: ToolFeedback[];
-  contextComposition?: JsonRecord[];
-  compactionStats?: JsonRecord;
-  collaborationObservability?: JsonRecord;
-  executionObservability?: JsonRecord;
-  memoryObservability?: JsonRecord;
+  contextComposition?: ContextComposition;
+  compactionStats?: CompactionStats;
+  collaborationObservability?: CollaborationUsage;
+  executionObservability?: ExecutionUsage;
+  memoryObservability?: MemoryUsage;
 }

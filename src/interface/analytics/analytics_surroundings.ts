@@ -1,0 +1,30 @@
+import { computed } from 'nanostores';
+import {
+  getUsageBreakdown,
+  getUsageOverview,
+  getUsageTimeseries,
+  onChatStreamEvent,
+} from '../data/desktop_api';
+import { activeRoute } from '../shell/active_route';
+import { daemonStatus } from '../stores/daemon_status_store';
+import { setUsageSnapshot } from '../stores/usage_snapshot_store';
+import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import type { AnalyticsSurroundings } from './analytics_screen';
+import { perfMonitor } from './performance/monitor/start_perf_monitor';
+import { analyticsCache } from './query/usage_cache';
+
+/** What the screen works with in the application. */
+export const createAnalyticsSurroundings = (): AnalyticsSurroundings => ({
+  cache: analyticsCache,
+  getUsageOverview,
+  getUsageTimeseries,
+  getUsageBreakdown,
+  setUsageSnapshot,
+  onChatStreamEvent,
+  page: document,
+  isRouteActive: () => activeRoute.isRouteActive('data'),
+  isConnected: computed(daemonStatus, (status) => !status || status.state === 'connected'),
+  spaceId: computed(workspaceStore.state, ({ activeSpaceId }) => activeSpaceId ?? LOCAL_SPACE_ID),
+  hasUnreadPerfDegrade: perfMonitor.hasUnreadPerfDegrade,
+  markPerfDegradeRead: () => perfMonitor.markPerfDegradeRead(),
+});

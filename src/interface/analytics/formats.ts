@@ -1,0 +1,80 @@
+import { useStore } from '@nanostores/react';
+import type { AppLocale } from '../../shared/api/locale';
+import { appLocale } from '../stores/locale_store';
+
+type Figure = number | null | undefined;
+
+/** What stands in place of a figure that nobody knows. */
+export const NO_FIGURE = '—';
+
+const isKnown = (value: Figure): value is number => typeof value === 'number' && !Number.isNaN(value);
+
+const tokenScales = [
+  [1e3, 'K'],
+  [1e6, 'M'],
+  [1e9, 'B'],
+] as const;
+
+const minute: Intl.DateTimeFormatOptions = { hour: '2-digit', minute: '2-digit' };
+const day: Intl.DateTimeFormatOptions = { month: '2-digit', day: '2-digit' };
+
+function createFormats(locale: AppLocale) {
+  const whole = new Intl.NumberFormat(locale, { maximumFractionDigits: 0 });
+  const short = new Intl.NumberFormat(locale, { maximumFractionDigits: 1 });
+  const moment = new Intl.DateTimeFormat(locale, { ...day, ...minute });
+  const callTime = new Intl.DateTimeFormat(locale, {
+    ...day,
+    ...minute,
+    second: '2-digit',
+    hourCycle: 'h23',
+  });
+  const monthDay = new Intl.DateTimeFormat(locale, day);
+  const clock = new Intl.DateTimeFormat(locale, { ...minute, hourCycle: 'h23' });
+
+  return {
+    locale,
+    formatCount: (value: Figure): string => (isKnown(value) ? whole.format(value) : NO_FIGURE),
+    formatDecimal: (value: Figure): string => (isKnown(value) ? short.format(value) : NO_FIGURE),
+    /** A fraction of 1. */
+    formatPercent: (value: Figure): string => (isKnown(value) ? `${short.format(value * 100)}%` : NO_FIGURE),
+
+    formatCompactCount(value: Figure): string {
+      if (!isKnown(value)) return NO_FIGURE;
+      const count = Math.max(0, value);
+      if (Math.round(count) < 1000) return whole.format(Math.round(count));
+      const tenths = (scale: number) => Math.round((count / scale) * 10) / 10;
+      const [scale, letter] = tokenScales.find(([candidate]) => tenths(candidate) < 1000) ?? [1e9, 'B'];
+      return `${short.format(tenths(scale))}${letter}`;
+    },
+
+    /** Month, day, hour and minute as the locale writes them. */
+    formatMoment: (unixMs: Figure): string => (unixMs ? moment.format(unixMs) : NO_FIGURE),
+    /** The same with seconds, always on the 24-hour clock. */
+    formatCallTime: (unixMs: Figure): string => (unixMs ? callTime.format(unixMs) : NO_FIGURE),
+    formatMonthDay: (unixMs: number): string => monthDay.format(unixMs),
+    formatClock: (unixMs: number): string => clock.format(unixMs),
+  };
+}
+
+export type Formats = ReturnType<typeof createFormats>;
+
+const formatsByLocale = new Map<AppLocale, Formats>();
+
+/** Formatters are dear to make, and a table asks for them in every cell. */
+export function formatsOf(locale: AppLocale): Formats {
+  const known = formatsByLocale.get(locale) ?? createFormats(locale);
+  formatsByLocale.set(locale, known);
+  return known;
+}
+
+/** For components: drawn anew when the locale changes. */
+export const useFormats = (): Formats => formatsOf(useStore(appLocale));
+
+export function formatToolDuration(durationMs: Figure): string {
+  if (!isKnown(durationMs) || !Number.isFinite(durationMs) || durationMs < 0) return NO_FIGURE;
+  const milliseconds = Math.round(durationMs);
+  if (milliseconds < 1000) return `${milliseconds}ms`;
+  if (milliseconds < 60_000) return `${(milliseconds / 1000).toFixed(1)}s`;
+  const seconds = Math.round(milliseconds / 1000);
+  return `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
+}

@@ -1,0 +1,204 @@
+import type { ModelUsageRow, RecentModelCall, UsagePoint } from '../../../shared/api/usage_records';
+import type { UsageWindow } from '../../stores/usage_snapshot_store';
+import type { Formats } from '../formats';
+import { DAY_MS, HOUR_MS, type RangePreset } from '../query/time_ranges';
+
+const MINUTE_MS = 60_000;
+const SERIES_COLORS = 6;
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
+const floorToHour = (unixMs: number): number => Math.floor(unixMs / HOUR_MS) * HOUR_MS;
+const midnightOf = (unixMs: number): number => new Date(unixMs).setHours(0, 0, 0, 0);
+
+export interface ModelTokens {
+  modelId: string;
+  tokens: number;
+  /** The place of the model's colour among those of the charts. */
+  colorIndex: number;
+}
+
+export interface LegendEntry extends ModelTokens {
+  share: string;
+}
+
+/** The models of a period with their tokens; one that several providers serve is listed once. */
+export function modelTokenLegend(ranking: readonly ModelUsageRow[], overviewTokens: number): LegendEntry[] {
+  const totals = new Map<string, number>();
+  for (const { modelId = '', tokenTotal = 0, outputTokens = 0 } of ranking) {
+    if (tokenTotal > 0 || outputTokens > 0) totals.set(modelId, (totals.get(modelId) ?? 0) + tokenTotal);
+  }
+  const whole = Math.max(1, overviewTokens);
+  return [...totals].map(([modelId, tokens], index) => {
+    const percent = (tokens / whole) * 100;
+    const share =
+      percent >= 99.9 && tokens < whole
+        ? '99.9%'
+        : percent > 0 && percent < 0.1
+          ? '<0.1%'
+          : `${percent.toFixed(1)}%`;
+    return { modelId, tokens, colorIndex: index % SERIES_COLORS, share };
+  });
+}
+
+export interface TokenBarsInput {
+  range: RangePreset;
+  window: UsageWindow;
+  now: number;
+  ranking: readonly ModelUsageRow[];
+  recentCalls: readonly RecentModelCall[];
+  points: readonly UsagePoint[];
+  legend: readonly ModelTokens[];
+}
+
+export interface TokenBar {
+  start: number;
+  end: number;
+  total: number;
+  /** From the bottom up. */
+  segments: ModelTokens[];
+}
+
+/** The time that the chart shows: whole hours, and for "all" only the time since the first record. */
+function tokenChartWindow({ range, window, now, recentCalls, points }: TokenBarsInput): UsageWindow {
+  const { fromUnixMs, toUnixMs } = window;
+  if (range === 'all') {
+    const times = [
+      ...recentCalls.map(({ timestampUnixMs }) => timestampUnixMs ?? toUnixMs),
+      ...points.map(({ hourUnixMs }) => hourUnixMs),
+    ];
+    const first = times.reduce((earliest, time) => Math.min(earliest, time), toUnixMs);
+    return { fromUnixMs: Math.max(fromUnixMs, midnightOf(first)), toUnixMs };
+  }
+  const isEarlyMorning = range === 'today' && fromUnixMs < midnightOf(now);
+  if (range !== '24h' && !isEarlyMorning) return window;
+  return {
+    fromUnixMs: floorToHour(fromUnixMs),
+    toUnixMs: isEarlyMorning ? Math.min(toUnixMs, Math.ceil(now / HOUR_MS) * HOUR_MS) : toUnixMs,
+  };
+}
+
+const barLengths: Readonly<Partial<Record<RangePreset, number>>> = {
+  '1h': 5 * MINUTE_MS,
+  '6h': 30 * MINUTE_MS,
+  today: HOUR_MS,
+  '24h': HOUR_MS,
+  '7d': 6 * HOUR_MS,
+  '30d': DAY_MS,
+};
+
+function tokenBarBucketMs(range: RangePreset, { fromUnixMs, toUnixMs }: UsageWindow): number {
+  const length = Math.max(MINUTE_MS, toUnixMs - fromUnixMs);
+  if (range !== 'custom') return barLengths[range] ?? Math.max(DAY_MS, length / 30);
+  if (length <= 2 * HOUR_MS) return 5 * MINUTE_MS;
+  if (length <= 12 * HOUR_MS) return 30 * MINUTE_MS;
+  return length <= 48 * HOUR_MS ? HOUR_MS : DAY_MS;
+}
+
+/**
+ * The tokens of each stretch of time by model. The latest calls tell them exactly; what the hourly records know
+ * beyond these is divided among the models as the whole period is.
+ */
+export function buildTokenBars(input: TokenBarsInput): TokenBar[] {
+  const { range, ranking, recentCalls, points, legend } = input;
+  const { fromUnixMs, toUnixMs } = tokenChartWindow(input);
+  const barMs = tokenBarBucketMs(range, { fromUnixMs, toUnixMs });
+  const colors = new Map(legend.map(({ modelId, colorIndex }) => [modelId, colorIndex]));
+  const shares = new Map<string, number>();
+  for (const { modelId = '', tokenTotal = 0 } of ranking) {
+    if (tokenTotal > 0) shares.set(modelId, (shares.get(modelId) ?? 0) + tokenTotal);
+  }
+  const sharedTokens = sum([...shares.values()]);
+  const callsWithin = (start: number, end: number) =>
+    recentCalls.filter(({ timestampUnixMs = 0 }) => timestampUnixMs >= start && timestampUnixMs < end);
+  const tokensOf = ({ tokenTotal = 0 }: RecentModelCall) => Math.max(0, tokenTotal);
+  const recordedWithin = (start: number, end: number) =>
+    sum(
+      points
+        .filter(({ hourUnixMs }) => hourUnixMs >= start && hourUnixMs < end)
+        .map(({ tokenTotal }) => tokenTotal),
+    );
+
+  /** What the hourly records know of a bar beyond its calls. */
+  function unattributedWithin(start: number, end: number): number {
+    const isWithinHour = barMs < HOUR_MS;
+    const [from, to] = isWithinHour ? [floorToHour(start), floorToHour(start) + HOUR_MS] : [start, end];
+    const unattributed = recordedWithin(from, to) - sum(callsWithin(from, to).map(tokensOf));
+    return Math.max(0, unattributed) * (isWithinHour ? (end - start) / HOUR_MS : 1);
+  }
+
+  const bars: TokenBar[] = [];
+  for (let start = fromUnixMs; start < toUnixMs; start += barMs) {
+    const end = Math.min(start + barMs, toUnixMs);
+    const tokens = new Map<string, number>();
+    const add = (modelId: string, count: number) => tokens.set(modelId, (tokens.get(modelId) ?? 0) + count);
+    for (const call of callsWithin(start, end)) add(call.modelId || '—', tokensOf(call));
+    const unattributed = sharedTokens > 0 ? unattributedWithin(start, end) : 0;
+    if (unattributed > 0) {
+      for (const [modelId, share] of shares) add(modelId, (unattributed * share) / sharedTokens);
+    }
+    const segments = [...tokens]
+      .filter(([, count]) => count > 0)
+      .map(([modelId, count]) => ({ modelId, tokens: count, colorIndex: colors.get(modelId) ?? 0 }))
+      .sort((left, right) => left.colorIndex - right.colorIndex);
+    bars.push({ start, end, total: Math.round(sum([...tokens.values()])), segments });
+  }
+  return bars;
+}
+
+/** The first of the highest bars; without any figures the last bar. */
+export function findPeak(bars: readonly TokenBar[]): TokenBar | undefined {
+  const highest = bars.reduce((most, { total }) => Math.max(most, total), 0);
+  return highest > 0 ? bars.find(({ total }) => total === highest) : bars.at(-1);
+}
+
+export function niceAxisMax(highest: number): number {
+  const value = Math.max(1, highest);
+  const scale = 10 ** Math.floor(Math.log10(value));
+  const steps = [
+    [1.2, 1.5],
+    [2, 2.5],
+    [3, 4],
+    [5, 6],
+  ] as const;
+  return scale * (steps.find(([limit]) => value / scale <= limit)?.[1] ?? 10);
+}
+
+const clockRanges: readonly RangePreset[] = ['1h', '6h', 'today', '24h'];
+
+const formatEnd = (formats: Formats, end: number, range: RangePreset): string =>
+  range === 'today' && end === midnightOf(end) ? '24:00' : formats.formatClock(end);
+
+export function formatBucketSpan(
+  formats: Formats,
+  { start, end }: Pick<TokenBar, 'start' | 'end'>,
+  range: RangePreset,
+  wholeDay: string,
+): string {
+  const date = formats.formatMonthDay(start);
+  if (!clockRanges.includes(range) && end - start >= DAY_MS) return `${date} ${wholeDay}`;
+  return `${date} ${formats.formatClock(start)}–${formatEnd(formats, end, range)}`;
+}
+
+export interface AxisLabel {
+  /** The bar under whose middle it stands. */
+  index: number;
+  text: string;
+}
+
+/** As many labels as fit; the last one tells the end of the time where the others tell the hour. */
+export function labelTimeAxis(
+  formats: Formats,
+  bars: readonly TokenBar[],
+  range: RangePreset,
+  width: number,
+): AxisLabel[] {
+  const count = Math.min(bars.length, 7, Math.max(2, Math.floor(width / 72)));
+  return Array.from({ length: count }, (_, place) => {
+    const index = count === 1 ? 0 : Math.round((place * (bars.length - 1)) / (count - 1));
+    const bar = bars[index];
+    if (!bar) return { index, text: '' };
+    if (!clockRanges.includes(range)) return { index, text: formats.formatMonthDay(bar.start) };
+    const isLast = place === count - 1;
+    return { index, text: isLast ? formatEnd(formats, bar.end, range) : formats.formatClock(bar.start) };
+  });
+}

@@ -1,0 +1,69 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { mergeClasses } from '../../design/merge_classes';
+
+interface FigureCardProps {
+  label: string;
+  value: ReactNode;
+  hint?: ReactNode;
+  /** Beside the label. */
+  badge?: ReactNode;
+  icon?: LucideIcon;
+  /** The exact figure, where the card shows it shortened. */
+  valueTitle?: string;
+  isLoading?: boolean;
+  testid?: string;
+  className?: string;
+  children?: ReactNode;
+}
+
+export function FigureCard({
+  label,
+  value,
+  hint,
+  badge,
+  icon: Icon,
+  valueTitle,
+  isLoading = false,
+  testid,
+  className,
+  children,
+}: FigureCardProps) {
+  return (
+    <article
+      data-testid={testid}
+      className={mergeClasses(
+        'flex min-w-none flex-col gap-stack rounded-xl border border-border-subtle bg-card p-card-compact shadow-sm',
+        className,
+      )}
+    >
+      <div className="flex min-h-icon-md items-center justify-between gap-item-gap text-muted-foreground text-xs">
+        <h3 className="truncate" title={label}>
+          {label}
+        </h3>
+        {badge}
+        {Icon && <Icon aria-hidden className="size-icon-xs shrink-0" />}
+      </div>
+      <p
+        title={valueTitle}
+        className={mergeClasses(
+          'truncate font-semibold text-xl tabular-nums transition-opacity',
+          isLoading && 'opacity-half',
+        )}
+      >
+        {value}
+      </p>
+      {children}
+      {hint !== undefined && <p className="text-muted-foreground text-xs tabular-nums">{hint}</p>}
+    </article>
+  );
+}
+
+/** The figures at the head of a tab: as many beside each other as there is room for. */
+export function FigureGrid({ testid, children }: { testid?: string; children: ReactNode }) {
+  return (
+    <div data-testid={testid} className="grid grid-cols-[repeat(auto-fit,minmax(13rem,1fr))] gap-card-gap">
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,30 @@
+/** In the order in which charts show them. */
+export const processKinds = [
+  'main',
+  'renderer',
+  'gpu',
+  'network',
+  'audio',
+  'storage',
+  'utility',
+  'sandbox',
+  'unknown',
+] as const;
+export type ProcessKind = (typeof processKinds)[number];
+
+const kindsByType: Readonly<Record<string, ProcessKind>> = {
+  Browser: 'main',
+  Tab: 'renderer',
+  GPU: 'gpu',
+  Zygote: 'sandbox',
+  'Sandbox helper': 'sandbox',
+};
+const services = ['network', 'audio', 'storage'] as const;
+
+/** What a process does, by the names that the desktop gives it. */
+export function processKindOf(type: string, serviceName: string | null): ProcessKind {
+  const name = type.trim();
+  if (name !== 'Utility') return (Object.hasOwn(kindsByType, name) && kindsByType[name]) || 'unknown';
+  const service = serviceName?.toLowerCase() ?? '';
+  return services.find((candidate) => service.includes(candidate)) ?? 'utility';
+}

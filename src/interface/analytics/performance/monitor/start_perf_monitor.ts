@@ -1,0 +1,48 @@
+import { logBridgeWarning, subscribeBridgeCallTimings } from '../../../data/bridge_access';
+import { getPage } from '../../../data/page';
+import { followFrames } from './frame_loop';
+import { PerfMonitor } from './perf_monitor';
+
+/** Asked directly and not through the data layer, which would time the monitor's own calls. */
+const host = getPage()?.reraviziVesktop ?? {};
+
+/** The monitor of this window. */
+export const perfMonitor = new PerfMonitor({
+  host,
+  isVisible: () => !document.hidden,
+  log: logBridgeWarning,
+});
+
+function followLongTasks(): () => void {
+  const observer = new PerformanceObserver((list) => {
+    const latest = list.getEntries().at(-1);
+    if (latest && !document.hidden) perfMonitor.addLongTask(latest.duration);
+  });
+  observer.observe({ type: 'longtask' });
+  return () => observer.disconnect();
+}
+
+/** Lets the monitor see what goes on in the window, until the answer is called. */
+export function startPerfMonitor(): () => void {
+  const followVisibility = () => perfMonitor.handleVisibility();
+  document.addEventListener('visibilitychange', followVisibility);
+  const removals = [
+    followFrames(window, {
+      onFrame: (timestamp) => perfMonitor.frames.countFrame(timestamp, Date.now()),
+      needsMore: () => !perfMonitor.frames.isSettled,
+      onPause: () => perfMonitor.frames.pause(Date.now()),
+    }),
+    followLongTasks(),
+    subscribeBridgeCallTimings((timing) => perfMonitor.addCall(timing)),
+    host.onProcessMetrics?.((snapshot) => perfMonitor.ingestProcessMetrics(snapshot)) ?? (() => {}),
+    () => document.removeEventListener('visibilitychange', followVisibility),
+  ];
+  host
+    .getProcessMetrics?.()
+    .then((snapshot) => perfMonitor.ingestProcessMetrics(snapshot))
+    .catch(() => {});
+  return () => {
+    for (const remove of removals) remove();
+    perfMonitor.stop();
+  };
+}

@@ -1,0 +1,52 @@
+import type { ChatStreamEnvelope } from '../../../shared/api/sessions/chat_stream_envelope';
+
+/** So long after a turn the daemon has written down what it took. */
+const TURN_SETTLED_MS = 4000;
+const turnEnds: readonly string[] = ['turn_completed', 'turn_failed'];
+
+export interface RefreshSurroundings {
+  page: Pick<Document, 'hidden' | 'addEventListener' | 'removeEventListener'>;
+  onChatStreamEvent(listener: (envelope: ChatStreamEnvelope) => void): () => void;
+  /** Whether the screen is the one on show. */
+  isRouteActive(): boolean;
+  /** Whether what it shows just now comes with a refresh. */
+  isRefreshable(): boolean;
+  refresh(): void;
+}
+
+/** Refreshes at each period, when the page comes back into sight and after each finished turn. */
+export function followRefreshes(periodMs: number, surroundings: RefreshSurroundings): () => void {
+  const { page, onChatStreamEvent, isRouteActive, isRefreshable, refresh } = surroundings;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let turnTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const refreshShown = () => {
+    if (isRouteActive() && isRefreshable()) refresh();
+  };
+  const restart = () => {
+    clearInterval(timer);
+    if (!page.hidden) timer = setInterval(refreshShown, periodMs);
+  };
+  const followVisibility = () => {
+    restart();
+    if (!page.hidden) refreshShown();
+  };
+
+  restart();
+  page.addEventListener('visibilitychange', followVisibility);
+  const stopListening = onChatStreamEvent((envelope) => {
+    const isEnd = envelope.type === 'event' && turnEnds.includes(envelope.event.eventType);
+    if (!isEnd || turnTimer !== undefined || page.hidden || !isRouteActive()) return;
+    turnTimer = setTimeout(() => {
+      turnTimer = undefined;
+      refresh();
+    }, TURN_SETTLED_MS);
+  });
+
+  return () => {
+    clearInterval(timer);
+    clearTimeout(turnTimer);
+    page.removeEventListener('visibilitychange', followVisibility);
+    stopListening();
+  };
+}
