@@ -49,6 +49,7 @@ describe('reading a resource', () => {
       ['readProjectResource', { projectId: 'default_project', path: 'C:/a.txt', spaceId: 's' }],
     ],
     ['a data address', { src: 'data:image/jpeg;base64,YWJj' }, 'image/jpeg', []],
+    ['a data address of plain text', { src: 'data:image/svg+xml,%61bc' }, 'image/svg+xml', []],
     ['a data address without a type', { src: 'data:;base64,YWJj' }, 'image/png', []],
   ])('takes %s', async (_name, source, type, call) => {
     const bridge = scriptReads();

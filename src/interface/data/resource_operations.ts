@@ -94,7 +94,10 @@ export async function readResourceBlob(source: ResourceSource): Promise<Blob> {
 
   const address = source.src?.trim() ?? '';
   const [, mime = '', data] = /^data:([^,]*),(.*)$/s.exec(address) ?? [];
-  if (data !== undefined) return toBlob(decodeBase64(data), mime.split(';')[0] ?? '');
+  if (data !== undefined) {
+    const content = mime.endsWith(';base64') ? decodeBase64(data) : decodeURIComponent(data);
+    return toBlob(content, mime.split(';')[0] ?? '');
+  }
 
   if (address.startsWith('blob:')) return fetchBlob(address);
   const [, scheme, rest = ''] = /^(image|file|attachment):\/\/(.*)$/s.exec(address) ?? [];

@@ -1,6 +1,6 @@
 import { File, Image } from 'lucide-react';
-import { useEffect } from 'react';
-import { useImagePreviewContext } from '../../conversation/resources/view_contexts';
+import { useRef } from 'react';
+import { type GalleryImage, useGalleryImage } from '../../conversation/images/use_gallery_image';
 import type { CachedResource } from '../../stores/resource_blob_cache';
 import { useMessages } from '../../texts/message_formatter';
 import { basenameOfPath } from '../media_types';
@@ -16,34 +16,32 @@ interface LoadedProps {
 
 const MEDIA_REVEAL = 'resource-media-reveal';
 
-/** Takes part in the gallery of the conversation while it shows. */
-function useGalleryImage({ locator, owner, rawCaption }: ResourceDetails, { blobUrl, path }: CachedResource) {
-  const gallery = useImagePreviewContext();
+/** How the gallery of the conversation knows the image. */
+function describeGalleryImage(
+  { locator, owner, rawCaption }: ResourceDetails,
+  { blobUrl, path }: CachedResource,
+): GalleryImage {
   const { projectId, spaceId, sessionId, turnId } = owner;
   const attachmentId = locator.kind === 'attachment' ? locator.attachmentId : undefined;
   const place = attachmentId ? `attachment://${attachmentId}` : path;
-  const id = JSON.stringify([projectId, spaceId, sessionId, turnId, place]);
-  useEffect(() => {
-    gallery?.register({
-      id,
-      src: blobUrl,
-      alt: rawCaption,
-      caption: rawCaption,
-      fileName: basenameOfPath(attachmentId ?? path),
-      projectId,
-      sessionId,
-      turnId,
-      spaceId,
-      ...(attachmentId ? { attachmentId } : { path }),
-    });
-    return () => gallery?.unregister(id);
-  }, [gallery, id, blobUrl, rawCaption, attachmentId, path, projectId, sessionId, turnId, spaceId]);
-  return (trigger: HTMLElement) => gallery?.open(id, trigger);
+  return {
+    id: JSON.stringify([projectId, spaceId, sessionId, turnId, place]),
+    src: blobUrl,
+    alt: rawCaption,
+    caption: rawCaption,
+    fileName: basenameOfPath(attachmentId ?? path),
+    projectId,
+    sessionId,
+    turnId,
+    spaceId,
+    ...(attachmentId ? { attachmentId } : { path }),
+  };
 }
 
 function ImageFigure({ details, resource, compact }: LoadedProps) {
   const formatMessage = useMessages();
-  const open = useGalleryImage(details, resource);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const open = useGalleryImage(describeGalleryImage(details, resource), trigger);
   const { displayName, rawCaption, locator } = details;
   const hasCaption = !compact && (displayName !== locator.path || locator.kind === 'attachment');
   const download = (
@@ -57,10 +55,11 @@ function ImageFigure({ details, resource, compact }: LoadedProps) {
   return (
     <figure className="resource-figure" data-testid="resource-image" data-compact={compact || undefined}>
       <button
+        ref={trigger}
         type="button"
         data-testid="resource-image-trigger"
         aria-label={formatMessage('chat.resourceEnlarge')}
-        onClick={(event) => open(event.currentTarget)}
+        onClick={open}
       >
         <img
           src={resource.blobUrl}
