@@ -42,6 +42,10 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   userSenderLabel?: string;
   /** Leaves out what the members of a group say among themselves. */
   filterMemberMessages?: boolean;
+  /** Where the screen says already whose messages these are. */
+  hideMemberPrefix?: boolean;
+  /** Shows what was read from and sent to channels as such, not as calls of tools. */
+  readableChannelTurns?: boolean;
   canonicalMessageIds?: ReadonlySet<string>;
   providerDisplayNames?: ProviderDisplayNames;
   hasMoreHistory?: boolean;
@@ -72,6 +76,8 @@ function MessageList({
   sessionId,
   userSenderLabel,
   filterMemberMessages = true,
+  hideMemberPrefix = false,
+  readableChannelTurns = false,
   canonicalMessageIds = NO_IDS,
   providerDisplayNames,
   hasMoreHistory = false,
@@ -123,9 +129,9 @@ function MessageList({
 
   const inDrawer = !filterMemberMessages;
   const displays = useMemo(() => {
-    const display = { userSenderLabel, providerDisplayNames, inDrawer };
+    const display = { userSenderLabel, providerDisplayNames, inDrawer, hideMemberPrefix };
     return { message: display, summary: { ...display, isCanonicalSummary: true } };
-  }, [userSenderLabel, providerDisplayNames, inDrawer]);
+  }, [userSenderLabel, providerDisplayNames, inDrawer, hideMemberPrefix]);
 
   const overtaken = findOvertakenAnswer(shown);
   const drawRow = (index: number, start?: number, below?: ReactNode) => {
@@ -143,6 +149,7 @@ function MessageList({
         sessionId={sessionId}
         display={canonicalMessageIds.has(message.id) ? displays.summary : displays.message}
         handlers={handlers}
+        readableChannelTurns={readableChannelTurns}
         isPrevTool={isToolOnlyAssistantMessage(previous)}
         isNextTool={isToolOnlyAssistantMessage(shown[index + 1])}
         suppressStreamingIndicator={message === overtaken}
