@@ -6,6 +6,7 @@ import type { DraftPart } from '../composer/draft/draft_parts';
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
+import { TeamKnowledgeWorkspace } from '../groups/knowledge/team_knowledge_workspace';
 import { ProjectRail } from '../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
 
@@ -113,7 +114,7 @@ export const groupPanels: GroupPanels = {
   OverviewBoard: ProjectOverviewBoard,
   GroupSwitcher: ProjectGroupSwitcher,
   ProjectRail,
-  KnowledgeTab: null,
+  KnowledgeTab: TeamKnowledgeWorkspace,
   FilesTab: null,
   SettingsTab: ProjectGroupSettingsPanel,
   CreateGroupDialog: CreateProjectGroupDialog,

@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest';
+import {
+  buildSaveInput,
+  findKnowledgeProblem,
+  hasChanges,
+  type KnowledgeFields,
+  parseTags,
+  readKnowledgeFields,
+} from './knowledge_form';
+
+const doc = {
+  docId: 'd',
+  currentVersion: 3,
+  title: '发布',
+  kind: 'reference',
+  tags: ['a', 'b'],
+  contentMd: '一\n',
+};
+
+it.each<[string, Partial<KnowledgeFields>, boolean]>([
+  ['nothing', {}, false],
+  ['other blanks between the tags', { tags: ' a ,b，' }, false],
+  ['a role of blanks', { role: '  ' }, false],
+  ['a changed order of tags', { tags: 'b, a' }, true],
+  ['a blank in the text', { content: '一' }, true],
+  ['only what has changed', { changeSummary: '校对' }, true],
+])('can save %s: %o', (_case, changes, isChanged) => {
+  expect(hasChanges({ ...readKnowledgeFields(doc), ...changes }, doc)).toBe(isChanged);
+});
+
+it.each<[Partial<KnowledgeFields>, RegExp]>([
+  [{ title: ' ', content: '' }, /^标题/],
+  [{ kind: 'sop', trigger: ' ' }, /^按需加载/],
+  [{ kind: 'sop', loadMode: 'always' }, /^$/],
+  [{ content: '\n' }, /^正文/],
+])('finds what is missing in %o', (changes, problem) => {
+  expect(findKnowledgeProblem({ ...readKnowledgeFields(doc), ...changes })).toMatch(problem);
+});
+
+it('hands over what is meant, not how it was typed', () => {
+  expect(buildSaveInput({ ...readKnowledgeFields(doc), title: ' 发布 ', role: ' ' }, doc)).toEqual({
+    docId: 'd',
+    expectedVersion: 3,
+    kind: 'reference',
+    loadMode: 'on_demand',
+    title: '发布',
+    triggerSummary: '',
+    roleScope: null,
+    tags: ['a', 'b'],
+    contentMd: '一',
+    changeSummary: '',
+  });
+  expect(parseTags('发布，联调, 发布, ,门禁')).toEqual(['发布', '联调', '门禁']);
+  expect(parseTags(Array.from({ length: 20 }, (_, index) => index).join(','))).toHaveLength(16);
+});

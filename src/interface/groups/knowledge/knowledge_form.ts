@@ -1,0 +1,91 @@
+import type { TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
+import { getKnowledgeTexts } from './knowledge_texts';
+import { type KnowledgeKind, type LoadMode, readKind, readLoadMode } from './knowledge_words';
+
+export const MAX_TAGS = 16;
+
+/** As typed. */
+export interface KnowledgeFields {
+  title: string;
+  kind: KnowledgeKind;
+  loadMode: LoadMode;
+  trigger: string;
+  role: string;
+  tags: string;
+  content: string;
+  changeSummary: string;
+}
+
+/** What the form hands over. */
+export interface KnowledgeDocSaveInput {
+  /** Left out for a new document. */
+  docId?: string;
+  /** On which the user has worked. */
+  expectedVersion?: number;
+  kind: KnowledgeKind;
+  loadMode: LoadMode;
+  title: string;
+  triggerSummary: string;
+  roleScope: string | null;
+  tags: string[];
+  contentMd: string;
+  changeSummary: string;
+}
+
+export const readKnowledgeFields = (doc: TeamKnowledgeDoc | null): KnowledgeFields => ({
+  title: doc?.title ?? '',
+  kind: readKind(doc?.kind),
+  loadMode: readLoadMode(doc?.loadMode),
+  trigger: doc?.triggerSummary ?? '',
+  role: doc?.roleScope ?? '',
+  tags: (doc?.tags ?? []).join(', '),
+  content: doc?.contentMd ?? '',
+  changeSummary: '',
+});
+
+export function parseTags(text: string): string[] {
+  const tags = text.split(/[,，]/).map((tag) => tag.trim());
+  return [...new Set(tags.filter(Boolean))].slice(0, MAX_TAGS);
+}
+
+/** Only a procedure that is read when needed must say when that is. */
+export const needsTrigger = ({ kind, loadMode }: Pick<KnowledgeFields, 'kind' | 'loadMode'>): boolean =>
+  kind === 'sop' && loadMode === 'on_demand';
+
+/** The way in which a kind is usually read. */
+export const usualLoadMode = (kind: KnowledgeKind): LoadMode => (kind === 'charter' ? 'always' : 'on_demand');
+
+/** Whether there is something that a new version would hold. */
+export function hasChanges(fields: KnowledgeFields, doc: TeamKnowledgeDoc): boolean {
+  const stored = readKnowledgeFields(doc);
+  const withoutLooseEnds = (all: KnowledgeFields) => ({
+    ...all,
+    role: all.role.trim(),
+    tags: parseTags(all.tags),
+    changeSummary: all.changeSummary.trim(),
+  });
+  return JSON.stringify(withoutLooseEnds(fields)) !== JSON.stringify(withoutLooseEnds(stored));
+}
+
+/** The first thing that keeps the document from being saved; empty when nothing does. */
+export function findKnowledgeProblem(fields: KnowledgeFields): string {
+  const { errors } = getKnowledgeTexts();
+  if (!fields.title.trim()) return errors.title;
+  if (needsTrigger(fields) && !fields.trigger.trim()) return errors.trigger;
+  return fields.content.trim() ? '' : errors.content;
+}
+
+export const buildSaveInput = (
+  fields: KnowledgeFields,
+  doc: TeamKnowledgeDoc | null,
+): KnowledgeDocSaveInput => ({
+  ...(doc && { docId: doc.docId, expectedVersion: doc.currentVersion }),
+  kind: fields.kind,
+  loadMode: fields.loadMode,
+  title: fields.title.trim(),
+  triggerSummary: fields.trigger.trim(),
+  roleScope: fields.role.trim() || null,
+  tags: parseTags(fields.tags),
+  contentMd: fields.content.trim(),
+  changeSummary: fields.changeSummary.trim(),
+});

@@ -1,0 +1,308 @@
+import { map, readonlyType } from 'nanostores';
+import type { ProjectEvent } from '../../../shared/api/project_records';
+import type {
+  KnowledgeDistillRun,
+  TeamKnowledgeDoc,
+  TeamKnowledgeVersion,
+} from '../../../shared/api/team_knowledge_records';
+import type * as desktop from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { describeFailure } from '../failure_text';
+import type { KnowledgeDocSaveInput } from './knowledge_form';
+import { getKnowledgeTexts } from './knowledge_texts';
+import type { KnowledgeKind } from './knowledge_words';
+
+export type KnowledgeFilter = 'all' | KnowledgeKind;
+export type KnowledgeAction = 'save' | 'status' | 'delete' | 'rollback';
+
+export interface KnowledgeState {
+  filter: KnowledgeFilter;
+  searchText: string;
+  showsArchived: boolean;
+  docs: readonly TeamKnowledgeDoc[];
+  distillRuns: readonly KnowledgeDistillRun[];
+  isListLoading: boolean;
+  listError: string;
+  selectedDocId: string | null;
+  isCreating: boolean;
+  doc: TeamKnowledgeDoc | null;
+  versions: readonly TeamKnowledgeVersion[];
+  /** Grows when the form has to show the document anew, whatever is typed there. */
+  formRevision: number;
+  isDocLoading: boolean;
+  docError: string;
+  busyAction: KnowledgeAction | null;
+  formError: string;
+  hasConflict: boolean;
+  notice: string;
+  isHistoryOpen: boolean;
+  rollbackError: string;
+}
+
+export type KnowledgeClient = Pick<
+  typeof desktop,
+  | 'listTeamKnowledge'
+  | 'getTeamKnowledgeDoc'
+  | 'createTeamKnowledgeDoc'
+  | 'updateTeamKnowledgeDoc'
+  | 'setTeamKnowledgeDocStatus'
+  | 'deleteTeamKnowledgeDoc'
+  | 'rollbackTeamKnowledgeDoc'
+  | 'onProjectEventChanged'
+>;
+
+const TOPIC = 'team.knowledge.updated';
+const NO_MESSAGES = { formError: '', hasConflict: false, notice: '', rollbackError: '' };
+
+const isConflict = (error: unknown): boolean =>
+  /\[CONFLICT\]|\b409\b|version conflict/i.test(formatErrorMessage(error));
+
+const firstText = (...values: unknown[]) =>
+  values.find((value) => typeof value === 'string' && value.trim() !== '');
+
+/** Whether an event says that documents of the group have changed. */
+export function concernsKnowledge(event: ProjectEvent, teamId: string): boolean {
+  const type = event.event ?? event.eventType;
+  const isAbout =
+    type === TOPIC || event.topic === TOPIC || (type === 'project_changed' && event.action === TOPIC);
+  const { payload } = event;
+  const owner = firstText(event.teamId, event.projectId, payload?.teamId, payload?.projectId);
+  return isAbout && (owner === undefined || owner === teamId);
+}
+
+/** The documents of a project group, the one on show and its versions. */
+export function createKnowledgeStore(
+  teamId: string,
+  client: KnowledgeClient,
+  /** The page keeps which document is selected. */
+  onSelect: (docId: string | null) => void,
+) {
+  const state = map<KnowledgeState>({
+    filter: 'all',
+    searchText: '',
+    showsArchived: false,
+    docs: [],
+    distillRuns: [],
+    isListLoading: false,
+    listError: '',
+    selectedDocId: null,
+    isCreating: false,
+    doc: null,
+    versions: [],
+    formRevision: 0,
+    isDocLoading: false,
+    docError: '',
+    busyAction: null,
+    ...NO_MESSAGES,
+    isHistoryOpen: false,
+  });
+  const change = (changes: Partial<KnowledgeState>) => state.set({ ...state.get(), ...changes });
+  let listLoads = 0;
+  let docLoads = 0;
+
+  /** Shows a document and fills the form with it. */
+  const showDoc = (doc: TeamKnowledgeDoc | null, versions = state.get().versions) =>
+    change({ doc, versions, formRevision: state.get().formRevision + 1 });
+
+  /** A silent load changes what is there, and leaves alone what the user is typing. */
+  async function loadDoc(docId: string, { isSilent = false } = {}): Promise<void> {
+    docLoads += 1;
+    const ownLoad = docLoads;
+    if (!isSilent) change({ isDocLoading: true, docError: '' });
+    try {
+      const { doc, versions } = await client.getTeamKnowledgeDoc({ teamId, docId });
+      if (ownLoad !== docLoads) return;
+      if (isSilent && state.get().doc?.docId === docId) change({ doc, versions });
+      else showDoc(doc, versions);
+      change({ isDocLoading: false, docError: '' });
+    } catch (error) {
+      if (ownLoad !== docLoads) return;
+      if (!isSilent) showDoc(null, []);
+      change({ isDocLoading: false, docError: describeFailure(error) });
+    }
+  }
+
+  function select(docId: string | null): void {
+    if (docId === state.get().selectedDocId) return;
+    change({ selectedDocId: docId });
+    onSelect(docId);
+  }
+
+  /** Opens the selected document; one that is on show already stays as it is. */
+  function openSelected(): void {
+    const { selectedDocId, doc } = state.get();
+    if (selectedDocId === null) {
+      docLoads += 1;
+      showDoc(null, []);
+    } else if (doc?.docId !== selectedDocId) {
+      change({ isCreating: false, ...NO_MESSAGES });
+      void loadDoc(selectedDocId);
+    }
+  }
+
+  async function loadList({ isSilent = false } = {}): Promise<void> {
+    listLoads += 1;
+    const ownLoad = listLoads;
+    if (!isSilent) change({ isListLoading: true, listError: '' });
+    const { filter, searchText, showsArchived } = state.get();
+    const query = searchText.trim();
+    try {
+      const { docs, distillRuns } = await client.listTeamKnowledge({
+        teamId,
+        ...(filter !== 'all' && { kind: filter }),
+        ...(!showsArchived && { status: 'active' }),
+        ...(query && { q: query }),
+      });
+      if (ownLoad !== listLoads) return;
+      change({ docs, distillRuns, isListLoading: false, listError: '' });
+      if (state.get().isCreating) return;
+      if (state.get().selectedDocId === null) select(docs[0]?.docId ?? null);
+      openSelected();
+    } catch (error) {
+      if (ownLoad === listLoads) change({ isListLoading: false, listError: describeFailure(error) });
+    }
+  }
+
+  async function reloadAll(docId: string | null): Promise<void> {
+    await Promise.all([loadList({ isSilent: true }), docId && loadDoc(docId, { isSilent: true })]);
+  }
+
+  /** One action at a time; a failure leaves the document as it is. */
+  async function act(
+    busyAction: KnowledgeAction,
+    action: () => Promise<void>,
+    onFailure: (error: unknown) => Partial<KnowledgeState> = (error) => ({
+      formError: describeFailure(error),
+    }),
+  ): Promise<void> {
+    if (state.get().busyAction) return;
+    change({ busyAction, ...NO_MESSAGES });
+    try {
+      await action();
+    } catch (error) {
+      change(onFailure(error));
+    } finally {
+      change({ busyAction: null });
+    }
+  }
+
+  const narrow = (changes: Partial<Pick<KnowledgeState, 'filter' | 'searchText' | 'showsArchived'>>) => {
+    change(changes);
+    void loadList();
+  };
+
+  return {
+    state: readonlyType(state),
+
+    open(): () => void {
+      void loadList();
+      return client.onProjectEventChanged((event) => {
+        if (!concernsKnowledge(event, teamId)) return;
+        const { isCreating, selectedDocId } = state.get();
+        void reloadAll(isCreating ? null : selectedDocId);
+      });
+    },
+
+    /** The page has selected a document. */
+    followSelection(docId: string | null): void {
+      if (docId === state.get().selectedDocId) return;
+      change({ selectedDocId: docId });
+      openSelected();
+    },
+
+    refresh: () => loadList(),
+    setFilter: (filter: KnowledgeFilter) => narrow({ filter }),
+    search: (searchText: string) => narrow({ searchText }),
+    setShowsArchived: (showsArchived: boolean) => narrow({ showsArchived }),
+
+    selectDoc(docId: string): void {
+      change({ isCreating: false });
+      select(docId);
+      openSelected();
+    },
+    retryDoc(): void {
+      const { selectedDocId } = state.get();
+      if (selectedDocId) void loadDoc(selectedDocId);
+    },
+
+    startCreating: () => change({ isCreating: true, isHistoryOpen: false, ...NO_MESSAGES }),
+    cancelCreating(): void {
+      const { selectedDocId, docs } = state.get();
+      change({ isCreating: false, ...NO_MESSAGES });
+      if (selectedDocId === null) select(docs[0]?.docId ?? null);
+      openSelected();
+    },
+
+    save: ({ docId, expectedVersion, changeSummary, ...content }: KnowledgeDocSaveInput): Promise<void> =>
+      act(
+        'save',
+        async () => {
+          const { notices } = getKnowledgeTexts();
+          const text = { teamId, ...content, ...(changeSummary && { changeSummary }) };
+          const doc = docId
+            ? await client.updateTeamKnowledgeDoc({ ...text, docId, expectedVersion })
+            : await client.createTeamKnowledgeDoc(text);
+          const { currentVersion = 1 } = doc;
+          showDoc(doc, docId ? undefined : []);
+          if (!docId) {
+            change({ isCreating: false });
+            select(doc.docId);
+          }
+          change({ notice: docId ? notices.saved(currentVersion) : notices.created(currentVersion) });
+          await reloadAll(doc.docId);
+        },
+        (error) => ({ formError: describeFailure(error), hasConflict: isConflict(error) }),
+      ),
+
+    /** Gives up what was typed for the latest version. */
+    async reloadLatest(): Promise<void> {
+      const { selectedDocId } = state.get();
+      if (!selectedDocId) return;
+      change({ hasConflict: false, formError: '' });
+      await Promise.all([loadList({ isSilent: true }), loadDoc(selectedDocId)]);
+    },
+
+    toggleStatus: (): Promise<void> =>
+      act('status', async () => {
+        const { doc } = state.get();
+        if (!doc) return;
+        const { notices } = getKnowledgeTexts();
+        const status = doc.status === 'active' ? 'archived' : 'active';
+        const changed = await client.setTeamKnowledgeDocStatus({ teamId, docId: doc.docId, status });
+        change({ doc: changed, notice: status === 'archived' ? notices.archived : notices.restored });
+        await loadList({ isSilent: true });
+      }),
+
+    deleteDoc: (): Promise<void> =>
+      act('delete', async () => {
+        const { doc } = state.get();
+        if (!doc) return;
+        await client.deleteTeamKnowledgeDoc({ teamId, docId: doc.docId });
+        const docs = state.get().docs.filter(({ docId }) => docId !== doc.docId);
+        change({ docs, isHistoryOpen: false });
+        select(docs[0]?.docId ?? null);
+        openSelected();
+        await loadList({ isSilent: true });
+      }),
+
+    rollBack: (targetVersion: number): Promise<void> =>
+      act(
+        'rollback',
+        async () => {
+          const { doc } = state.get();
+          if (!doc) return;
+          const { docId } = doc;
+          const changed = await client.rollbackTeamKnowledgeDoc({ teamId, docId, targetVersion });
+          showDoc(changed);
+          const { notices } = getKnowledgeTexts();
+          change({ notice: notices.rolledBack(targetVersion, changed.currentVersion ?? targetVersion) });
+          await reloadAll(docId);
+        },
+        (error) => ({ rollbackError: describeFailure(error) }),
+      ),
+
+    toggleHistory: () => change({ isHistoryOpen: !state.get().isHistoryOpen }),
+  };
+}
+
+export type KnowledgeStore = ReturnType<typeof createKnowledgeStore>;

@@ -1,0 +1,65 @@
+import { lcsLineDiff, MAX_DIFF_LINES } from '../../tool_cards/diff/line_diff';
+
+export interface DiffRow {
+  kind: 'equal' | 'remove' | 'add';
+  text: string;
+  /** From 1. */
+  oldLine?: number;
+  newLine?: number;
+}
+
+/** Above this product of changed lines the changed part is shown as a whole. */
+export const DIFF_LCS_PRODUCT_LIMIT = 160_000;
+
+/** A line break at the end begins no further line. */
+export function splitDiffLines(text = ''): string[] {
+  return text === '' ? [] : text.replaceAll('\r\n', '\n').replace(/\n$/, '').split('\n');
+}
+
+function findChange(oldLines: readonly string[], newLines: readonly string[]) {
+  const shorter = Math.min(oldLines.length, newLines.length);
+  let start = 0;
+  while (start < shorter && oldLines[start] === newLines[start]) start += 1;
+  let oldEnd = oldLines.length;
+  let newEnd = newLines.length;
+  while (oldEnd > start && newEnd > start && oldLines[oldEnd - 1] === newLines[newEnd - 1]) {
+    oldEnd -= 1;
+    newEnd -= 1;
+  }
+  return { start, oldEnd, newEnd };
+}
+
+/** What leads from one text to another, line by line. */
+export function diffLines(oldText: string, newText: string): DiffRow[] {
+  const oldLines = splitDiffLines(oldText);
+  const newLines = splitDiffLines(newText);
+  const { start, oldEnd, newEnd } = findChange(oldLines, newLines);
+  const removed = oldLines.slice(start, oldEnd);
+  const added = newLines.slice(start, newEnd);
+  const isComparable =
+    removed.length * added.length <= DIFF_LCS_PRODUCT_LIMIT &&
+    Math.max(removed.length, added.length) <= MAX_DIFF_LINES;
+
+  let oldLine = 0;
+  let newLine = 0;
+  const equal = (text: string): DiffRow => ({
+    kind: 'equal',
+    text,
+    oldLine: ++oldLine,
+    newLine: ++newLine,
+  });
+  const remove = (text: string): DiffRow => ({ kind: 'remove', text, oldLine: ++oldLine });
+  const add = (text: string): DiffRow => ({ kind: 'add', text, newLine: ++newLine });
+  return [
+    ...oldLines.slice(0, start).map(equal),
+    ...(isComparable
+      ? lcsLineDiff(removed, added).map(({ kind, text }) => ({ context: equal, remove, add })[kind](text))
+      : [...removed.map(remove), ...added.map(add)]),
+    ...oldLines.slice(oldEnd).map(equal),
+  ];
+}
+
+export function countDiffChanges(rows: readonly DiffRow[]): { added: number; removed: number } {
+  const count = (wanted: DiffRow['kind']) => rows.filter(({ kind }) => kind === wanted).length;
+  return { added: count('add'), removed: count('remove') };
+}

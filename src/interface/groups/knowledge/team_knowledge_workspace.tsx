@@ -1,0 +1,334 @@
+import { useStore } from '@nanostores/react';
+import { BookOpen, LoaderCircle, Plus, RotateCw, Search, Sparkles } from 'lucide-react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { KnowledgeDistillRun, TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
+import * as desktop from '../../data/desktop_api';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import { IconButton } from '../../design/icon_button';
+import { Input } from '../../design/input';
+import { mergeClasses } from '../../design/merge_classes';
+import { Switch } from '../../design/switch';
+import type { KnowledgeTabProps } from '../../work/group_panels';
+import { ErrorLine } from '../message_lines';
+import { KnowledgeDocForm } from './knowledge_doc_form';
+import { createKnowledgeStore, type KnowledgeFilter, type KnowledgeStore } from './knowledge_store';
+import { useKnowledgeTexts } from './knowledge_texts';
+import { KNOWLEDGE_KINDS, kindVariant, readKind, readLoadMode } from './knowledge_words';
+import { KnowledgeVersionHistory } from './version_history';
+
+const FILTERS: readonly KnowledgeFilter[] = ['all', ...KNOWLEDGE_KINDS];
+const MAX_RUNS = 6;
+
+interface PartProps {
+  store: KnowledgeStore;
+}
+
+function Filters({ store }: PartProps) {
+  const texts = useKnowledgeTexts();
+  const { filter: chosen, searchText, showsArchived } = useStore(store.state);
+  return (
+    <div className="flex flex-col gap-item-gap">
+      <fieldset aria-label={texts.filters} className="flex flex-wrap gap-stack">
+        {FILTERS.map((filter) => (
+          <button
+            key={filter}
+            type="button"
+            data-testid={`knowledge-filter-${filter}`}
+            aria-pressed={filter === chosen}
+            onClick={() => store.setFilter(filter)}
+            className="h-icon-container-sm rounded-full border border-border-subtle px-card-pad-sm text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-transparent aria-pressed:bg-accent-soft aria-pressed:font-medium aria-pressed:text-accent-foreground"
+          >
+            {filter === 'all' ? texts.all : texts.kindBadges[filter]}
+          </button>
+        ))}
+      </fieldset>
+      <div className="relative">
+        <Search
+          aria-hidden
+          className="absolute inset-y-0 left-badge-inset my-auto size-icon-2xs text-muted-foreground"
+        />
+        <Input
+          type="search"
+          size="xs"
+          className="pl-7"
+          testid="knowledge-search-input"
+          aria-label={texts.searchLabel}
+          placeholder={texts.searchPlaceholder}
+          value={searchText}
+          onValueChange={store.search}
+        />
+      </div>
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control */}
+      <label className="flex items-center justify-between text-muted-foreground text-xs">
+        {texts.showArchived}
+        <Switch
+          size="sm"
+          testid="knowledge-show-archived"
+          checked={showsArchived}
+          onCheckedChange={store.setShowsArchived}
+        />
+      </label>
+    </div>
+  );
+}
+
+function DocItem({ store, doc, isCurrent }: PartProps & { doc: TeamKnowledgeDoc; isCurrent: boolean }) {
+  const texts = useKnowledgeTexts();
+  return (
+    <li>
+      <button
+        type="button"
+        data-testid={`knowledge-doc-item-${doc.docId}`}
+        aria-current={isCurrent}
+        onClick={() => store.selectDoc(doc.docId)}
+        className="flex w-full flex-col gap-item-gap-sm rounded-lg border border-transparent px-item-gap py-card-pad-sm text-left outline-none transition-colors hover:bg-muted/half focus-visible:ring-2 focus-visible:ring-ring aria-[current=true]:border-accent-border/half aria-[current=true]:bg-accent/half"
+      >
+        <span className="flex items-baseline gap-item-gap">
+          <span className="min-w-none flex-1 truncate font-medium text-sm">{doc.title}</span>
+          <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">v{doc.currentVersion}</span>
+        </span>
+        <span className="flex flex-wrap items-center gap-stack text-2xs text-muted-foreground">
+          <Badge variant={kindVariant(doc.kind)} size="2xs">
+            {texts.kindBadges[readKind(doc.kind)]}
+          </Badge>
+          <Badge variant="outline" size="2xs">
+            {texts.loadBadges[readLoadMode(doc.loadMode)]}
+          </Badge>
+          {doc.status === 'archived' && texts.archived}
+          {doc.lastOrigin === 'auto_distilled' && (
+            <Badge variant="info" size="2xs" testid={`knowledge-doc-auto-badge-${doc.docId}`}>
+              <Sparkles aria-hidden className="size-icon-2xs" />
+              {texts.origins.auto_distilled}
+            </Badge>
+          )}
+          <span className="ml-auto">{texts.hits(doc.hitCount ?? 0)}</span>
+        </span>
+        {doc.triggerSummary?.trim() && (
+          <span className="line-clamp-2 text-muted-foreground text-xs leading-relaxed">
+            {doc.triggerSummary}
+          </span>
+        )}
+      </button>
+    </li>
+  );
+}
+
+function DistillRuns({ store, runs }: PartProps & { runs: readonly KnowledgeDistillRun[] }) {
+  const texts = useKnowledgeTexts();
+  const states: Readonly<Record<string, string>> = texts.runStates;
+  return (
+    <details
+      data-testid="knowledge-distill-runs"
+      className="border-border-subtle border-t pt-item-gap text-xs"
+    >
+      <summary className="cursor-pointer select-none text-muted-foreground">
+        {texts.distillRuns(runs.length)}
+      </summary>
+      <ul className="mt-item-gap flex flex-col gap-item-gap-sm">
+        {runs.slice(0, MAX_RUNS).map(({ runId, status = '', reason, goalId, docId }) => (
+          <li key={runId} title={reason} className="flex items-baseline gap-item-gap">
+            <span className="min-w-none flex-1 truncate text-muted-foreground">
+              {[Object.hasOwn(states, status) && states[status], reason || goalId]
+                .filter(Boolean)
+                .join(' · ')}
+            </span>
+            {docId && (
+              <Button
+                type="button"
+                variant="link"
+                size="2xs"
+                className="h-auto px-none"
+                onClick={() => store.selectDoc(docId)}
+              >
+                {texts.view}
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+    </details>
+  );
+}
+
+function Catalogue({ store }: PartProps) {
+  const texts = useKnowledgeTexts();
+  const { docs, distillRuns, isListLoading, listError, selectedDocId, isCreating } = useStore(store.state);
+  return (
+    <section
+      aria-label={texts.catalogue}
+      className="flex shrink-0 flex-col gap-card-gap border-border-subtle p-card-compact max-@3xl:max-h-2/5 max-@3xl:border-b @3xl:w-work-nav @3xl:border-r"
+    >
+      <header className="flex items-center gap-item-gap">
+        <BookOpen aria-hidden className="size-icon-sm text-muted-foreground" />
+        <h2 className="font-semibold text-sm">{texts.knowledge}</h2>
+        <Badge variant="secondary" size="2xs" testid="knowledge-doc-count">
+          {docs.length}
+        </Badge>
+        <IconButton
+          type="button"
+          variant="ghost"
+          size="icon-xs"
+          className="ml-auto"
+          tip={texts.refresh}
+          label={texts.refresh}
+          testid="knowledge-refresh-btn"
+          disabled={isListLoading}
+          onClick={store.refresh}
+        >
+          <RotateCw aria-hidden className={mergeClasses(isListLoading && 'animate-spin')} />
+        </IconButton>
+        <Button
+          type="button"
+          variant="outline"
+          size="xs"
+          testid="knowledge-create-btn"
+          onClick={store.startCreating}
+        >
+          <Plus aria-hidden />
+          {texts.create}
+        </Button>
+      </header>
+      <Filters store={store} />
+      {listError && <ErrorLine testid="knowledge-list-error">{listError}</ErrorLine>}
+      <ul
+        data-testid="knowledge-doc-list"
+        className="-mx-stack flex min-h-none flex-1 flex-col gap-micro overflow-y-auto px-stack"
+      >
+        {docs.map((doc) => (
+          <DocItem
+            key={doc.docId}
+            store={store}
+            doc={doc}
+            isCurrent={doc.docId === selectedDocId && !isCreating}
+          />
+        ))}
+        {docs.length === 0 && (
+          <li
+            data-testid={isListLoading ? undefined : 'knowledge-list-empty'}
+            className="flex items-center justify-center gap-item-gap py-section text-muted-foreground text-xs"
+          >
+            {isListLoading && <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />}
+            {isListLoading ? texts.loadingList : texts.emptyList}
+          </li>
+        )}
+      </ul>
+      {distillRuns.length > 0 && <DistillRuns store={store} runs={distillRuns} />}
+    </section>
+  );
+}
+
+const Centred = ({ children }: { children: ReactNode }) => (
+  <div className="m-auto flex max-w-prose flex-col items-center gap-card-gap text-center text-muted-foreground text-sm">
+    {children}
+  </div>
+);
+
+function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'onOpenGoal'>) {
+  const texts = useKnowledgeTexts();
+  const state = useStore(store.state);
+  const { isCreating, doc, versions, isDocLoading, docError, selectedDocId, isHistoryOpen, busyAction } =
+    state;
+
+  if (!isCreating && !doc) {
+    if (isDocLoading) {
+      return (
+        <Centred>
+          <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
+          <p role="status">{texts.loadingDoc}</p>
+        </Centred>
+      );
+    }
+    if (docError) {
+      return (
+        <Centred>
+          <ErrorLine>{docError}</ErrorLine>
+          {selectedDocId && (
+            <Button type="button" variant="outline" size="sm" onClick={store.retryDoc}>
+              {texts.retry}
+            </Button>
+          )}
+        </Centred>
+      );
+    }
+    return (
+      <Centred>
+        <div data-testid="knowledge-empty-state" className="contents">
+          <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card shadow-sm">
+            <BookOpen aria-hidden strokeWidth={1.5} className="size-icon-lg" />
+          </span>
+          <h2 className="font-semibold text-base text-foreground">{texts.emptyTitle}</h2>
+          <p className="max-w-compact leading-relaxed">{texts.emptyText}</p>
+          <Button type="button" testid="knowledge-empty-create-btn" onClick={store.startCreating}>
+            {texts.createFirst}
+          </Button>
+        </div>
+      </Centred>
+    );
+  }
+  const edited = isCreating ? null : doc;
+  return (
+    <div className="flex @6xl:flex-row flex-col gap-section">
+      <KnowledgeDocForm
+        key={edited ? 'edit' : 'create'}
+        doc={edited}
+        revision={state.formRevision}
+        versionsCount={versions.length}
+        busyAction={busyAction}
+        error={state.formError}
+        hasConflict={state.hasConflict}
+        notice={state.notice}
+        isHistoryOpen={isHistoryOpen}
+        onSave={store.save}
+        onReloadLatest={store.reloadLatest}
+        onToggleHistory={store.toggleHistory}
+        onToggleStatus={store.toggleStatus}
+        onDelete={store.deleteDoc}
+        onCancelCreate={store.cancelCreating}
+        onOpenGoal={onOpenGoal}
+      />
+      {edited && isHistoryOpen && (
+        <div className="@6xl:w-files-panel-flex shrink-0 border-border-subtle max-@6xl:border-t max-@6xl:pt-panel @6xl:border-l @6xl:pl-panel">
+          <KnowledgeVersionHistory
+            key={edited.docId}
+            doc={edited}
+            versions={versions}
+            isBusy={busyAction !== null}
+            error={state.rollbackError}
+            onRollback={store.rollBack}
+            onClose={store.toggleHistory}
+            onOpenGoal={onOpenGoal}
+          />
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: KnowledgeTabProps) {
+  const texts = useKnowledgeTexts();
+  const latest = useRef(onSelectedDocIdChange);
+  latest.current = onSelectedDocIdChange;
+  const [store] = useState(() => createKnowledgeStore(team.id, desktop, (docId) => latest.current(docId)));
+  useLayoutEffect(() => store.followSelection(selectedDocId), [store, selectedDocId]);
+  useEffect(() => store.open(), [store]);
+  return (
+    <section
+      aria-label={texts.workspace}
+      data-testid="team-knowledge-workspace"
+      className="@container h-full min-h-none"
+    >
+      <div className="flex h-full min-h-none @3xl:flex-row flex-col">
+        <Catalogue store={store} />
+        <div className="flex min-h-none min-w-none flex-1 flex-col overflow-y-auto px-layout-pad py-panel">
+          <Document store={store} onOpenGoal={onOpenGoal} />
+        </div>
+      </div>
+    </section>
+  );
+}
+
+/** What a project group knows: its documents, each with all of its versions. */
+export const TeamKnowledgeWorkspace = (props: KnowledgeTabProps) => (
+  <Workspace key={props.team.id} {...props} />
+);
