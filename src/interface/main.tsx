@@ -4,8 +4,7 @@ import './design/design.css';
 import './shell/shell.css';
 import { createBrowserRelayClient } from './data/browser_relay_client';
 import { setBrowserRelayTransport } from './data/desktop_api';
-import { setMarkdownResourceRenderer } from './rich_content/elements/resource_renderer';
-import { ResourceBlock } from './rich_content/resources/resource_block';
+import { installRichContent } from './rich_content/install_rich_content';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
@@ -20,7 +19,7 @@ if (!page) throw new Error('The page has no element "app".');
 refreshAppEnvironment();
 setBrowserRelayTransport(createBrowserRelayClient());
 applyStoredTheme();
-setMarkdownResourceRenderer(ResourceBlock);
+installRichContent();
 
 const shell = createShell(areas);
 shell.start();

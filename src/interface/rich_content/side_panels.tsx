@@ -3,36 +3,29 @@ import { atom } from 'nanostores';
 import { lazy, Suspense } from 'react';
 import { onTaskEvent } from '../data/desktop_api';
 import type { SidePanels } from '../shell/areas';
-import { setPreviewOpener } from './entities/preview_host';
 import { executionTaskPanel as panel } from './executions/execution_task_panel';
+import { pluginTabs } from './renderers/plugin_tabs';
 
+const PluginTabDrawer = lazy(() => import('./renderers/plugin_tab_drawer'));
 const ExecutionTaskSidebar = lazy(() => import('./executions/execution_task_sidebar'));
 
 function Drawers() {
+  const { tabs } = useStore(pluginTabs.state);
   const { open } = useStore(panel.state);
   return (
-    open && (
-      <Suspense>
-        <ExecutionTaskSidebar />
-      </Suspense>
-    )
+    <>
+      <Suspense>{tabs.length > 0 && <PluginTabDrawer />}</Suspense>
+      <Suspense>{open && <ExecutionTaskSidebar />}</Suspense>
+    </>
   );
 }
-
-/** Files and texts show in the panel; pages and windows are for others. */
-setPreviewOpener((target, options) => {
-  const { uri, path = uri, content: text, title, mime, projectId, sessionId, spaceId } = target;
-  if (options?.placement === 'window' || !path || /^(?:https?|goal):/i.test(path)) return false;
-  const language = mime === 'text/markdown' ? 'markdown' : undefined;
-  panel.openPreview({ path, text, title, language, projectId, sessionId, spaceId });
-  return true;
-});
 
 /** What opens beside the page. */
 export const sidePanels: SidePanels = {
   Drawers,
+  /** The drawer shows pages of projects only; those of the web have no view in it. */
   showsBrowser: atom(false),
-  openTab: () => false,
+  openTab: (target) => pluginTabs.openTab(target) !== null,
   openTask: panel.openTask,
   openPreview: panel.openPreview,
 

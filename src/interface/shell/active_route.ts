@@ -1,7 +1,12 @@
 import { atom, computed, readonlyType } from 'nanostores';
 
 /** Screens that are visited in between: leaving them leads back to the work before. */
-const PASSING_ROUTES: ReadonlySet<string> = new Set(['browser', 'settings', 'plugin-renderer']);
+const PASSING_ROUTES: ReadonlySet<string> = new Set([
+  'browser',
+  'settings',
+  'plugin-renderer',
+  'file-preview',
+]);
 const DEFAULT_WORKSPACE_HASH = '#work';
 
 /** Unlike the router's reading it keeps what follows a slash, and the assistant stands for no route. */

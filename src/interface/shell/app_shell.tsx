@@ -73,7 +73,7 @@ export function AppShell({ shell }: { shell: Shell }) {
           {!isFullWindow && !HEADERLESS.includes(routeId) && (
             <AppHeader shell={shell} routeId={routeId} hasWindowControls={!hasSecondaryList} />
           )}
-          <main className="flex min-h-none flex-1">
+          <main className="relative flex min-h-none flex-1">
             <div className="min-w-none flex-1">
               <KeptScreens shell={shell} />
               {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}

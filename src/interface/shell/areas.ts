@@ -31,6 +31,7 @@ type FetchedRouteId =
   | 'triggers'
   | 'settings'
   | 'plugin-renderer'
+  | 'file-preview'
   | 'space-memory'
   | 'extensions'
   | 'agents'
@@ -104,7 +105,8 @@ export const areas: Areas = {
       'space-memory': () => import('../capabilities/capabilities_page'),
       extensions: () => import('../extensions/extensions_page'),
       settings: () => import('../settings/settings_page'),
-      'plugin-renderer': null,
+      'plugin-renderer': () => import('../rich_content/renderers/plugin_renderer_page'),
+      'file-preview': () => import('../rich_content/renderers/file_preview_page'),
     },
   },
   sidePanels,

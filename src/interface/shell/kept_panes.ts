@@ -1,5 +1,6 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import { toKeepAliveRouteId } from './active_route';
+import { isChildWindowRoute } from './routes';
 
 const MOUNT_DELAY_MS = 250;
 
@@ -13,7 +14,7 @@ const ALL: KeptPanes = { assistant: true, work: true };
 
 /**
  * Which of the screens that stay alive are mounted: the one on show at once, the others a moment later, so that they
- * don't hold up the first. A window of a plugin's renderer never shows them.
+ * don't hold up the first. A window that shows one thing never shows them.
  */
 export function createKeptPanes(currentRouteId: ReadableAtom<string>) {
   const mounted = atom(NONE);
@@ -22,7 +23,7 @@ export function createKeptPanes(currentRouteId: ReadableAtom<string>) {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const stopFollowing = currentRouteId.subscribe((routeId) => {
       clearTimeout(timer);
-      if (routeId === 'plugin-renderer') {
+      if (isChildWindowRoute(routeId)) {
         mounted.set(NONE);
         return;
       }

@@ -18,6 +18,7 @@ export const ROUTES = [
   { id: 'extensions', titleKey: 'nav.extensions', icon: Blocks },
   { id: 'chat', titleKey: 'nav.assistant', icon: Bot },
   { id: 'plugin-renderer', titleKey: 'chat.filePreview', icon: Blocks, layout: 'fullscreen' },
+  { id: 'file-preview', titleKey: 'chat.filePreview', icon: Blocks, layout: 'fullscreen' },
   { id: 'space-memory', titleKey: 'nav.spaceMemory', icon: Brain },
   { id: 'work', titleKey: 'nav.flow', icon: Blocks },
   { id: 'assets', titleKey: 'nav.assets', icon: Blocks },
@@ -26,6 +27,10 @@ export const ROUTES = [
 ] as const satisfies readonly RouteDefinition[];
 
 export type RouteId = (typeof ROUTES)[number]['id'];
+
+/** Pages of the windows that show one thing: none of the application's own screens lives beside them. */
+export const isChildWindowRoute = (routeId: string): boolean =>
+  routeId === 'plugin-renderer' || routeId === 'file-preview';
 
 export const findRoute = (routeId: string): RouteDefinition | undefined =>
   ROUTES.find(({ id }) => id === routeId);

@@ -16,6 +16,7 @@ import { createPageReload } from './page_reload';
 import { createProjectChoice } from './project_choice';
 import { createRailSection } from './rail_sections';
 import { router } from './router';
+import { isChildWindowRoute } from './routes';
 import { createScreenLoader } from './screen_loader';
 import { createShellNavigation } from './shell_navigation';
 import { getShellTexts } from './shell_texts';
@@ -121,8 +122,7 @@ export function createShell(areas: Areas) {
   /** Native browser views lie above the page and must not cover another screen. */
   function hideBrowserViews(): void {
     const routeId = currentRouteId.get();
-    if (routeId === 'browser' || routeId === 'plugin-renderer' || areas.sidePanels?.showsBrowser.get())
-      return;
+    if (routeId === 'browser' || isChildWindowRoute(routeId) || areas.sidePanels?.showsBrowser.get()) return;
     setInAppBrowserTabsVisible(false).catch(() => {});
   }
 
@@ -147,7 +147,7 @@ export function createShell(areas: Areas) {
           activeRoute.setActiveRoute(routeId);
           show(routeId);
           hideBrowserViews();
-          if (routeId !== 'plugin-renderer') stopWorkspace ??= startWorkspace();
+          if (!isChildWindowRoute(routeId)) stopWorkspace ??= startWorkspace();
         }),
         () => stopWorkspace?.(),
         areas.sidePanels?.showsBrowser.listen(hideBrowserViews) ?? (() => {}),

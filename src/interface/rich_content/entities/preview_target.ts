@@ -47,3 +47,10 @@ export function toRendererTarget(target: PreviewTarget): RendererTarget {
     ...compact({ content, projectId, sessionId, spaceId }),
   };
 }
+
+/** What a renderer was to show, for the panel that shows files and texts by itself. */
+export function fromRendererTarget(target: RendererTarget): PreviewTarget {
+  const { uri, path = uri, content: text, title, mime, projectId, sessionId, spaceId } = target;
+  const language = mime === 'text/markdown' ? 'markdown' : undefined;
+  return { path, text, title, language, projectId, sessionId, spaceId };
+}

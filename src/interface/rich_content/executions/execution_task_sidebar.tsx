@@ -7,10 +7,8 @@ import { usePanelWidth } from '../../shell/panels/panel_hooks';
 import { PanelResizer } from '../../shell/panels/panel_resizer';
 import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
-import type { PreviewTarget } from '../entities/preview_target';
-import { Markdown } from '../markdown/markdown';
+import { PlainPreview } from '../resources/plain_preview';
 import { revealLabel } from '../resources/resource_actions';
-import { ResourceBlock } from '../resources/resource_block';
 import { ExecutionDetail } from './execution_detail';
 import { isActive, previewTitle } from './execution_labels';
 import { ExecutionList } from './execution_list';
@@ -36,25 +34,6 @@ function useClock(isRunning: boolean): number {
   return nowMs;
 }
 
-function Preview({ preview }: { preview: PreviewTarget }) {
-  const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
-  const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
-  const content = () => {
-    if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
-    if (text !== '') return <pre>{text}</pre>;
-    const href = path.includes('://') ? path : `file://${path}`;
-    return (
-      <ResourceBlock
-        href={href}
-        caption={title}
-        intent="inline"
-        {...{ projectId, sessionId, turnId, spaceId }}
-      />
-    );
-  };
-  return <div data-testid="execution-task-preview">{content()}</div>;
-}
-
 function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs: number }) {
   const { view, preview, detail, detailLoading, detailError, items, loading, error } = state;
   const reading = <p className="execution-note">{inLocale({ zh: '读取中…', en: 'Reading…' })}</p>;
@@ -63,7 +42,13 @@ function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs:
       {message}
     </p>
   );
-  if (view === 'preview' && preview) return <Preview preview={preview} />;
+  if (view === 'preview' && preview) {
+    return (
+      <div data-testid="execution-task-preview">
+        <PlainPreview preview={preview} />
+      </div>
+    );
+  }
   if (view === 'detail') {
     if (detail) return <ExecutionDetail task={detail} nowMs={nowMs} />;
     return detailLoading ? reading : detailError && failure(detailError);

@@ -1,0 +1,62 @@
+import { type ComponentProps, lazy, Suspense } from 'react';
+import type { RendererTarget } from '../../shared/api/window_records';
+import { resolveRenderer } from '../stores/renderer_catalog';
+import { type BrowserViewportProps, setToolResourceRenderer } from '../tool_cards/card/browser_viewport';
+import { browserFrameCache } from './browser_frames/browser_frame_cache';
+import { setMarkdownResourceRenderer } from './elements/resource_renderer';
+import { sendToAssistantSink } from './entities/assistant_message_sinks';
+import {
+  type PreviewHostOptions,
+  type PreviewSlotComponent,
+  setPreviewOpener,
+  setPreviewSlot,
+} from './entities/preview_host';
+import { fromRendererTarget } from './entities/preview_target';
+import { executionTaskPanel } from './executions/execution_task_panel';
+import { registerPluginMessageSink } from './renderers/plugin_message_sinks';
+import { pluginTabs } from './renderers/plugin_tabs';
+import { ResourceBlock } from './resources/resource_block';
+
+const BrowserFrameCanvas = lazy(() => import('./browser_frames/browser_frame_canvas'));
+const PluginRendererHost = lazy(() => import('./renderers/plugin_renderer_host'));
+
+function LiveBrowser(props: BrowserViewportProps) {
+  return (
+    <Suspense>
+      <BrowserFrameCanvas {...props} />
+    </Suspense>
+  );
+}
+
+function Preview(props: ComponentProps<PreviewSlotComponent>) {
+  return (
+    <Suspense>
+      <PluginRendererHost {...props} />
+    </Suspense>
+  );
+}
+
+function openPreview(target: RendererTarget, { placement = 'drawer-tab' }: PreviewHostOptions = {}): boolean {
+  // Pages of the web have a browser of their own.
+  if (/^https?:/i.test(target.uri ?? '')) return false;
+  if (placement === 'window') {
+    if (!resolveRenderer(target, placement)) return false;
+    pluginTabs.openTab(target, { placement });
+    return true;
+  }
+  if (pluginTabs.openTab(target, { placement })) return true;
+  const preview = fromRendererTarget(target);
+  if (!preview.path || /^goal:/i.test(preview.path)) return false;
+  executionTaskPanel.openPreview(preview);
+  return true;
+}
+
+/** Gives messages and tool cards what draws files, live browsers and the views of extensions. */
+export function installRichContent(): void {
+  setMarkdownResourceRenderer(ResourceBlock);
+  setToolResourceRenderer(LiveBrowser);
+  setPreviewSlot(Preview);
+  setPreviewOpener(openPreview);
+  registerPluginMessageSink(sendToAssistantSink);
+  browserFrameCache.start();
+}

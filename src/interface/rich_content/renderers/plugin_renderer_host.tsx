@@ -1,0 +1,46 @@
+import { useStore } from '@nanostores/react';
+import type { RendererPlacement } from '../../../shared/api/capability_records';
+import type { RendererTarget } from '../../../shared/api/window_records';
+import { appLocale } from '../../stores/locale_store';
+import { rendererCatalog, rendererPluginId, resolveRenderer } from '../../stores/renderer_catalog';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { dispatchPluginMessage, type PluginMessageSink } from './plugin_message_sinks';
+import { SandboxFrame } from './sandbox_frame';
+import { nameOfRenderer } from './tab_title';
+import { WebPageView } from './web_page_view';
+import './renderers.css';
+
+export interface PluginRendererHostProps {
+  target: RendererTarget;
+  placement: RendererPlacement;
+  /** Takes what the renderer says, in place of the window's own sinks. */
+  onSendMessage?: PluginMessageSink;
+  onTitleChange?(title: string): void;
+}
+
+/** Shows a target with the renderer that an extension brings for it. */
+export default function PluginRendererHost({
+  target,
+  placement,
+  onSendMessage = dispatchPluginMessage,
+  onTitleChange,
+}: PluginRendererHostProps) {
+  useStore(rendererCatalog);
+  const locale = useStore(appLocale);
+  const renderer = resolveRenderer(target, placement);
+  if (!renderer) {
+    return (
+      <p className="plugin-renderer-note" data-testid="plugin-renderer-unmatched">
+        {inLocale({ zh: '未找到匹配的插件渲染器', en: 'No extension can show this' })}
+      </p>
+    );
+  }
+  const title = target.title?.trim() || nameOfRenderer(renderer, locale);
+  const key = JSON.stringify([rendererPluginId(renderer), renderer.id, renderer.entry]);
+  const view = { renderer, target, placement, title };
+  return renderer.surface === 'native-webview' ? (
+    <WebPageView key={key} {...view} />
+  ) : (
+    <SandboxFrame key={key} {...view} onSendMessage={onSendMessage} onTitleChange={onTitleChange} />
+  );
+}

@@ -1,0 +1,208 @@
+import { useStore } from '@nanostores/react';
+import {
+  AppWindow,
+  Blocks,
+  FileText,
+  Film,
+  Globe,
+  type LucideIcon,
+  Maximize2,
+  Minimize2,
+  Music,
+  Target,
+  X,
+} from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { IconButton } from '../../design/icon_button';
+import { toastError } from '../../design/notify';
+import { usePanelWidth } from '../../shell/panels/panel_hooks';
+import { PanelResizer } from '../../shell/panels/panel_resizer';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import PluginRendererHost from './plugin_renderer_host';
+import { type PluginTab, type PluginTabsState, pluginTabs } from './plugin_tabs';
+
+const PANEL_ID = 'project-group-drawer';
+const DEFAULT_WIDTH = 480;
+
+const icons: Readonly<Record<string, LucideIcon | undefined>> = {
+  globe: Globe,
+  'file-text': FileText,
+  film: Film,
+  music: Music,
+  target: Target,
+};
+
+const panelIdOf = ({ id }: PluginTab) => `${id}-panel`;
+
+function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
+  const item = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isActive]);
+  const { id, title, icon = '' } = tab;
+  const Icon = icons[icon] ?? Blocks;
+  const close = inLocale({ zh: '关闭标签页', en: 'Close the tab' });
+  return (
+    <div
+      ref={item}
+      role="presentation"
+      className="plugin-tab"
+      data-testid="plugin-tab-item"
+      data-tab-id={id}
+      data-active={isActive}
+    >
+      <button
+        type="button"
+        role="tab"
+        aria-selected={isActive}
+        aria-controls={panelIdOf(tab)}
+        tabIndex={isActive ? 0 : -1}
+        title={title}
+        onClick={() => pluginTabs.activateTab(id)}
+      >
+        <Icon aria-hidden />
+        <span>{title}</span>
+      </button>
+      <IconButton
+        variant="ghost"
+        size="icon-xs"
+        testid="plugin-tab-close"
+        label={`${close} ${title}`}
+        tip={close}
+        onClick={() => pluginTabs.closeTab(id)}
+      >
+        <X aria-hidden />
+      </IconButton>
+    </div>
+  );
+}
+
+function TabStrip({ tabs, activeTabId }: PluginTabsState) {
+  const strip = useRef<HTMLDivElement>(null);
+  function pressKey(event: KeyboardEvent): void {
+    const index = tabs.findIndex(({ id }) => id === activeTabId);
+    const steps: Record<string, number | undefined> = { ArrowLeft: -1, ArrowRight: 1 };
+    const step = steps[event.key];
+    if (!(event.target instanceof HTMLElement) || event.target.role !== 'tab' || index === -1) return;
+    if (event.key === 'Delete') pluginTabs.closeTab(tabs[index]?.id ?? '');
+    else if (step) pluginTabs.activateTab(tabs.at((index + step) % tabs.length)?.id ?? '');
+    else return;
+    event.preventDefault();
+    requestAnimationFrame(() => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
+  }
+  return (
+    <div
+      ref={strip}
+      role="tablist"
+      className="plugin-tab-strip"
+      data-testid="plugin-tab-strip"
+      aria-label={inLocale({ zh: '已打开的插件标签页', en: 'Open tabs' })}
+      onKeyDown={pressKey}
+    >
+      {tabs.map((tab) => (
+        <TabItem key={tab.id} tab={tab} isActive={tab.id === activeTabId} />
+      ))}
+    </div>
+  );
+}
+
+function DrawerButtons({ activeTabId, maximized }: PluginTabsState) {
+  const labels = {
+    window: inLocale({ zh: '在独立窗口打开', en: 'Open in a window' }),
+    size: maximized
+      ? inLocale({ zh: '还原宽度', en: 'Restore the width' })
+      : inLocale({ zh: '最大化', en: 'Maximise' }),
+    close: inLocale({ zh: '关闭抽屉', en: 'Close the drawer' }),
+  };
+  const button = { variant: 'ghost', size: 'icon-sm' } as const;
+  const SizeIcon = maximized ? Minimize2 : Maximize2;
+  return (
+    <>
+      {activeTabId && (
+        <IconButton
+          {...button}
+          testid="plugin-drawer-popout"
+          label={labels.window}
+          tip={labels.window}
+          onClick={() => pluginTabs.popOutTab(activeTabId).catch(toastError)}
+        >
+          <AppWindow aria-hidden />
+        </IconButton>
+      )}
+      <IconButton
+        {...button}
+        testid="plugin-drawer-maximize"
+        label={labels.size}
+        tip={labels.size}
+        onClick={pluginTabs.toggleMaximize}
+      >
+        <SizeIcon aria-hidden />
+      </IconButton>
+      <IconButton
+        {...button}
+        testid="plugin-drawer-close"
+        label={labels.close}
+        tip={labels.close}
+        onClick={pluginTabs.closeDrawer}
+      >
+        <X aria-hidden />
+      </IconButton>
+    </>
+  );
+}
+
+/** What extensions show beside the page, one tab for each thing. */
+export default function PluginTabDrawer() {
+  useMessages(); // The labels follow the language.
+  const width = usePanelWidth(PANEL_ID, DEFAULT_WIDTH);
+  const state = useStore(pluginTabs.state);
+  const { tabs, activeTabId, open, maximized } = state;
+  if (tabs.length === 0) return null;
+  return (
+    // Closed, it only goes out of sight: the renderers in it go on.
+    <aside
+      className="plugin-drawer"
+      data-testid="plugin-tab-drawer"
+      data-maximized={maximized}
+      inert={!open}
+      aria-label={inLocale({ zh: '插件工作区抽屉', en: 'Extensions' })}
+      style={maximized ? undefined : { width }}
+    >
+      {!maximized && (
+        <PanelResizer
+          panelId={PANEL_ID}
+          side="left"
+          defaultWidth={DEFAULT_WIDTH}
+          minWidth={320}
+          maxWidth={960}
+          collapseThreshold={200}
+          onCollapse={pluginTabs.closeDrawer}
+        />
+      )}
+      <header>
+        <TabStrip {...state} />
+        <DrawerButtons {...state} />
+      </header>
+      <div className="plugin-tab-panels">
+        {tabs.map((tab) => (
+          <div
+            key={tab.id}
+            id={panelIdOf(tab)}
+            role="tabpanel"
+            aria-label={tab.title}
+            data-testid="plugin-tab-panel"
+            data-tab-id={tab.id}
+            inert={tab.id !== activeTabId}
+          >
+            <PluginRendererHost
+              target={tab.target}
+              placement="drawer-tab"
+              onTitleChange={(title) => pluginTabs.updateTabTitle(tab.id, title)}
+            />
+          </div>
+        ))}
+      </div>
+    </aside>
+  );
+}

@@ -1,0 +1,21 @@
+import { invokePluginRendererTool, openPluginRendererWindow, readResourceBlob } from '../../data/desktop_api';
+import { acquireAttachment, acquireTaskArtifact, releaseResource } from '../../stores/resource_blob_cache';
+import { pluginTabs } from './plugin_tabs';
+import type { RendererClient } from './renderer_requests';
+import { createRendererResources } from './renderer_resource';
+import { announceToolUpdate } from './renderer_updates';
+
+export const readRendererResource = createRendererResources({
+  acquireAttachment,
+  acquireTaskArtifact,
+  releaseResource,
+  readResourceBlob,
+});
+
+export const rendererClient: RendererClient = {
+  invokeTool: invokePluginRendererTool,
+  announceToolUpdate,
+  readResource: readRendererResource,
+  openWindow: openPluginRendererWindow,
+  openTab: pluginTabs.openTab,
+};

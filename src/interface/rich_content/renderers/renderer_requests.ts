@@ -1,0 +1,152 @@
+import type { RendererPlacement } from '../../../shared/api/capability_records';
+import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { isNonBlankText } from '../../../shared/api/json_value';
+import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/desktop_api';
+import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
+import type { PluginMessage } from './plugin_message_sinks';
+import type { PluginTabs } from './plugin_tabs';
+import { type RendererView, readTarget } from './renderer_protocol';
+import type { ReadRendererResource } from './renderer_resource';
+
+const PLACEMENTS: readonly RendererPlacement[] = ['drawer-tab', 'sidebar', 'message-block', 'window'];
+const SCOPES = ['scopeId', 'teamId', 'projectId', 'sessionId'] as const;
+const LEAST_HEIGHT = 48;
+
+export interface RendererClient {
+  invokeTool: typeof invokePluginRendererTool;
+  /** Called with what a tool has answered, before the renderer gets it. */
+  announceToolUpdate(output: unknown): void;
+  readResource: ReadRendererResource;
+  openWindow: typeof openPluginRendererWindow;
+  openTab: PluginTabs['openTab'];
+}
+
+export interface RendererSurroundings {
+  client: RendererClient;
+  /** Asked for with each request: target and permissions may have changed meanwhile. */
+  getView(): RendererView;
+  sendMessage(message: PluginMessage): Promise<unknown>;
+  changeTitle(title: string): void;
+  changeHeight(height: number): void;
+}
+
+export const isInlinePlacement = (placement: RendererPlacement): boolean =>
+  placement === 'sidebar' || placement === 'message-block';
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+const textOrAbsent = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+function requirePermission({ id, permissions }: CatalogRenderer, permission: string): void {
+  if (permissions.includes(permission)) return;
+  throw new Error(`[PERMISSION_DENIED] renderer '${id}' lacks '${permission}' permission`);
+}
+
+type Request = (payload: JsonRecord, view: RendererView) => unknown;
+
+/** Everything that the page of an extension can ask of the application. */
+export function createRendererRequests(surroundings: RendererSurroundings) {
+  const { client, getView, sendMessage, changeTitle, changeHeight } = surroundings;
+
+  const requests = new Map<unknown, Request>([
+    [
+      'tool.invoke',
+      async (payload, { renderer, target }) => {
+        const toolName = trimmed(payload.toolName);
+        if (toolName === '' || !renderer.allowedTools.includes(toolName)) {
+          throw new Error(
+            `[PERMISSION_DENIED] tool '${toolName}' is not allowlisted for renderer '${renderer.id}'`,
+          );
+        }
+        const { spaceId, sessionId } = target;
+        const answer = await client.invokeTool({
+          pluginId: rendererPluginId(renderer),
+          rendererId: renderer.id,
+          toolName,
+          arguments: recordOf(payload.arguments),
+          context: { spaceId, teamId: target.teamId || target.projectId || target.scopeId, sessionId },
+        });
+        client.announceToolUpdate(answer.output);
+        return answer;
+      },
+    ],
+    [
+      'host.readResource',
+      ({ uri, path, as }, { renderer, target }) => {
+        requirePermission(renderer, 'host.readResource');
+        return client.readResource(target, {
+          uri: textOrAbsent(uri),
+          path: textOrAbsent(path),
+          as: as === 'bytes' || as === 'dataUrl' ? as : 'text',
+        });
+      },
+    ],
+    [
+      'host.sendMessage',
+      async (payload, { renderer, target }) => {
+        requirePermission(renderer, 'host.sendMessage');
+        const text = trimmed(payload.text);
+        if (text === '') throw new Error('[INVALID_ARGUMENT] message text is required');
+        const message: PluginMessage = { text };
+        for (const name of SCOPES) {
+          const scope = textOrAbsent(payload[name]) ?? target[name];
+          if (scope !== undefined) message[name] = scope;
+        }
+        if (isRecord(payload.metadata)) message.metadata = payload.metadata;
+        await sendMessage(message);
+        return { ok: true };
+      },
+    ],
+    [
+      'host.openRenderer',
+      async (payload, { renderer, target: shown }) => {
+        requirePermission(renderer, 'host.openRenderer');
+        if (!isRecord(payload.target)) throw new Error('[INVALID_ARGUMENT] target object is required');
+        const { spaceId, teamId, projectId, scopeId, sessionId } = shown;
+        const scope = { spaceId, teamId, projectId, scopeId, sessionId };
+        const target = { ...readTarget(scope), ...readTarget(payload.target) };
+        const placement = PLACEMENTS.find((known) => known === payload.placement);
+        if (placement === 'window') {
+          await client.openWindow({ rendererId: target.rendererId, title: target.title, target });
+        } else {
+          client.openTab(target, { placement });
+        }
+        return { ok: true };
+      },
+    ],
+    [
+      'host.setTitle',
+      ({ title }) => {
+        if (isNonBlankText(title)) changeTitle(title.trim());
+        return { ok: true };
+      },
+    ],
+    [
+      'host.resize',
+      ({ height }, { placement }) => {
+        if (!isInlinePlacement(placement) || typeof height !== 'number' || !(height > 0 && height < Infinity))
+          return { ok: true };
+        const greatest = placement === 'sidebar' ? 720 : 640;
+        const applied = Math.min(greatest, Math.max(LEAST_HEIGHT, Math.ceil(height)));
+        changeHeight(applied);
+        return { ok: true, height: applied };
+      },
+    ],
+  ]);
+
+  /** The answer to a message of the renderer; nothing for what is no request. */
+  return async function answerRenderer(message: unknown): Promise<JsonRecord | null> {
+    if (!isRecord(message)) return null;
+    const { id, payload } = message;
+    if (typeof id !== 'string' && typeof id !== 'number') return null;
+    const method = typeof message.method === 'string' ? message.method : '';
+    try {
+      const request = requests.get(method);
+      if (!request) throw new Error(`[METHOD_NOT_ALLOWED] unsupported host RPC method '${method}'`);
+      return { id, result: (await request(recordOf(payload), getView())) ?? null };
+    } catch (error) {
+      return { id, error: error instanceof Error ? error.message : String(error) };
+    }
+  };
+}
+
+export type AnswerRenderer = ReturnType<typeof createRendererRequests>;

@@ -1,0 +1,159 @@
+import { useEffect, useRef, useState } from 'react';
+import { isRecord } from '../../../shared/api/json_record';
+import { loadPluginRendererAsset } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { rendererPluginId } from '../../stores/renderer_catalog';
+import { useMessages } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { PluginMessageSink } from './plugin_message_sinks';
+import { rendererClient } from './renderer_client';
+import { createRendererLink } from './renderer_link';
+import {
+  cleanTarget,
+  createRendererInit,
+  getRendererTheme,
+  READY_MESSAGE,
+  type RendererView,
+} from './renderer_protocol';
+import { createRendererRequests, isInlinePlacement } from './renderer_requests';
+import { onRendererUpdated } from './renderer_updates';
+import { sealRendererDocument } from './sealed_document';
+
+export interface SandboxFrameProps extends RendererView {
+  title: string;
+  onSendMessage: PluginMessageSink;
+  onTitleChange?(title: string): void;
+}
+
+type LoadedPage = { html: string } | { error: string };
+
+/** Reads the renderer's own page once: with another page comes another frame. */
+function useRendererPage({ renderer }: RendererView): LoadedPage | null {
+  const [page, setPage] = useState<LoadedPage | null>(null);
+  const { id: rendererId, entry = '' } = renderer;
+  const pluginId = rendererPluginId(renderer);
+  useEffect(() => {
+    let isCurrent = true;
+    const show = (loaded: LoadedPage) => {
+      if (isCurrent) setPage(loaded);
+    };
+    if (entry.trim() === '') {
+      show({
+        error: inLocale({
+          zh: `渲染器 ${rendererId} 未声明入口文件。`,
+          en: `The renderer ${rendererId} names no page.`,
+        }),
+      });
+    } else {
+      loadPluginRendererAsset({ pluginId, rendererId, entry }).then(
+        ({ html }) => {
+          const empty = { zh: '插件渲染器入口内容为空。', en: 'The page of the renderer is empty.' };
+          show(html?.trim() ? { html: sealRendererDocument(html) } : { error: inLocale(empty) });
+        },
+        (error) => {
+          const failed = { zh: '插件渲染器加载失败。', en: 'The renderer could not be loaded.' };
+          show({ error: formatErrorMessage(error, inLocale(failed)) });
+        },
+      );
+    }
+    return () => {
+      isCurrent = false;
+    };
+  }, [pluginId, rendererId, entry]);
+  return page;
+}
+
+function observeTheme(onChange: () => void): () => void {
+  const observer = new MutationObserver(onChange);
+  observer.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });
+  return () => observer.disconnect();
+}
+
+/** The page of an extension, shut off from everything but its port. */
+export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
+  useMessages(); // The texts follow the language.
+  const { renderer, target, placement } = view;
+  const page = useRendererPage(view);
+  const [height, setHeight] = useState<number | null>(null);
+  const [isLoaded, setLoaded] = useState(false);
+  const frame = useRef<HTMLIFrameElement>(null);
+
+  const latest = useRef({ view, onSendMessage, onTitleChange });
+  useEffect(() => {
+    latest.current = { view, onSendMessage, onTitleChange };
+  });
+  const [link] = useState(() =>
+    createRendererLink({
+      getFrameWindow: () => frame.current?.contentWindow,
+      createInit: () => createRendererInit(latest.current.view),
+      answer: createRendererRequests({
+        client: rendererClient,
+        getView: () => latest.current.view,
+        sendMessage: (message) => latest.current.onSendMessage(message),
+        changeTitle: (text) => latest.current.onTitleChange?.(text),
+        changeHeight: setHeight,
+      }),
+    }),
+  );
+  useEffect(() => link.close, [link]);
+  useEffect(() => link.pushContext({ placement, target: cleanTarget(target) }));
+  useEffect(
+    () => observeTheme(() => link.push({ event: 'theme.updated', payload: getRendererTheme() })),
+    [link],
+  );
+  useEffect(
+    () =>
+      onRendererUpdated(renderer.id, (update) => link.push({ event: 'renderer.updated', payload: update })),
+    [link, renderer.id],
+  );
+
+  useEffect(() => {
+    const receive = ({ source, data }: MessageEvent<unknown>) => {
+      const isOwn = source !== null && source === frame.current?.contentWindow;
+      if (isOwn && isRecord(data) && data.type === READY_MESSAGE) link.connect();
+    };
+    window.addEventListener('message', receive);
+    return () => window.removeEventListener('message', receive);
+  }, [link]);
+
+  const isInline = isInlinePlacement(placement);
+  return (
+    <div
+      className="plugin-renderer"
+      data-testid="plugin-renderer-host"
+      data-surface="sandbox-frame"
+      data-renderer-id={renderer.id}
+      data-placement={placement}
+      data-inline={isInline || undefined}
+      style={isInline && height !== null ? { height } : undefined}
+    >
+      {!page && (
+        <p className="plugin-renderer-note" role="status" data-testid="plugin-renderer-loading">
+          {inLocale({ zh: `正在加载 ${title}…`, en: `Loading ${title}…` })}
+        </p>
+      )}
+      {page && 'error' in page && (
+        <p className="plugin-renderer-note" role="alert" data-testid="plugin-renderer-error">
+          {page.error}
+        </p>
+      )}
+      {page && 'html' in page && (
+        <iframe
+          ref={frame}
+          title={title}
+          data-testid="plugin-renderer-iframe"
+          data-renderer-id={renderer.id}
+          data-placement={placement}
+          data-loaded={isLoaded || undefined}
+          srcDoc={page.html}
+          sandbox="allow-scripts"
+          referrerPolicy="no-referrer"
+          onLoad={() => {
+            link.connect();
+            setLoaded(true);
+          }}
+        />
+      )}
+    </div>
+  );
+}
