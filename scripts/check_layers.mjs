@@ -52,6 +52,7 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
     const to = relative(source, resolve(dirname(file), target))
       .split(sep)
       .join('/');
+    if (to.startsWith('../node_modules/')) continue; // A file that its package doesn't name.
     const targetLayer = layerOf(to);
     if (targetLayer === layer) continue;
     if (!targetLayer || !layer[1].includes(targetLayer[0])) problems.push(`${from}: may not import ${to}`);

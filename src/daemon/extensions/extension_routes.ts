@@ -2,6 +2,7 @@ import type { InstalledExtension } from '../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID, coreSkills, coreTools } from '../capabilities/core_capabilities';
 import type { Daemon } from '../daemon';
+import { findProjectFile, mediaTypeOf } from '../projects/project_files';
 import { sendFile } from '../projects/send_file';
 import type { MethodTable, RecordRouteTable, RouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
@@ -9,6 +10,7 @@ import { optionalText, requiredText } from '../server/request_fields';
 import { runTool } from '../tools/run_tool';
 import { driversOf, type ExtensionManifest, namesOf, renderersOf } from './extension_manifest';
 import type { InstalledPackage } from './extension_store';
+import { inlineParts } from './inline_parts';
 import { coordinateOf, coreManifest, shippedManifests } from './shipped_packages';
 
 type ListedExtension = Pick<
@@ -161,7 +163,13 @@ export const extensionFileRoutes: RouteTable = {
   async 'GET /api/v1/plugins/:pluginId/renderers/:rendererId/assets/:path*'(daemon, call) {
     rendererOf(daemon, call.parameters);
     const folders = foldersOf(daemon, requiredText(call.parameters, 'pluginId'));
-    await sendFile(call, folders, requiredText(call.parameters, 'path'));
+    const path = requiredText(call.parameters, 'path');
+    if (!call.parameters.inline) {
+      await sendFile(call, folders, path);
+      return;
+    }
+    const page = await inlineParts(await findProjectFile(folders, path), folders);
+    call.response.writeHead(200, { 'content-type': mediaTypeOf(path) }).end(page);
   },
 
   async 'GET /api/v1/providers/drivers/:driverId/panel-asset'(daemon, call) {

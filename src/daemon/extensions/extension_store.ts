@@ -7,8 +7,9 @@ import { coreDrivers } from '../providers/core_drivers';
 import { Refusal } from '../server/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
+import { coreRenderers, writeCoreFiles } from './core_extension/core_extension';
 import { driversOf, type ExtensionManifest, readManifest, renderersOf } from './extension_manifest';
-import { coordinateOf, shippedManifests } from './shipped_packages';
+import { coordinateOf, coreManifest, shippedManifests } from './shipped_packages';
 
 export interface InstalledPackage {
   id: string;
@@ -34,6 +35,7 @@ export class ExtensionStore {
       noun: 'Extension',
       idOf: ({ id }) => id,
     });
+    writeCoreFiles(this.folderOf(CORE_EXTENSION_ID));
   }
 
   list(): readonly InstalledPackage[] {
@@ -77,6 +79,7 @@ export class ExtensionStore {
 
   /** The manifest of an extension that is switched on. */
   requireActive(id: string): ExtensionManifest {
+    if (id === CORE_EXTENSION_ID) return coreManifest;
     const { isActive, manifest } = this.packages.require(id);
     if (!isActive) throw new Refusal('failed_precondition', `The extension is switched off: ${id}`);
     return manifest;
@@ -92,7 +95,7 @@ export class ExtensionStore {
   }
 
   renderers(): RendererSpec[] {
-    return this.activeManifests().flatMap(renderersOf);
+    return [...coreRenderers, ...this.activeManifests().flatMap(renderersOf)];
   }
 
   activeManifests(): ExtensionManifest[] {

@@ -1,0 +1,26 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import markedScript from '../../../../node_modules/marked/lib/marked.umd.js?raw';
+import type { RendererSpec } from '../../../shared/api/capability_records';
+import { renderersOf } from '../extension_manifest';
+import { coreManifest } from '../shipped_packages';
+import textRenderer from './text_renderer.html?raw';
+
+const files: Readonly<Record<string, string>> = {
+  'renderers/text/index.html': textRenderer,
+  'renderers/text/marked.js': markedScript,
+};
+
+/** The core's renderers, as far as they need no page or have one here. */
+export const coreRenderers: readonly RendererSpec[] = renderersOf(coreManifest).filter(
+  ({ surface, entry = '' }) => surface === 'native-webview' || entry in files,
+);
+
+/** Lays the files of the core into its folder, from where they are served like those of other extensions. */
+export function writeCoreFiles(folder: string): void {
+  for (const [path, text] of Object.entries(files)) {
+    const file = join(folder, path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, text);
+  }
+}
