@@ -51,6 +51,8 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
   const { Icon, variant, label } = looks[state];
   const tool = toolDisplayName(part.name ?? '', translate);
 
+  const callTitle = part.callId && `${translate('chat.toolCallId')}: ${part.callId}`;
+
   const decide = async (decision: ApprovalDecision['decision']) => {
     if (submitted) return;
     setSubmitted(decision);
@@ -74,7 +76,7 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
       <span className={mergeClasses('truncate', isPending ? 'font-medium text-sm' : 'text-muted-foreground')}>
         {translate('chat.approvalBody', { name: inLocale({ zh: `「${tool}」`, en: tool }) })}
       </span>
-      <Badge variant={variant} size="2xs" className="shrink-0">
+      <Badge variant={variant} size="2xs" className="shrink-0" title={callTitle}>
         {translate(label)}
       </Badge>
     </>
@@ -165,15 +167,6 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
               <FolderPlus aria-hidden />
               {translate('daemonAssistant.openAddProjectForm')}
             </Button>
-          )}
-          {part.callId && (
-            <span
-              className="ml-auto truncate text-2xs text-muted-foreground"
-              data-testid="approval-call-label"
-              title={part.callId}
-            >
-              {translate('chat.toolCallId')}: {describeInternalIdentifier(part.callId)}
-            </span>
           )}
         </div>
       )}

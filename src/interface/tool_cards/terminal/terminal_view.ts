@@ -43,7 +43,8 @@ export function readTerminal(part: ToolUiPart, live?: LiveAnswer): TerminalView 
 }
 
 function stateOf(part: ToolUiPart, status: string): TerminalView['state'] {
-  if (isEndedCall(part)) return 'idle';
+  const isYetToStart = part.state === 'input-available' && status === '';
+  if (isEndedCall(part) || isYetToStart) return 'idle';
   if (status === 'awaiting_input') return 'awaiting_input';
   const isWorking = isBusyCall(part) || ['running', 'starting', 'queued'].includes(status);
   return isWorking ? 'working' : 'idle';
