@@ -98,7 +98,7 @@ export const areas: Areas = {
     },
     fetched: {
       daemon: () => import('./daemon_companion_page'),
-      browser: null,
+      browser: () => import('../browser/browser_page'),
       triggers: () => import('../triggers/triggers_page'),
       agents: () => import('../agents/agents_page'),
       data: () => import('../analytics/analytics_page'),

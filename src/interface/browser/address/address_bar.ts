@@ -1,0 +1,78 @@
+import { atom, readonlyType } from 'nanostores';
+import { findActiveTab, type InAppBrowser } from '../in_app_browser';
+
+export interface AddressBarState {
+  readonly text: string;
+  /** The field shall take the focus with its text selected, ready to be typed over. */
+  readonly isSelectionDue: boolean;
+}
+
+type Browser = Pick<InAppBrowser, 'state' | 'navigate' | 'newTab'>;
+
+/** What stands in the address field: the active tab's address, unless the user is about to go elsewhere. */
+export function createAddressBar(browser: Browser) {
+  const state = atom<AddressBarState>({ text: '', isSelectionDue: false });
+  const change = (changes: Partial<AddressBarState>) => state.set({ ...state.get(), ...changes });
+  let shownTab = findActiveTab(browser.state.get());
+  let isEditing = false;
+  /** The address that the user is leaving: until the tab shows another one, what was entered stays. */
+  let leftUrl: string | null = null;
+
+  const showAddress = () => change({ text: shownTab?.url ?? '' });
+
+  function followActiveTab(): void {
+    const tab = findActiveTab(browser.state.get());
+    if (tab === shownTab) return;
+    const isOtherTab = tab?.id !== shownTab?.id;
+    shownTab = tab;
+    if (!isOtherTab && tab?.url === leftUrl) return;
+    leftUrl = null;
+    if (!isOtherTab && isEditing) return;
+    showAddress();
+    if (isEditing) change({ isSelectionDue: true });
+  }
+
+  return {
+    state: readonlyType(state),
+
+    start(): () => void {
+      showAddress();
+      return browser.state.subscribe(followActiveTab);
+    },
+
+    type: (text: string) => change({ text }),
+
+    /** While the user is in the field, the tab's progress leaves the text alone. */
+    setEditing(isEditingNow: boolean): void {
+      isEditing = isEditingNow;
+    },
+
+    /** Back to where the tab is. */
+    reset(): void {
+      leftUrl = null;
+      showAddress();
+      change({ isSelectionDue: true });
+    },
+
+    select: () => change({ isSelectionDue: true }),
+    finishSelection: () => change({ isSelectionDue: false }),
+
+    async submit(): Promise<void> {
+      const text = state.get().text.trim();
+      if (browser.state.get().tabs.length === 0) {
+        await browser.newTab({ url: text });
+        return;
+      }
+      leftUrl = shownTab?.url ?? null;
+      try {
+        await browser.navigate(text);
+      } catch {
+        return; // The tab tells why, and the text waits to be corrected.
+      }
+      leftUrl = null;
+      if (!isEditing) showAddress();
+    },
+  };
+}
+
+export type AddressBar = ReturnType<typeof createAddressBar>;

@@ -1,0 +1,103 @@
+import { useStore } from '@nanostores/react';
+import { ArrowLeft, ArrowRight, type LucideIcon, Minimize2, RotateCw } from 'lucide-react';
+import { Button } from '../design/button';
+import { IconButton, type IconButtonProps } from '../design/icon_button';
+import { goBack, goForward } from '../shell/navigation_history';
+import { AddressField } from './address/address_field';
+import type { BrowserScreen } from './browser_screen';
+import { useBrowserTexts } from './browser_texts';
+import { findActiveTab, inappBrowser } from './in_app_browser';
+import { ProxyBadge } from './proxies/proxy_badge';
+import { TabBar } from './tabs/tab_bar';
+
+interface HistoryButtonProps extends Pick<IconButtonProps, 'testid' | 'disabled' | 'onClick'> {
+  label: string;
+  icon: LucideIcon;
+}
+
+function HistoryButton({ label, icon: Icon, ...rest }: HistoryButtonProps) {
+  return (
+    <IconButton variant="ghost" size="icon-xs" label={label} tip={label} {...rest}>
+      <Icon aria-hidden className="size-icon-xs" />
+    </IconButton>
+  );
+}
+
+/** Through the active tab's pages, or through the screens of the window while there is no tab. */
+function HistoryButtons() {
+  const texts = useBrowserTexts();
+  const browser = useStore(inappBrowser.state);
+  const hasTabs = browser.tabs.length > 0;
+  const tab = findActiveTab(browser);
+  return (
+    <div className="flex shrink-0 items-center text-muted-foreground">
+      <HistoryButton
+        testid="browser-history-back"
+        label={texts.back}
+        icon={ArrowLeft}
+        disabled={hasTabs && !tab?.canGoBack}
+        onClick={hasTabs ? inappBrowser.goBack : goBack}
+      />
+      <HistoryButton
+        testid="browser-history-forward"
+        label={texts.forward}
+        icon={ArrowRight}
+        disabled={hasTabs && !tab?.canGoForward}
+        onClick={hasTabs ? inappBrowser.goForward : goForward}
+      />
+      {hasTabs && (
+        <HistoryButton
+          testid="inapp-browser-reload"
+          label={texts.reload}
+          icon={RotateCw}
+          onClick={inappBrowser.reload}
+        />
+      )}
+    </div>
+  );
+}
+
+interface BrowserHeaderProps {
+  screen: BrowserScreen;
+  /** Gives the keyboard to the page. */
+  onPageWanted(): void;
+}
+
+export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
+  const texts = useBrowserTexts();
+  const browser = useStore(inappBrowser.state);
+  const tab = findActiveTab(browser);
+  return (
+    <header
+      data-testid="browser-page-header"
+      data-desktop-drag
+      className="@container flex h-header-h shrink-0 select-none items-center gap-item-gap border-border-subtle border-b pr-card-compact pl-card-pad-sm group-data-[os=macos]/window:pl-panel"
+    >
+      <HistoryButtons />
+      <span className="h-icon-xs w-hairline shrink-0 bg-border" />
+      {browser.tabs.length > 0 ? (
+        <>
+          <div data-desktop-no-drag className="flex w-2/5 shrink-0 items-center gap-stack">
+            <AddressField screen={screen} onLeave={onPageWanted} />
+            {tab && <ProxyBadge screen={screen} proxy={tab.proxy} />}
+          </div>
+          <TabBar screen={screen} onPageWanted={onPageWanted} />
+        </>
+      ) : (
+        <>
+          <h1 className="font-semibold text-sm">{texts.heading}</h1>
+          <Button
+            testid="browser-back-to-workspace"
+            variant="ghost"
+            size="xs"
+            className="ml-auto text-muted-foreground"
+            onClick={screen.returnToWorkspace}
+          >
+            <Minimize2 aria-hidden />
+            {texts.backToWorkspace}
+          </Button>
+        </>
+      )}
+    </header>
+  );
+}

@@ -1,0 +1,88 @@
+import { useStore } from '@nanostores/react';
+import { useEffect, useState } from 'react';
+import { Button } from '../design/button';
+import { activeRoute } from '../shell/active_route';
+import { useMessages } from '../texts/message_formatter';
+import { BrowserHeader } from './browser_header';
+import { createBrowserScreen } from './browser_screen';
+import { EmptyBrowser } from './empty_browser';
+import { ExtensionsPanel } from './extensions/extensions_panel';
+import { findActiveTab, inappBrowser } from './in_app_browser';
+import { CustomProxyDialog } from './proxies/custom_proxy_dialog';
+import { describeBrowserDriver } from './relay/browser_driver';
+import { RelayStatusBar } from './relay/relay_status_bar';
+
+/** Why the last tab didn't open or the active one didn't load. */
+function ErrorBanner() {
+  const t = useMessages();
+  const browser = useStore(inappBrowser.state);
+  const { lastTabOperationError } = browser;
+  const error = lastTabOperationError ?? findActiveTab(browser)?.lastLoadError;
+  if (!error) return null;
+  return (
+    <div
+      role="alert"
+      data-testid="inapp-browser-proxy-error"
+      className="flex min-h-control-md shrink-0 items-center gap-item-gap border-destructive/veil border-b bg-destructive/wash px-panel text-destructive-text text-xs"
+    >
+      <span title={error} className="min-w-none flex-1 select-text truncate font-mono">
+        {lastTabOperationError ??
+          t('browserTabs.proxyLoadFailedPrefix', { message: error.replace(/^\[\w+\] /, '') })}
+      </span>
+      {/* What a tab tells goes with its next load. */}
+      {lastTabOperationError && (
+        <Button
+          testid="inapp-browser-proxy-error-dismiss"
+          variant="outline"
+          size="xs"
+          onClick={inappBrowser.clearTabError}
+        >
+          {t('browserTabs.proxyErrorDismiss')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** The tabs of the window's browser. */
+export function BrowserPage() {
+  const [screen] = useState(() =>
+    createBrowserScreen({
+      browser: inappBrowser,
+      address: window.location,
+      lastWorkspaceHash: activeRoute.lastWorkspaceHash,
+    }),
+  );
+  useEffect(screen.start, []);
+  const { tabs } = useStore(inappBrowser.state);
+  const { isExtensionsOpen } = useStore(screen.state);
+  const relay = useStore(screen.relayTabs.state);
+  const driver = describeBrowserDriver(useStore(screen.agentBrowser.state), relay.status);
+
+  return (
+    <div className="flex h-full flex-col">
+      <BrowserHeader screen={screen} onPageWanted={() => {}} />
+      <div
+        data-browser-driver={driver.kind}
+        data-browser-driver-name={driver.name ?? ''}
+        data-passkey-supported={driver.isPasskeySupported}
+        className="flex min-h-none flex-1 flex-col"
+      >
+        <RelayStatusBar
+          driverKind={driver.kind}
+          relay={screen.relayTabs}
+          onOpenSettings={screen.openProxySettings}
+        />
+        {!isExtensionsOpen && <ErrorBanner />}
+        {isExtensionsOpen && <ExtensionsPanel onClose={screen.toggleExtensions} />}
+        {!isExtensionsOpen && tabs.length > 0 && (
+          <div data-testid="inapp-browser-viewport" className="min-h-none flex-1 bg-card" />
+        )}
+        {!isExtensionsOpen && tabs.length === 0 && <EmptyBrowser screen={screen} />}
+      </div>
+      <CustomProxyDialog screen={screen} />
+    </div>
+  );
+}
+
+export default BrowserPage;

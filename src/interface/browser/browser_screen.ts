@@ -1,0 +1,148 @@
+import { atom, computed, readonlyType } from 'nanostores';
+import { createAddressBar } from './address/address_bar';
+import { getBrowserTexts } from './browser_texts';
+import { findActiveTab, type InAppBrowser } from './in_app_browser';
+import { createAgentBrowser } from './relay/browser_driver';
+import { createRelayTabs } from './relay/relay_tabs';
+
+/** A proxy that the user types for one tab. Its login stays here only while the dialog is open. */
+export interface ProxyDialog {
+  /** Another tab, or the active one's page again. */
+  readonly mode: 'new' | 'reopen';
+  readonly proxy: string;
+  /** What a new tab shows. */
+  readonly url: string;
+  readonly error: string | null;
+  readonly isOpening: boolean;
+}
+
+export interface BrowserScreenState {
+  /** The extensions stand in place of the page. */
+  readonly isExtensionsOpen: boolean;
+  /** Reopening a tab with another proxy closes the old one. */
+  readonly closeOriginal: boolean;
+  readonly proxyDialog: ProxyDialog | null;
+}
+
+export interface BrowserScreenSurroundings {
+  browser: InAppBrowser;
+  address: Pick<Location, 'hash'>;
+  /** Where the user last worked. */
+  lastWorkspaceHash(): string;
+}
+
+export function createBrowserScreen({ browser, address, lastWorkspaceHash }: BrowserScreenSurroundings) {
+  const state = atom<BrowserScreenState>({
+    isExtensionsOpen: false,
+    closeOriginal: false,
+    proxyDialog: null,
+  });
+  const change = (changes: Partial<BrowserScreenState>) => state.set({ ...state.get(), ...changes });
+  const addressBar = createAddressBar(browser);
+  const relayTabs = createRelayTabs();
+  const agentBrowser = createAgentBrowser();
+  const isPageShown = computed(
+    [browser.state, state],
+    ({ tabs }, { isExtensionsOpen }) => tabs.length > 0 && !isExtensionsOpen,
+  );
+
+  /** The list stays as it was when the host doesn't answer. */
+  const refreshExtensions = () => void browser.refreshExtensions().catch(() => {});
+  /** The host answers with a push of its tabs. */
+  const showPage = (isShown: boolean) => void browser.setVisible(isShown).catch(() => {});
+  const closeExtensions = () => change({ isExtensionsOpen: false });
+  const closeProxyDialog = () => change({ proxyDialog: null });
+
+  function changeProxyDialog(changes: Partial<ProxyDialog>): void {
+    const { proxyDialog } = state.get();
+    if (proxyDialog) change({ proxyDialog: { ...proxyDialog, ...changes } });
+  }
+
+  return {
+    state: readonlyType(state),
+    addressBar,
+    relayTabs,
+    agentBrowser,
+
+    start(): () => void {
+      refreshExtensions();
+      void browser.refreshProxies();
+      const removals = [
+        relayTabs.start(),
+        agentBrowser.start(),
+        addressBar.start(),
+        isPageShown.subscribe(showPage),
+        () => showPage(false),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
+    },
+
+    async submitAddress(): Promise<void> {
+      if (addressBar.state.get().text.trim() === '') return;
+      closeExtensions();
+      await addressBar.submit();
+    },
+
+    /** Without a proxy the default one serves. */
+    async openTab(proxy?: string): Promise<void> {
+      closeExtensions();
+      const result = await (proxy === undefined ? browser.newTab() : browser.newTab({ proxy }));
+      if (result?.tabId) addressBar.select();
+    },
+
+    async reopenTab(proxy: string): Promise<void> {
+      const tab = findActiveTab(browser.state.get());
+      if (!tab) return;
+      closeExtensions();
+      await browser.reopenWithProxy({ tabId: tab.id, proxy, closeOriginal: state.get().closeOriginal });
+    },
+
+    toggleExtensions(): void {
+      const isExtensionsOpen = !state.get().isExtensionsOpen;
+      change({ isExtensionsOpen });
+      if (isExtensionsOpen) refreshExtensions();
+    },
+
+    setCloseOriginal: (closeOriginal: boolean) => change({ closeOriginal }),
+
+    openProxyDialog: (mode: ProxyDialog['mode']) =>
+      change({ proxyDialog: { mode, proxy: '', url: '', error: null, isOpening: false } }),
+    changeProxyDialog,
+    closeProxyDialog,
+
+    async submitProxyDialog(): Promise<void> {
+      const { proxyDialog, closeOriginal } = state.get();
+      if (!proxyDialog || proxyDialog.isOpening) return;
+      const proxy = proxyDialog.proxy.trim();
+      if (proxy === '') {
+        changeProxyDialog({ error: getBrowserTexts().proxyMissing });
+        return;
+      }
+      changeProxyDialog({ error: null, isOpening: true });
+      const tab = proxyDialog.mode === 'reopen' ? findActiveTab(browser.state.get()) : undefined;
+      const url = proxyDialog.url.trim();
+      const result = tab
+        ? await browser.reopenWithProxy({ tabId: tab.id, proxy, closeOriginal })
+        : await browser.newTab({ proxy, ...(url && { url }) });
+      if (result?.error) {
+        changeProxyDialog({ error: result.error, isOpening: false });
+        return;
+      }
+      closeProxyDialog();
+      closeExtensions();
+      if (!tab) addressBar.select();
+    },
+
+    returnToWorkspace(): void {
+      address.hash = lastWorkspaceHash();
+    },
+
+    openProxySettings(): void {
+      address.hash = '#settings?tab=advanced';
+    },
+  };
+}
+
+export type BrowserScreen = ReturnType<typeof createBrowserScreen>;

@@ -1,0 +1,83 @@
+import { createScreenTexts } from '../groups/screen_texts';
+
+const chinese = {
+  heading: '浏览器',
+  back: '后退',
+  forward: '前进',
+  reload: '刷新',
+  backToWorkspace: '返回工作区',
+  addressBar: '地址栏',
+  addressPlaceholder: '输入网址或搜索内容，回车前往',
+  newTab: '新建标签页',
+  newTabAddress: '输入网址或搜索内容',
+  newTabAddressPlaceholder: '输入网址或搜索内容，回车新建标签页',
+  go: '前往',
+  proxyMissing: '请输入代理 URL（如 socks5://127.0.0.1:1080）',
+  tabs: '标签页',
+
+  extensions: '浏览器插件',
+  extensionsShort: '插件',
+  manageExtensions: '插件管理',
+  extensionCount: (count: number) => `${count} 个已安装`,
+  backToPage: '返回网页视图',
+  fromStore: '从 Chrome 应用商店安装',
+  fromStoreHint: '粘贴应用商店详情页链接或 32 位插件 ID',
+  storeAddress: 'Chrome 应用商店链接或插件 ID',
+  storeAddressPlaceholder: 'https://chromewebstore.google.com/detail/… 或插件 ID',
+  install: '安装',
+  fromDisk: '从本地导入',
+  fromDiskHint: '选择已解压插件文件夹（含 manifest.json）或 .crx / .zip 插件包',
+  importFolder: '导入文件夹',
+  importArchive: '导入 .crx / .zip',
+  noExtensions: '还没有安装浏览器插件',
+  unknownVersion: '未知版本',
+  loaded: '已加载',
+  notLoaded: '未加载',
+  remove: '移除',
+
+  relayExtensionOutdated: '扩展需更新：请在浏览器的扩展程序页重新加载扩展，以启用上传等新能力',
+};
+
+const english: typeof chinese = {
+  heading: 'Browser',
+  back: 'Back',
+  forward: 'Forward',
+  reload: 'Reload',
+  backToWorkspace: 'Back to the workspace',
+  addressBar: 'Address bar',
+  addressPlaceholder: 'Enter an address or search',
+  newTab: 'New tab',
+  newTabAddress: 'Address or search',
+  newTabAddressPlaceholder: 'Enter an address or search',
+  go: 'Go',
+  proxyMissing: 'Enter a proxy address, such as socks5://127.0.0.1:1080',
+  tabs: 'Tabs',
+
+  extensions: 'Browser extensions',
+  extensionsShort: 'Extensions',
+  manageExtensions: 'Extensions',
+  extensionCount: (count) => `${count} installed`,
+  backToPage: 'Back to the page',
+  fromStore: 'Install from the Chrome Web Store',
+  fromStoreHint: 'Paste the link of an extension’s page or its 32-letter ID',
+  storeAddress: 'Chrome Web Store link or extension ID',
+  storeAddressPlaceholder: 'https://chromewebstore.google.com/detail/… or ID',
+  install: 'Install',
+  fromDisk: 'Import from this computer',
+  fromDiskHint: 'Choose an unpacked extension’s folder (with manifest.json) or a .crx or .zip package',
+  importFolder: 'Import folder',
+  importArchive: 'Import .crx or .zip',
+  noExtensions: 'No browser extensions yet',
+  unknownVersion: 'Unknown version',
+  loaded: 'Loaded',
+  notLoaded: 'Not loaded',
+  remove: 'Remove',
+
+  relayExtensionOutdated:
+    'Outdated: reload the extension on the browser’s extensions page for uploads and other new abilities.',
+};
+
+export const { getTexts: getBrowserTexts, useTexts: useBrowserTexts } = createScreenTexts({
+  'zh-CN': chinese,
+  'en-US': english,
+});

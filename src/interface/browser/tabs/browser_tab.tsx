@@ -1,0 +1,100 @@
+import { Globe, LoaderCircle, ShieldCheck, X } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import type { BrowserTabDto } from '../../../shared/api/browser_tabs';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
+import { useMessages } from '../../texts/message_formatter';
+import { inappBrowser } from '../in_app_browser';
+import { describeTab, shortenTabLabel } from './tab_label';
+
+interface BrowserTabProps {
+  tab: BrowserTabDto;
+  isActive: boolean;
+  /** The tab was clicked. Who chose it by keyboard stays among the tabs. */
+  onPageWanted(): void;
+}
+
+export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
+  const t = useMessages();
+  const frame = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (isActive) frame.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isActive]);
+  const { id, proxy, lastLoadError } = tab;
+  const label = describeTab(tab);
+  const Icon = tab.isLoading ? LoaderCircle : Globe;
+  return (
+    <li ref={frame} className="relative flex shrink-0" data-desktop-no-drag>
+      <Tooltip delayDuration={120}>
+        <TooltipTrigger
+          child={({ props }) => (
+            <button
+              {...props}
+              data-testid={`inapp-browser-tab-${id}`}
+              data-active={isActive}
+              data-proxy-key={proxy.proxyKey}
+              aria-current={isActive ? 'page' : undefined}
+              onClick={({ detail }) => {
+                void inappBrowser.activate(id);
+                if (detail > 0) onPageWanted();
+              }}
+              className="flex h-control-sm items-center gap-control-tight rounded-md border border-transparent pr-icon-lg pl-card-pad-sm text-muted-foreground text-xs outline-none transition-colors hover:bg-muted/half hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[active=true]:border-border-subtle data-[active=true]:bg-card data-[active=true]:font-medium data-[active=true]:text-foreground data-[active=true]:shadow-sm"
+            >
+              <Icon
+                aria-hidden
+                className={`size-icon-2xs shrink-0 ${tab.isLoading ? 'motion-safe:animate-spin' : ''}`}
+              />
+              <span className="whitespace-pre">{shortenTabLabel(label)}</span>
+              {proxy.mode !== 'direct' && (
+                <span
+                  data-testid={`inapp-browser-tab-proxy-${id}`}
+                  className="flex max-w-preset items-center gap-micro truncate rounded-sm bg-accent px-stack text-2xs text-accent-foreground"
+                >
+                  <ShieldCheck aria-hidden className="size-icon-2xs shrink-0" />
+                  <span className="truncate">{proxy.presetName ?? proxy.label}</span>
+                </span>
+              )}
+              {lastLoadError && (
+                <span
+                  role="img"
+                  data-testid={`inapp-browser-tab-error-${id}`}
+                  aria-label={lastLoadError}
+                  className="font-semibold text-destructive-text"
+                >
+                  !
+                </span>
+              )}
+            </button>
+          )}
+        />
+        <TooltipContent
+          side="bottom"
+          align="start"
+          sideOffset={4}
+          className="max-w-prose text-wrap break-words"
+        >
+          <TabDetails tab={tab} label={label} />
+        </TooltipContent>
+      </Tooltip>
+      <button
+        type="button"
+        data-testid={`inapp-browser-tab-close-${id}`}
+        aria-label={t('browserTabs.closeTab')}
+        onClick={() => inappBrowser.close(id)}
+        className="absolute inset-y-0 right-stack my-auto flex size-icon-sm items-center justify-center rounded-sm text-muted-foreground outline-none transition-colors hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+      >
+        <X aria-hidden className="size-icon-2xs" />
+      </button>
+    </li>
+  );
+}
+
+function TabDetails({ tab: { url, proxy, lastLoadError }, label }: { tab: BrowserTabDto; label: string }) {
+  return (
+    <span className="flex flex-col gap-micro">
+      <span className="font-medium">{label}</span>
+      {label !== url && <span className="line-clamp-2 break-all opacity-emphasis">{url}</span>}
+      {proxy.mode !== 'direct' && <span className="opacity-emphasis">{proxy.label}</span>}
+      {lastLoadError && <span>{lastLoadError}</span>}
+    </span>
+  );
+}
