@@ -91,7 +91,8 @@ export function MessageList({
   onAtBottomChange,
   empty,
 }: MessageListProps) {
-  const messages = useOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
+  const stored = useOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
+  const messages = useMemo(() => groupLiveStore.withFirstIds(stored), [stored]);
   const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
   const pagination = useOwner(groupLiveStore.paginationByOwner, ownerKey);
   useReturnToEnd(room.scrollElement, isAtBottom, flow);

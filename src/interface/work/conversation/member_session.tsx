@@ -17,10 +17,10 @@ import { useMessages } from '../../texts/message_formatter';
 import type { Messages } from '../merge/message_reading';
 import { findMemberOf, mainSessionPlaceholderId } from '../page/work_view';
 import { groupLiveStore } from '../store/group_live_store';
-import { isProvisional, ownerKeyOf } from '../store/group_state';
+import { isProvisional, ownerKeyOf, PRINCIPAL } from '../store/group_state';
 import { useOwner } from '../store/use_owner';
 import { useWorkTexts } from '../work_texts';
-import { inboundDisplayText } from './inbound_text';
+import { cleanInboundUserText, inboundDisplayText, joinTextParts } from './inbound_text';
 import { createSessionInspector, type SessionInspector } from './session_inspector';
 import './member_chat.css';
 
@@ -41,7 +41,10 @@ export function MemberSession(props: MemberSessionProps) {
   const texts = useWorkTexts();
   const sessionId = useSessionId(props);
   const { role, title, fileScope = [], memberId = '', status } = session;
-  const agentId = session.agentId || findMemberOf(team, memberId)?.agentId || 'principal';
+  const member = findMemberOf(team, memberId) ?? findMemberOf(team, session.agentId ?? '');
+  const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
+  const instructor = member && !member.isLead ? texts.leadAsSender(lead?.name || texts.lead) : undefined;
+  const agentId = session.agentId || member?.agentId || 'principal';
   const roleLabel =
     role === 'main' ? texts.mainSession : role === 'topic' ? texts.topicSession : texts.reflection;
   return (
@@ -71,6 +74,7 @@ export function MemberSession(props: MemberSessionProps) {
           agentId={agentId}
           sessionId={sessionId}
           status={status}
+          instructor={instructor}
         />
       ) : (
         <p className="member-chat-note">{texts.emptySession}</p>
@@ -85,9 +89,11 @@ interface OpenSessionProps {
   agentId: string;
   sessionId: string;
   status?: string;
+  /** Who gives the agent its work, unless that is the user. */
+  instructor?: string;
 }
 
-function OpenSession({ spaceId, teamId, agentId, sessionId, status }: OpenSessionProps) {
+function OpenSession({ spaceId, teamId, agentId, sessionId, status, instructor }: OpenSessionProps) {
   const [inspector] = useState(() => createSessionInspector(spaceId, teamId, agentId, { sessionId, status }));
   useEffect(() => inspector.open(), [inspector]);
   const flow = useRef<MessageFlowHandle>(null);
@@ -115,6 +121,7 @@ function OpenSession({ spaceId, teamId, agentId, sessionId, status }: OpenSessio
             <SessionMessages
               inspector={inspector}
               sessionId={sessionId}
+              instructor={instructor}
               room={room}
               flow={flow}
               onAtBottomChange={setIsAtBottom}
@@ -126,18 +133,25 @@ function OpenSession({ spaceId, teamId, agentId, sessionId, status }: OpenSessio
   );
 }
 
-interface SessionMessagesProps {
+interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'instructor'> {
   inspector: SessionInspector;
-  sessionId: string;
   room: StageRoom;
   flow: RefObject<MessageFlowHandle | null>;
   onAtBottomChange(isAtBottom: boolean): void;
 }
 
-function SessionMessages({ inspector, sessionId, room, flow, onAtBottomChange }: SessionMessagesProps) {
+function SessionMessages({
+  inspector,
+  sessionId,
+  instructor,
+  room,
+  flow,
+  onAtBottomChange,
+}: SessionMessagesProps) {
   const texts = useWorkTexts();
   const t = useMessages();
-  const messages = useOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
+  const stored = useOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
+  const messages = useMemo(() => inspector.withFirstIds(stored), [inspector, stored]);
   const pagination = useOwner(inspector.paginationByOwner, inspector.ownerKey);
   const isLoaded = useStore(inspector.isLoaded);
 
@@ -149,19 +163,21 @@ function SessionMessages({ inspector, sessionId, room, flow, onAtBottomChange }:
       const known = message.role === 'user' ? described.get(message) : message;
       if (known) return known;
       const origin = extractOriginSource(message);
+      const isInstruction = instructor !== undefined && !origin;
+      const text = isInstruction ? cleanInboundUserText(joinTextParts(message)) : inboundDisplayText(message);
       const inbound: ChatMessage = {
         ...message,
         senderKind: 'event',
-        senderLabel: origin ? labels[origin.type] : t('chat.inboundPerceptionLabel'),
+        senderLabel: origin ? labels[origin.type] : (instructor ?? t('chat.inboundPerceptionLabel')),
         parts: [
-          { id: `${message.id}_inbound`, type: 'text', state: 'done', text: inboundDisplayText(message) },
+          { id: `${message.id}_inbound`, type: 'text', state: 'done', text },
           ...message.parts.filter(({ type }) => type !== 'text'),
         ],
       };
       described.set(message, inbound);
       return inbound;
     };
-  }, [texts, t]);
+  }, [texts, t, instructor]);
   const shown = useMemo(() => messages.map(describeInbound), [messages, describeInbound]);
 
   return (
@@ -170,6 +186,8 @@ function SessionMessages({ inspector, sessionId, room, flow, onAtBottomChange }:
       messages={shown}
       sessionId={sessionId}
       filterMemberMessages={false}
+      hideMemberPrefix
+      readableChannelTurns
       scrollElement={room.scrollElement}
       bottomPadding={24}
       hasMoreHistory={pagination?.hasMore}

@@ -27,6 +27,7 @@ export function createSessionInspector(
     ownerKey: OWNER,
     agentMessages: store.agentMessages,
     paginationByOwner: store.paginationByOwner,
+    withFirstIds: store.withFirstIds,
     error: store.error,
     isLoaded: readonlyType(isLoaded),
     loadEarlier: () => store.loadEarlierHistory(OWNER),

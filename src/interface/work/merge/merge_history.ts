@@ -30,7 +30,10 @@ interface Matched {
   matched: ReadonlySet<ChatMessage>;
 }
 
-function takeBetterCopies(pulled: Messages, live: Messages): Matched {
+/** Told of each message that both lists hold, under an id in each. */
+type OnSame = (storedId: string, liveId: string) => void;
+
+function takeBetterCopies(pulled: Messages, live: Messages, onSame?: OnSame): Matched {
   const keys = matchHistoryAndLive(pulled, live);
   const liveByKey = groupByKey(live, keys.liveKeys);
   const coverage = segmentCoverage(pulled, keys.pulledKeys);
@@ -44,6 +47,7 @@ function takeBetterCopies(pulled: Messages, live: Messages): Matched {
     const shown = liveByKey.get(key)?.[index];
     if (!shown) return stored;
     matched.add(shown);
+    onSame?.(stored.id, shown.id);
     const covered = coverage.get(key);
     const left = covered && stripCoveredParts(shown, covered);
     if (left?.length === 0) return stored;
@@ -77,11 +81,11 @@ const awaitsAnswer = (pulled: Messages): boolean =>
 export function mergeHistoryWithLive(
   history: Messages,
   live: Messages,
-  { inFlight }: { inFlight: boolean },
+  { inFlight, onSame }: { inFlight: boolean; onSame?: OnSame },
 ): Messages {
   const pulled = dropDraftDuplicates(history);
   if (live.length === 0) return pulled;
-  const { messages, matched } = takeBetterCopies(pulled, live);
+  const { messages, matched } = takeBetterCopies(pulled, live, onSame);
   const isTailOpen = inFlight || awaitsAnswer(pulled);
   const lastMatched = live.findLastIndex((message) => matched.has(message));
 
@@ -105,6 +109,7 @@ export function mergeHistoryWithLive(
   const newerTurnIds = new Set([...newer].map(({ turnId }) => turnId));
 
   const settled = settledSteerIds(pulled, live);
+  for (const [liveId, storedId] of settled) onSame?.(storedId, liveId);
   const isLeft = (message: ChatMessage, position: number): boolean => {
     if (isLocalUserMessage(message) || isSteer(message)) return !settled.has(message.id);
     const isAfterMatched = position > lastMatched;

@@ -35,30 +35,27 @@ export function settlesLocalSteer(pulled: Messages, index: number, local: ChatMe
   return answers.length === 0 && (text === '' || pulled.slice(0, index).some(isAnswer));
 }
 
-export interface SettledSteers {
-  /** The ids of local messages that the history records. */
-  settled: ReadonlySet<string>;
-  /** The ids of the pulled messages that record them. */
-  reservedIds: ReadonlySet<string>;
-}
+/** By the id of a live message: that of the pulled message which records it. */
+type Records = ReadonlyMap<string, string>;
 
-export function settleLocalSteers(pulled: Messages, live: Messages): SettledSteers {
-  const settled = new Set<string>();
+/** The local messages that the history records. */
+export function settleLocalSteers(pulled: Messages, live: Messages): Records {
+  const records = new Map<string, string>();
   const reservedIds = new Set<string>();
   for (const local of live.filter(isLocalUserMessage)) {
     const record = pulled.find(
       ({ id }, index) => !reservedIds.has(id) && settlesLocalSteer(pulled, index, local),
     );
     if (!record) continue;
-    settled.add(local.id);
+    records.set(local.id, record.id);
     reservedIds.add(record.id);
   }
-  return { settled, reservedIds };
+  return records;
 }
 
 export function hasUnsettledLocalSteer(live: Messages, pulled: Messages): boolean {
   if (!live.some(isLocalUserMessage)) return false;
-  const { settled } = settleLocalSteers(pulled, live);
+  const settled = settleLocalSteers(pulled, live);
   return live.some((message) => isLocalUserMessage(message) && !settled.has(message.id));
 }
 
@@ -69,17 +66,18 @@ function isSameSteer(record: ChatMessage, steer: ChatMessage): boolean {
   return text !== '' && text === messageText(record);
 }
 
-/** The ids of the live messages of the user that the history holds, whoever sent them. */
-export function settledSteerIds(pulled: Messages, live: Messages): ReadonlySet<string> {
-  const { settled, reservedIds } = settleLocalSteers(pulled, live);
-  const ids = new Set(settled);
+/** The live messages of the user that the history records, whoever sent them. */
+export function settledSteerIds(pulled: Messages, live: Messages): Records {
+  const settled = new Map(settleLocalSteers(pulled, live));
+  const reservedIds = new Set(settled.values());
   const records = pulled.filter((message) => isSteer(message) && !reservedIds.has(message.id));
   for (const steer of live) {
     if (!isSteer(steer) || isLocalUserMessage(steer)) continue;
     const index = records.findIndex((record) => isSameSteer(record, steer));
-    if (index < 0) continue;
-    ids.add(steer.id);
+    const record = records[index];
+    if (!record) continue;
+    settled.set(steer.id, record.id);
     records.splice(index, 1);
   }
-  return ids;
+  return settled;
 }

@@ -3,6 +3,7 @@ import { onProviderModelsChanged } from '../../models/provider_models_event';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../../stores/page_storage';
 import { pendingSteerStore } from '../../stores/pending_steer_store';
+import { createFirstIds } from './first_ids';
 import { createGroupGoals } from './group_goals';
 import { createGroupProjection } from './group_projection';
 import { GroupState } from './group_state';
@@ -76,6 +77,8 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
     ownsSession: (teamId: string, sessionId: string): boolean => state.sessionTeams.get(sessionId) === teamId,
     /** Whose conversation the session is. */
     ownerOf: (sessionId: string) => state.sessionKeys.get(sessionId),
+    /** The messages under the ids that they were first shown with, so that a list keeps its rows. */
+    withFirstIds: createFirstIds(state.firstIds),
     activeSessionIdFor: (ownerKey: string) => state.activeSessionIdFor(ownerKey),
     loadEarlierHistory: history.loadEarlierHistory,
     ensureMemberHistory: history.ensureMemberHistory,

@@ -111,6 +111,8 @@ export class GroupState {
   readonly contextTurnsBySession = new Map<string, readonly JsonRecord[]>();
   /** Sessions that the stream has told of and the daemon hasn't listed yet. */
   readonly adoptedSessionIds = new Set<string>();
+  /** By a message's id in the history: the one under which the window showed it first. */
+  readonly firstIds = new Map<string, string>();
   /** By session: the turn of whose answer the stream has lost a part. */
   readonly brokenTurns = new Map<string, string>();
   /** New conversations with the lead to which nothing was sent yet. */
@@ -178,6 +180,10 @@ export class GroupState {
   liveOf(sessionId: string): Messages {
     return this.live.get(sessionId) ?? [];
   }
+
+  readonly noteSameMessage = (storedId: string, liveId: string): void => {
+    this.firstIds.set(storedId, liveId);
+  };
 
   historyOf(sessionId: string): Messages {
     return this.histories.get(sessionId)?.messages ?? [];

@@ -10,6 +10,7 @@ import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { computeContextUsage } from '../merge/context_usage';
 import { countTurnSteerSplits, liveSegmentOrdinal } from '../merge/live_segments';
 import { isLocalUserMessage } from '../merge/local_user_message';
+import { mergeHistoryWithLive } from '../merge/merge_history';
 import { isSupersededBy } from '../merge/message_copies';
 import {
   isAnswer,
@@ -78,7 +79,7 @@ function isStillLive(
   message: ChatMessage,
   history: Messages,
   status: TurnStatus,
-  settled: ReadonlySet<string>,
+  settled: ReadonlyMap<string, string>,
 ) {
   if (isLocalUserMessage(message) || isSteer(message)) return !settled.has(message.id);
   const turnId = message.turnId || '';
@@ -207,6 +208,7 @@ export function createHistoryReader({ state, agents, publisher, capacities, stee
     const settled = settledSteerIds(messages, live);
     const left = live.filter((message) => isStillLive(message, messages, status, settled));
     if (left.length === live.length) return false;
+    mergeHistoryWithLive(messages, live, { inFlight: true, onSame: state.noteSameMessage });
     state.setLive(sessionId, left);
     return true;
   }

@@ -49,7 +49,7 @@ export function createPublisher({ state, choice, enrich, frames }: Services) {
       live.some(({ status, turnId }) => status === 'streaming' || (turnId && !turnIds.has(turnId))) ||
       hasUnsettledLocalSteer(live, history);
     const shown = state.brokenTurns.has(sessionId) ? withoutBrokenAnswers(sessionId, live, history) : live;
-    return mergeHistoryWithLive(history, shown, { inFlight });
+    return mergeHistoryWithLive(history, shown, { inFlight, onSame: state.noteSameMessage });
   }
 
   /** An answer of which a part got lost gives way to the history's copy as soon as there is one. */

@@ -147,10 +147,12 @@ it('gives a message another record only when it changes', async () => {
   await openWindow([sessionId]);
   let known: readonly ChatMessage[] = [];
   let renewed = 0;
-  for (const step of steps) {
-    stored.set(sessionId, step.stored);
+  const places = new Map<string, number>();
+  for (const [index, step] of steps.entries()) {
+    stored.set(sessionId, steps[Math.max(0, index - 20)]?.stored ?? []);
     await take(step);
-    const messages = store.agentMessages.get().principal ?? [];
+    const messages = store.withFirstIds(store.agentMessages.get().principal ?? []);
+    for (const [place, { id }] of messages.entries()) places.set(id, place);
     renewed += messages.filter((message) => {
       const before = known.find(({ id }) => id === message.id);
       return before && before !== message && JSON.stringify(before) === JSON.stringify(message);
@@ -158,6 +160,8 @@ it('gives a message another record only when it changes', async () => {
     known = messages;
   }
   expect(renewed).toBe(0);
+  // Nor does a message get another id once the history has it.
+  expect([...places.values()]).toEqual(known.map((_, place) => place));
 });
 
 it('follows two members at once', async () => {
