@@ -2,7 +2,7 @@ import { mergeClasses } from '../design/merge_classes';
 
 interface ChoiceButtonsProps<Key extends string> {
   label: string;
-  choices: readonly { key: Key; text: string; testId?: string }[];
+  choices: readonly { key: Key; text: string; testId?: string; disabled?: boolean }[];
   chosen: Key;
   onChoose(key: Key): void;
   className?: string;
@@ -24,14 +24,15 @@ export function ChoiceButtons<Key extends string>({
         className,
       )}
     >
-      {choices.map(({ key, text, testId }) => (
+      {choices.map(({ key, text, testId, disabled }) => (
         <button
           key={key}
           type="button"
           data-testid={testId}
           aria-pressed={key === chosen}
+          disabled={disabled}
           onClick={() => onChoose(key)}
-          className="h-control-xs whitespace-nowrap rounded-md border border-transparent px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-border-subtle aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
+          className="h-control-xs whitespace-nowrap rounded-md border border-transparent px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-half aria-pressed:border-border-subtle aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
         >
           {text}
         </button>

@@ -6,6 +6,7 @@ import type { DraftPart } from '../composer/draft/draft_parts';
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
+import { TeamFilesWorkspace } from '../groups/files/team_files_workspace';
 import { TeamKnowledgeWorkspace } from '../groups/knowledge/team_knowledge_workspace';
 import { ProjectRail } from '../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
@@ -115,7 +116,7 @@ export const groupPanels: GroupPanels = {
   GroupSwitcher: ProjectGroupSwitcher,
   ProjectRail,
   KnowledgeTab: TeamKnowledgeWorkspace,
-  FilesTab: null,
+  FilesTab: TeamFilesWorkspace,
   SettingsTab: ProjectGroupSettingsPanel,
   CreateGroupDialog: CreateProjectGroupDialog,
 };

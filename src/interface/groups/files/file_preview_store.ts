@@ -1,0 +1,77 @@
+import { map, readonlyType } from 'nanostores';
+import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import type { CachedResource, ResourceScope } from '../../stores/resource_blob_cache';
+import { describeFailure } from '../failure_text';
+import { fileKindOf, isTextKind, isTooLarge } from './file_kinds';
+import { isFolder } from './workspace_tree';
+
+export interface FilePreviewState {
+  isLoading: boolean;
+  error: string;
+  blobUrl: string;
+  /** Of texts only. */
+  text: string;
+}
+
+export interface FileResources {
+  acquireProjectResource(projectId: string, path: string, scope: ResourceScope): Promise<CachedResource>;
+  releaseResource(resource: CachedResource | null): void;
+  invalidateProjectResources(projectId: string, path: string, scope: ResourceScope): void;
+}
+
+const NOTHING: FilePreviewState = { isLoading: false, error: '', blobUrl: '', text: '' };
+
+/** Reads the selected file, and holds it only as long as it is selected. */
+export function createFilePreviewStore(teamId: string, scope: ResourceScope, resources: FileResources) {
+  const state = map(NOTHING);
+  let shown: TeamWorkspaceEntry | null = null;
+  let held: CachedResource | null = null;
+  let reads = 0;
+
+  async function read(entry: TeamWorkspaceEntry): Promise<void> {
+    const ownRead = reads;
+    const kind = fileKindOf(entry);
+    if (isFolder(entry) || kind === 'binary' || isTooLarge(kind, entry.sizeBytes)) return;
+    state.setKey('isLoading', true);
+    try {
+      const resource = await resources.acquireProjectResource(teamId, entry.path, scope);
+      if (ownRead !== reads) {
+        resources.releaseResource(resource);
+        return;
+      }
+      held = resource;
+      const text = isTextKind(kind) && resource.blob ? await resource.blob.text() : '';
+      if (ownRead === reads) state.set({ ...NOTHING, blobUrl: resource.blobUrl, text });
+    } catch (error) {
+      if (ownRead === reads) state.set({ ...NOTHING, error: describeFailure(error) });
+    }
+  }
+
+  function restart(): void {
+    reads += 1;
+    resources.releaseResource(held);
+    held = null;
+    state.set(NOTHING);
+    if (shown) void read(shown);
+  }
+
+  return {
+    state: readonlyType(state),
+
+    show(entry: TeamWorkspaceEntry | null): void {
+      if (entry === shown) return;
+      shown = entry;
+      restart();
+    },
+
+    /** Reads it from the disk again. */
+    retry(): void {
+      if (!shown) return;
+      resources.invalidateProjectResources(teamId, shown.path, scope);
+      restart();
+    },
+
+    /** What is held of the file, for others to use. */
+    heldOf: (path: string): CachedResource | null => (held?.path === path ? held : null),
+  };
+}

@@ -1,0 +1,167 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
+import { createFilesStore, type FilesStore, type FilesSurroundings } from './files_store';
+
+const makeEntry = (path: string, fields: Partial<TeamWorkspaceEntry> = {}): TeamWorkspaceEntry => ({
+  path,
+  name: path.replace(/.*\//, ''),
+  parentPath: path.includes('/') ? path.replace(/\/[^/]*$/, '') : '',
+  kind: /\./.test(path) ? 'file' : 'dir',
+  sizeBytes: 10,
+  modifiedAtUnixMs: 1,
+  ...fields,
+});
+
+let entries: TeamWorkspaceEntry[];
+let store: FilesStore;
+let uploads: { dirPath: string; names: string[] }[];
+const reads = vi.fn<(path: string) => string>();
+const storage = createMemoryPageStorage();
+
+const client = {
+  listTeamWorkspaceFiles: async () => ({
+    teamId: 't1',
+    rootPath: '/shared',
+    truncated: false,
+    entries: [...entries],
+  }),
+  async createTeamWorkspaceFolder({ path }) {
+    entries.push(makeEntry(path));
+    return {};
+  },
+  async uploadTeamWorkspaceFiles({ dirPath, files }) {
+    uploads.push({ dirPath, names: files.map(({ name }) => name) });
+    const added = files.map(({ name }) => makeEntry(dirPath ? `${dirPath}/${name}` : name));
+    entries.push(...added);
+    return { ok: true, entries: added };
+  },
+  async renameTeamWorkspaceEntry({ fromPath, newName }) {
+    entries = entries.map(({ path }) => makeEntry(path.replace(fromPath, newName)));
+    return { entry: makeEntry(newName) };
+  },
+  async deleteTeamWorkspaceEntry({ path }) {
+    entries = entries.filter((entry) => entry.path !== path);
+    return {};
+  },
+  revealInFinder: async () => false,
+  openPluginRendererWindow: async () => false,
+} satisfies FilesSurroundings['client'];
+
+const released = vi.fn();
+
+beforeEach(async () => {
+  entries = ['docs', 'docs/a.md', 'docs/b.txt', 'c.png'].map((path) => makeEntry(path));
+  uploads = [];
+  reads.mockReset().mockImplementation((path) => `text of ${path}`);
+  released.mockReset();
+  store = createFilesStore({
+    team: { id: 't1' },
+    spaceId: null,
+    client,
+    storage,
+    resources: {
+      async acquireProjectResource(projectId, path) {
+        const blob = new Blob([reads(path)]);
+        return { blobUrl: `blob:${path}`, blob, mime: '', etag: '', byteLength: blob.size, path, projectId };
+      },
+      releaseResource: (resource) => resource && released(resource.path),
+      invalidateProjectResources: () => {},
+    },
+    openInPreviewHost: () => false,
+    resourceToDraftParts: async ({ path = '' }) => [{ type: 'text', text: `@${path} ` }],
+    leadSessionId: () => undefined,
+    onQuote: () => {},
+  });
+  store.open();
+  await settle();
+});
+
+const settle = () =>
+  vi.waitFor(() => expect(store.state.get().isLoading || store.preview.get().isLoading).toBe(false));
+const select = (path: string) => store.showInTree(path, {});
+
+it('walks the tree by keyboard', () => {
+  const keys = [
+    'ArrowDown',
+    'ArrowRight',
+    'ArrowRight',
+    'ArrowDown',
+    'ArrowLeft',
+    'ArrowLeft',
+    'ArrowDown',
+    'ArrowDown',
+  ];
+  const path = keys.map((key) => store.pressKey(key) && store.state.get().selectedPath);
+  expect(path).toEqual(['docs', 'docs', 'docs/a.md', 'docs/b.txt', 'docs', 'docs', 'c.png', 'c.png']);
+  expect(store.state.get().openTabs).toEqual([]);
+  store.pressKey('Enter');
+  expect(store.state.get().openTabs).toEqual(['c.png']);
+});
+
+it('keeps tabs and open folders through a rename, and forgets what is deleted', async () => {
+  select('docs/b.txt');
+  select('docs/a.md');
+  store.startRename(makeEntry('docs'));
+  store.typeRename('..');
+  await store.submitRename();
+  expect(store.state.get()).toMatchObject({ error: '文件名不合法。', renaming: { name: '..' } });
+  store.typeRename('papers');
+  await store.submitRename();
+  const { openTabs, expanded, selectedPath, notice } = store.state.get();
+  expect([openTabs, expanded.get('papers'), selectedPath, notice]).toEqual([
+    ['papers/b.txt', 'papers/a.md'],
+    true,
+    'papers',
+    '已重命名为 papers',
+  ]);
+
+  store.activateTab('papers/a.md');
+  store.askDelete(makeEntry('papers/a.md'));
+  await store.confirmDelete();
+  expect(store.state.get()).toMatchObject({ openTabs: ['papers/b.txt'], selectedPath: null, deleting: null });
+});
+
+it('uploads into the current folder, or nothing when one file is too large', async () => {
+  const large = Object.defineProperty(new File([], '大.mp4'), 'size', { value: 60 * 1024 * 1024 });
+  await store.upload([new File(['1'], '1.txt'), large]);
+  expect([uploads, store.state.get().error]).toEqual([[], '大.mp4 超过 50 MiB 上限，未上传。']);
+
+  select('docs/a.md');
+  await store.upload([new File(['1'], '1.txt'), new File(['2'], '2.txt')]);
+  expect(uploads).toEqual([{ dirPath: 'docs', names: ['1.txt', '2.txt'] }]);
+  expect(store.state.get()).toMatchObject({ selectedPath: 'docs/1.txt', notice: '已上传 2 个文件到 docs' });
+
+  store.startFolder();
+  store.typeFolder('a/b');
+  await store.submitFolder();
+  expect(store.state.get().error).toBe('文件夹名称不能包含路径分隔符。');
+  store.typeFolder(' 新 ');
+  await store.submitFolder();
+  expect(store.state.get()).toMatchObject({ selectedPath: 'docs/新', creating: null });
+});
+
+it('reads a file again only when it has changed, and lets go of the one before', async () => {
+  select('docs/a.md');
+  await settle();
+  expect(store.preview.get().text).toBe('text of docs/a.md');
+  await store.refresh();
+  expect(reads).toHaveBeenCalledTimes(1);
+  entries = entries.map((entry) => (entry.path === 'docs/a.md' ? { ...entry, modifiedAtUnixMs: 2 } : entry));
+  await store.refresh();
+  await settle();
+  expect(reads).toHaveBeenCalledTimes(2);
+
+  select('docs/b.txt');
+  select('c.png');
+  await settle();
+  expect(store.preview.get()).toMatchObject({ blobUrl: 'blob:c.png', text: '' });
+  expect(released.mock.calls.flat()).toEqual(['docs/a.md', 'docs/a.md', 'docs/b.txt']);
+
+  reads.mockImplementationOnce(() => {
+    throw new Error('HTTP 404 NOT_FOUND [r1] 文件不存在');
+  });
+  store.retryPreview();
+  await settle();
+  expect(store.preview.get().error).toBe('文件不存在');
+});

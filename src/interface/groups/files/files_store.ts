@@ -1,0 +1,501 @@
+import { map, readonlyType } from 'nanostores';
+import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import type { Team } from '../../../shared/api/team_records';
+import type { RendererTarget } from '../../../shared/api/window_records';
+import type { DraftPart } from '../../composer/draft/draft_parts';
+import type { QuoteContext, ResourceQuote } from '../../conversation/resources/resource_quote';
+import type * as desktop from '../../data/desktop_api';
+import type { PageStorage } from '../../stores/page_storage';
+import { describeFailure } from '../failure_text';
+import { fileKindOf } from './file_kinds';
+import { createFilePreviewStore, type FileResources } from './file_preview_store';
+import { getFilesTexts } from './files_texts';
+import {
+  buildWorkspaceTree,
+  checkScope,
+  type ExpandedFolders,
+  expandByMode,
+  foldersOf,
+  isFolder,
+  isInside,
+  movedPath,
+  parentFolderOf,
+  pathsTo,
+  pushRecentPath,
+  rootsInScope,
+  type TreeMode,
+  visibleRows,
+  type WorkspaceTreeNode,
+} from './workspace_tree';
+
+const MAX_UPLOAD_BYTES = 50 * 1024 * 1024;
+
+export interface FilesState {
+  entries: readonly TeamWorkspaceEntry[];
+  tree: readonly WorkspaceTreeNode[];
+  rootPath: string;
+  isTruncated: boolean;
+  isLoading: boolean;
+  error: string;
+  notice: string;
+  selectedPath: string | null;
+  expanded: ExpandedFolders;
+  searchText: string;
+  /** The folder to which the tree is narrowed; empty for all. */
+  scope: string;
+  treeMode: TreeMode;
+  openTabs: readonly string[];
+  isUploading: boolean;
+  renaming: { path: string; name: string } | null;
+  /** A new folder that is being named, and where it will be. */
+  creating: { parent: string; name: string } | null;
+  deleting: TeamWorkspaceEntry | null;
+  /** A row that has to be brought into view; a new record each time. */
+  revealed: { path: string } | null;
+}
+
+export type FilesClient = Pick<
+  typeof desktop,
+  | 'listTeamWorkspaceFiles'
+  | 'createTeamWorkspaceFolder'
+  | 'uploadTeamWorkspaceFiles'
+  | 'renameTeamWorkspaceEntry'
+  | 'deleteTeamWorkspaceEntry'
+  | 'revealInFinder'
+  | 'openPluginRendererWindow'
+>;
+
+export interface FilesSurroundings {
+  team: Team;
+  spaceId: string | null;
+  client: FilesClient;
+  resources: FileResources;
+  storage: PageStorage;
+  openInPreviewHost(target: RendererTarget, options: { spaceId?: string }): boolean;
+  resourceToDraftParts(resource: ResourceQuote, context: QuoteContext): Promise<DraftPart[]>;
+  leadSessionId(): string | undefined;
+  onQuote(parts: readonly DraftPart[]): void;
+}
+
+interface SelectOptions {
+  expandDir?: boolean;
+  openTab?: boolean;
+}
+
+interface LoadOptions {
+  /** Left out, the selection stays while its entry does. */
+  selectPath?: string | null;
+}
+
+const isBadName = (name: string) => name === '.' || name === '..' || /[/\\]/.test(name);
+
+/** A project group's shared folder as the daemon lists it, and everything the user does with it. */
+export function createFilesStore(surroundings: FilesSurroundings) {
+  const { team, client, resources, storage } = surroundings;
+  const teamId = team.id;
+  const resourceScope = { ...(surroundings.spaceId && { spaceId: surroundings.spaceId }) };
+  const modeKey = `tessarin.files.treeMode.${teamId}`;
+  const scopeKey = `tessarin.files.scope.${teamId}`;
+  const state = map<FilesState>({
+    entries: [],
+    tree: [],
+    rootPath: '',
+    isTruncated: false,
+    isLoading: false,
+    error: '',
+    notice: '',
+    selectedPath: null,
+    expanded: new Map(),
+    searchText: '',
+    scope: storage.read(scopeKey) ?? '',
+    treeMode: storage.read(modeKey) === 'subfolders' ? 'subfolders' : 'root',
+    openTabs: [],
+    isUploading: false,
+    renaming: null,
+    creating: null,
+    deleting: null,
+    revealed: null,
+  });
+  const change = (changes: Partial<FilesState>) => state.set({ ...state.get(), ...changes });
+  const preview = createFilePreviewStore(teamId, resourceScope, resources);
+  const fail = (error: unknown) => change({ error: describeFailure(error) });
+  let isOpen = false;
+  let loads = 0;
+  let shownLoad = 0;
+
+  const findEntry = (path: string | null) => state.get().entries.find((entry) => entry.path === path);
+  const selectedEntry = () => findEntry(state.get().selectedPath);
+  /** Where new files and folders go. */
+  function currentFolder(): string {
+    const entry = selectedEntry();
+    if (!entry) return '';
+    return isFolder(entry) ? entry.path : parentFolderOf(entry.path);
+  }
+  const rootFolder = () => state.get().rootPath || team.assetFolder || '';
+
+  /** Follows the selection, also when a reload gives the same path a new record. */
+  const followSelection = () => preview.show((isOpen && selectedEntry()) || null);
+
+  function setScope(scope: string): void {
+    const checked = checkScope(scope, state.get().entries);
+    change({ scope: checked });
+    storage.write(scopeKey, checked);
+  }
+
+  const openFolders = (paths: readonly string[]) =>
+    change({ expanded: new Map([...state.get().expanded, ...paths.map((path) => [path, true] as const)]) });
+
+  function selectEntry(
+    entry: TeamWorkspaceEntry,
+    { expandDir = true, openTab = true }: SelectOptions = {},
+  ): void {
+    change({ notice: '', selectedPath: entry.path });
+    if (isFolder(entry)) {
+      if (expandDir) openFolders([entry.path]);
+    } else if (openTab) {
+      change({ openTabs: pushRecentPath(state.get().openTabs, entry.path) });
+    }
+    followSelection();
+  }
+
+  /** Entries that are as before keep their identity, and with it their preview; others are read anew. */
+  function takeEntries(listed: readonly TeamWorkspaceEntry[]): readonly TeamWorkspaceEntry[] {
+    const known = new Map(state.get().entries.map((entry) => [entry.path, entry]));
+    return listed.map((entry) => {
+      const before = known.get(entry.path);
+      if (!before) return entry;
+      if (JSON.stringify(before) === JSON.stringify(entry)) return before;
+      resources.invalidateProjectResources(teamId, entry.path, resourceScope);
+      return entry;
+    });
+  }
+
+  async function loadEntries({ selectPath }: LoadOptions = {}): Promise<void> {
+    loads += 1;
+    const ownLoad = loads;
+    change({ isLoading: true, error: '' });
+    try {
+      const list = await client.listTeamWorkspaceFiles({ teamId });
+      if (ownLoad > shownLoad) {
+        shownLoad = ownLoad;
+        const entries = takeEntries(list.entries);
+        const { expanded, treeMode, scope, openTabs } = state.get();
+        const isFile = (path: string) => entries.some((entry) => entry.path === path && !isFolder(entry));
+        change({
+          entries,
+          tree: buildWorkspaceTree(entries),
+          rootPath: list.rootPath,
+          isTruncated: list.truncated,
+          expanded: expandByMode(treeMode, entries, expanded),
+          openTabs: openTabs.filter(isFile),
+        });
+        if (checkScope(scope, entries) !== scope) setScope(scope);
+      }
+      if (selectPath !== undefined) {
+        const folders = new Set(foldersOf(state.get().entries).map(({ path }) => path));
+        openFolders(pathsTo(selectPath ?? '').filter((path) => folders.has(path)));
+        change({ selectedPath: selectPath });
+      }
+      const entry = selectedEntry();
+      if (!entry) change({ selectedPath: null });
+      else if (selectPath && !isFolder(entry)) {
+        change({ openTabs: pushRecentPath(state.get().openTabs, entry.path) });
+      }
+      followSelection();
+    } catch (error) {
+      fail(error);
+    } finally {
+      if (ownLoad === loads) change({ isLoading: false });
+    }
+  }
+
+  function showInTree(path: string, options: SelectOptions): void {
+    const entry = findEntry(path);
+    if (!entry) return;
+    if (!isInside(path, state.get().scope)) setScope('');
+    const above = new Set(pathsTo(parentFolderOf(path)));
+    openFolders(
+      foldersOf(state.get().entries).flatMap((folder) => (above.has(folder.path) ? folder.path : [])),
+    );
+    selectEntry(entry, options);
+    change({ revealed: { path } });
+  }
+
+  const rows = () => {
+    const { tree, scope, expanded } = state.get();
+    return visibleRows(rootsInScope(tree, scope), expanded).map(({ entry }) => entry);
+  };
+
+  function moveTo(entry: TeamWorkspaceEntry | undefined): void {
+    if (!entry) return;
+    selectEntry(entry, { expandDir: false, openTab: false });
+    change({ revealed: { path: entry.path } });
+  }
+
+  function moveBy(step: 1 | -1): void {
+    const all = rows();
+    const index = all.findIndex(({ path }) => path === state.get().selectedPath);
+    if (index < 0) moveTo(all.at(step === 1 ? 0 : -1));
+    else moveTo(all[index + step]);
+  }
+
+  function pressArrowRight(): void {
+    const entry = selectedEntry();
+    if (!entry) moveBy(1);
+    else if (!isFolder(entry)) return;
+    else if (!state.get().expanded.get(entry.path)) openFolders([entry.path]);
+    else moveTo(rows().find(({ parentPath }) => parentPath === entry.path));
+  }
+
+  function pressArrowLeft(): void {
+    const entry = selectedEntry();
+    if (!entry) return;
+    const { expanded, scope } = state.get();
+    if (isFolder(entry) && expanded.get(entry.path)) {
+      change({ expanded: new Map(expanded).set(entry.path, false) });
+      return;
+    }
+    const { parentPath = '' } = entry;
+    if (parentPath && parentPath !== scope && isInside(parentPath, scope)) moveTo(findEntry(parentPath));
+  }
+
+  const setTreeMode = (treeMode: TreeMode) => {
+    change({ treeMode });
+    storage.write(modeKey, treeMode);
+  };
+
+  /** Opens or closes every folder that the tree shows. */
+  function setAllExpanded(isExpanded: boolean): void {
+    setTreeMode(isExpanded ? 'subfolders' : 'root');
+    const { entries, scope, expanded } = state.get();
+    const shown = foldersOf(entries).filter(({ path }) => path !== scope && isInside(path, scope));
+    change({ expanded: new Map([...expanded, ...shown.map(({ path }) => [path, isExpanded] as const)]) });
+  }
+
+  async function upload(files: readonly File[]): Promise<void> {
+    if (state.get().isUploading || files.length === 0) return;
+    const texts = getFilesTexts();
+    const tooLarge = files.find(({ size }) => size > MAX_UPLOAD_BYTES);
+    if (tooLarge) {
+      change({ error: texts.tooLarge(tooLarge.name) });
+      return;
+    }
+    const dirPath = currentFolder();
+    change({ isUploading: true, error: '', notice: '' });
+    try {
+      const contents = files.map(async (file) => ({
+        name: file.name,
+        mimeType: file.type || 'application/octet-stream',
+        bytes: new Uint8Array(await file.arrayBuffer()),
+      }));
+      const { entries } = await client.uploadTeamWorkspaceFiles({
+        teamId,
+        dirPath,
+        overwrite: false,
+        files: await Promise.all(contents),
+      });
+      const [first] = entries;
+      await loadEntries(first && { selectPath: first.path });
+      change({ notice: texts.uploaded(entries.length || files.length, dirPath) });
+    } catch (error) {
+      fail(error);
+    } finally {
+      change({ isUploading: false });
+    }
+  }
+
+  return {
+    state: readonlyType(state),
+    preview: preview.state,
+    retryPreview: preview.retry,
+    currentFolder,
+    rootFolder,
+
+    open(): () => void {
+      isOpen = true;
+      void loadEntries();
+      return () => {
+        isOpen = false;
+        followSelection();
+      };
+    },
+    refresh: () => loadEntries(),
+
+    selectEntry,
+    showInTree,
+    upload,
+    setScope,
+    showRoot(): void {
+      setScope('');
+      change({ selectedPath: null });
+      followSelection();
+    },
+    search: (searchText: string) => change({ searchText }),
+    toggleFolder: (path: string) => {
+      const { expanded } = state.get();
+      change({ expanded: new Map(expanded).set(path, !expanded.get(path)) });
+    },
+    setAllExpanded,
+    locate(): void {
+      const { selectedPath, openTabs } = state.get();
+      const path = selectedPath ?? openTabs.at(-1);
+      if (path) showInTree(path, { expandDir: false });
+    },
+
+    /** Answers whether the key means something in the tree. */
+    pressKey(key: string): boolean {
+      const { searchText, renaming, creating } = state.get();
+      if (searchText.trim() || renaming || creating) return false;
+      const entry = selectedEntry();
+      if (key === 'ArrowDown') moveBy(1);
+      else if (key === 'ArrowUp') moveBy(-1);
+      else if (key === 'ArrowRight') pressArrowRight();
+      else if (key === 'ArrowLeft') pressArrowLeft();
+      else if (key === 'Enter' && entry && !isFolder(entry)) selectEntry(entry);
+      else return false;
+      return true;
+    },
+
+    activateTab(path: string): void {
+      const entry = findEntry(path);
+      if (entry) selectEntry(entry);
+    },
+    closeTab(path: string): void {
+      const { openTabs, selectedPath } = state.get();
+      const index = openTabs.indexOf(path);
+      const left = openTabs.filter((other) => other !== path);
+      change({ openTabs: left });
+      if (path !== selectedPath) return;
+      change({ selectedPath: left[index] ?? left.at(-1) ?? null });
+      followSelection();
+    },
+
+    startFolder: (parent = currentFolder()) => change({ notice: '', creating: { parent, name: '' } }),
+    typeFolder(name: string): void {
+      const { creating } = state.get();
+      if (creating) change({ creating: { ...creating, name } });
+    },
+    cancelFolder: () => change({ creating: null }),
+    async submitFolder(): Promise<void> {
+      const { creating } = state.get();
+      if (!creating) return;
+      const texts = getFilesTexts();
+      const name = creating.name.trim();
+      if (!name || isBadName(name)) {
+        change({ error: name ? texts.folderNameInvalid : texts.folderNameMissing });
+        return;
+      }
+      const path = creating.parent ? `${creating.parent}/${name}` : name;
+      try {
+        const { entry } = await client.createTeamWorkspaceFolder({ teamId, path });
+        change({ creating: null });
+        await loadEntries({ selectPath: entry?.path ?? path });
+        change({ notice: texts.created(name) });
+      } catch (error) {
+        fail(error);
+      }
+    },
+
+    startRename: ({ path, name = '' }: TeamWorkspaceEntry) =>
+      change({ notice: '', renaming: { path, name } }),
+    typeRename(name: string): void {
+      const { renaming } = state.get();
+      if (renaming) change({ renaming: { ...renaming, name } });
+    },
+    cancelRename: () => change({ renaming: null }),
+    async submitRename(): Promise<void> {
+      const { renaming } = state.get();
+      if (!renaming) return;
+      const texts = getFilesTexts();
+      const { path } = renaming;
+      const newName = renaming.name.trim();
+      if (!newName || isBadName(newName)) {
+        change({ error: texts.nameInvalid });
+        return;
+      }
+      try {
+        const { entry } = await client.renameTeamWorkspaceEntry({ teamId, fromPath: path, newName });
+        const newPath = entry?.path ?? path;
+        const { openTabs, expanded, scope } = state.get();
+        const move = (other: string) => movedPath(other, path, newPath);
+        change({
+          renaming: null,
+          openTabs: openTabs.map(move),
+          expanded: new Map([...expanded].map(([folder, isOpen]) => [move(folder), isOpen])),
+          scope: move(scope),
+        });
+        storage.write(scopeKey, move(scope));
+        // The tabs name files that only the next listing knows.
+        await loadEntries({ selectPath: newPath });
+        resources.invalidateProjectResources(teamId, path, resourceScope);
+        change({ notice: texts.renamed(newName) });
+      } catch (error) {
+        fail(error);
+      }
+    },
+
+    askDelete: (deleting: TeamWorkspaceEntry) => change({ notice: '', deleting }),
+    cancelDelete: () => change({ deleting: null }),
+    async confirmDelete(): Promise<void> {
+      const { deleting } = state.get();
+      if (!deleting) return;
+      const { path, name = '' } = deleting;
+      try {
+        await client.deleteTeamWorkspaceEntry({ teamId, path });
+        change({ deleting: null });
+        resources.invalidateProjectResources(teamId, path, resourceScope);
+        await loadEntries({ selectPath: null });
+        change({ notice: getFilesTexts().removed(name) });
+      } catch (error) {
+        change({ deleting: null });
+        fail(error);
+      }
+    },
+
+    /** Without an entry the shared folder itself. */
+    async reveal(entry?: TeamWorkspaceEntry): Promise<void> {
+      const target = { rootPath: rootFolder(), relativePath: entry?.path ?? '' };
+      const isShown = await client.revealInFinder(target).catch(() => false);
+      if (isShown !== true) change({ error: getFilesTexts().notRevealed });
+    },
+
+    async openWindow({ path, name = '', mimeType }: TeamWorkspaceEntry): Promise<void> {
+      const target: RendererTarget = {
+        path,
+        title: name,
+        ...(mimeType && { mime: mimeType }),
+        projectId: teamId,
+        teamId,
+        scopeId: teamId,
+        ...resourceScope,
+      };
+      if (surroundings.openInPreviewHost(target, resourceScope)) return;
+      const isOpened = await client.openPluginRendererWindow({ title: name, target }).catch(() => false);
+      if (!isOpened) change({ error: getFilesTexts().notOpened });
+    },
+
+    async quote(entry: TeamWorkspaceEntry): Promise<void> {
+      const { path, name = '', mimeType } = entry;
+      const kind = fileKindOf(entry);
+      const held = preview.heldOf(path);
+      try {
+        const parts = await surroundings.resourceToDraftParts(
+          {
+            kind: kind === 'image' || kind === 'video' || kind === 'audio' ? kind : 'file',
+            path,
+            name,
+            ...(mimeType && { mimeType }),
+            ...(held?.blob && { blob: held.blob }),
+            ...(held && { blobUrl: held.blobUrl }),
+          },
+          { projectId: teamId, sessionId: surroundings.leadSessionId() ?? 'principal-compose' },
+        );
+        if (parts.length > 0) surroundings.onQuote(parts);
+      } catch (error) {
+        fail(error);
+      }
+    },
+  };
+}
+
+export type FilesStore = ReturnType<typeof createFilesStore>;

@@ -1,0 +1,275 @@
+import { Check, Copy, LoaderCircle, Music } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { writeClipboardText } from '../../data/desktop_api';
+import { Button } from '../../design/button';
+import { notify } from '../../design/notify';
+import { Markdown } from '../../rich_content/markdown/markdown';
+import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { ChoiceButtons } from '../choice_buttons';
+import { fieldKeys } from '../field_keys';
+import { ErrorLine } from '../message_lines';
+import { EntryIcon } from './entry_icon';
+import { fileKindOf, isTooLarge } from './file_kinds';
+import type { FilePreviewState } from './file_preview_store';
+import { useFilesTexts } from './files_texts';
+import { parentFolderOf } from './workspace_tree';
+
+const COPIED_MS = 1500;
+
+interface TeamFilePreviewProps extends FilePreviewState {
+  entry: TeamWorkspaceEntry;
+  teamId: string;
+  spaceId: string | null;
+  onRetry(): void;
+  onReveal(): void;
+}
+
+const Centred = ({ children }: { children: ReactNode }) => (
+  <div className="m-auto flex max-w-compact flex-col items-center gap-card-gap p-panel text-center text-muted-foreground text-sm">
+    {children}
+  </div>
+);
+
+function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
+  const texts = useFilesTexts();
+  const [isZoomed, setZoomed] = useState(false);
+  const [size, setSize] = useState<{ width: number; height: number } | null>(null);
+  return (
+    <div className="flex min-h-none flex-1 flex-col items-center gap-item-gap p-panel">
+      <button
+        type="button"
+        data-testid="team-files-preview-image"
+        aria-label={texts.zoom(name)}
+        onClick={() => setZoomed(true)}
+        className="flex min-h-none w-full flex-1 cursor-zoom-in items-center justify-center rounded-lg outline-none focus-visible:ring-2 focus-visible:ring-ring"
+      >
+        <img
+          src={blobUrl}
+          alt={name}
+          onLoad={({ currentTarget }) =>
+            setSize({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
+          }
+          className="max-h-full max-w-full rounded-md object-contain shadow-sm"
+        />
+      </button>
+      <span
+        data-testid="team-files-preview-resolution"
+        className="text-muted-foreground text-xs tabular-nums"
+      >
+        {size && size.width > 0 ? `${size.width} × ${size.height} px` : texts.readingSize}
+      </span>
+      {isZoomed && (
+        <button
+          type="button"
+          // biome-ignore lint/a11y/noAutofocus: so that Escape closes it
+          autoFocus
+          data-testid="team-files-preview-zoom"
+          aria-label={texts.closeZoom}
+          onClick={() => setZoomed(false)}
+          onKeyDown={fieldKeys({ onEscape: () => setZoomed(false) })}
+          className="fixed inset-0 z-modal flex cursor-zoom-out items-center justify-center bg-overlay/strong p-layout-pad outline-none"
+        >
+          <img src={blobUrl} alt={name} className="max-h-full max-w-full object-contain" />
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** A text as it stands, with its lines numbered. */
+function NumberedText({ text, testid }: { text: string; testid: string }) {
+  const numbers = useMemo(() => {
+    const count = text === '' ? 0 : text.split('\n').length;
+    return Array.from({ length: count }, (_line, index) => index + 1).join('\n');
+  }, [text]);
+  return (
+    <div
+      data-testid={testid}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: long texts are scrolled by keyboard too
+      tabIndex={0}
+      className="flex min-h-none flex-1 items-start overflow-auto bg-card font-mono text-xs leading-5 outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
+    >
+      <pre
+        aria-hidden
+        className="sticky left-0 min-h-full select-none border-border-subtle border-r bg-card px-item-gap py-item-gap text-right text-muted-foreground"
+      >
+        {numbers}
+      </pre>
+      <pre className="select-text px-card-compact py-item-gap">{text}</pre>
+    </div>
+  );
+}
+
+const Bar = ({ children }: { children: ReactNode }) => (
+  <div className="flex shrink-0 items-center gap-item-gap border-border-subtle border-b px-panel py-stack text-muted-foreground text-xs">
+    {children}
+  </div>
+);
+
+function CodeView({ name, text }: { name: string; text: string }) {
+  const texts = useFilesTexts();
+  const [isCopied, setCopied] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  async function copy() {
+    try {
+      await writeClipboardText(text);
+    } catch {
+      notify.error(texts.copyFailed);
+      return;
+    }
+    setCopied(true);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setCopied(false), COPIED_MS);
+  }
+  const Icon = isCopied ? Check : Copy;
+  return (
+    <>
+      <Bar>
+        <span className="min-w-none flex-1 truncate">{texts.readOnly(name)}</span>
+        <Button type="button" variant="ghost" size="xs" testid="team-files-copy-code" onClick={copy}>
+          <Icon aria-hidden />
+          {isCopied ? texts.copied : texts.copyAll}
+        </Button>
+      </Bar>
+      <NumberedText text={text} testid="team-files-code-body" />
+    </>
+  );
+}
+
+function MarkdownView({ text }: { text: string }) {
+  const texts = useFilesTexts();
+  const [mode, setMode] = useState('preview');
+  return (
+    <>
+      <Bar>
+        <ChoiceButtons
+          label={texts.preview}
+          choices={[
+            { key: 'preview', text: texts.preview, testId: 'team-files-markdown-preview' },
+            { key: 'source', text: texts.source, testId: 'team-files-markdown-source' },
+          ]}
+          chosen={mode}
+          onChoose={setMode}
+        />
+      </Bar>
+      {mode === 'source' ? (
+        <NumberedText text={text} testid="team-files-markdown-code" />
+      ) : (
+        <div
+          data-testid="team-files-markdown-body"
+          className="min-h-none flex-1 select-text overflow-y-auto px-layout-pad py-panel"
+        >
+          <Markdown source={text} className="mx-auto max-w-prose" />
+        </div>
+      )}
+    </>
+  );
+}
+
+function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: TeamFilePreviewProps) {
+  const texts = useFilesTexts();
+  const { name = '', sizeBytes } = entry;
+  const kind = fileKindOf(entry);
+  const isBig = isTooLarge(kind, sizeBytes);
+  if (isLoading) {
+    return (
+      <Centred>
+        <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
+        <p role="status">{texts.readingFile(name)}</p>
+      </Centred>
+    );
+  }
+  if (error) {
+    return (
+      <Centred>
+        <ErrorLine>
+          <span className="flex flex-col items-start gap-stack text-left">
+            <span className="font-medium">{texts.noPreview}</span>
+            {error}
+          </span>
+        </ErrorLine>
+        <Button type="button" variant="outline" size="sm" testid="team-files-preview-retry" onClick={onRetry}>
+          {texts.retry}
+        </Button>
+      </Centred>
+    );
+  }
+  if (kind === 'markdown' && !isBig) return <MarkdownView text={text} />;
+  if (kind === 'code' && !isBig) return <CodeView name={name} text={text} />;
+  if (blobUrl && kind === 'image') return <Picture name={name} blobUrl={blobUrl} />;
+  if (blobUrl && kind === 'video') {
+    return (
+      // biome-ignore lint/a11y/useMediaCaption: the file is as its author made it
+      <video
+        controls
+        preload="metadata"
+        src={blobUrl}
+        data-testid="team-files-preview-video"
+        className="m-auto max-h-full max-w-full p-panel"
+      />
+    );
+  }
+  if (blobUrl && kind === 'audio') {
+    return (
+      <Centred>
+        <Music aria-hidden strokeWidth={1.5} className="size-icon-xl" />
+        <span className="break-all text-foreground">{name}</span>
+        {/* biome-ignore lint/a11y/useMediaCaption: the file is as its author made it */}
+        <audio controls preload="metadata" src={blobUrl} data-testid="team-files-preview-audio" />
+      </Centred>
+    );
+  }
+  if (blobUrl && kind === 'pdf') {
+    return (
+      <iframe
+        title={name}
+        src={blobUrl}
+        data-testid="team-files-preview-pdf"
+        className="min-h-none w-full flex-1 border-0"
+      />
+    );
+  }
+  const tooLargeText = kind === 'pdf' ? texts.pdfTooLarge : texts.textTooLarge;
+  return (
+    <div data-testid="team-files-preview-fallback" className="contents">
+      <Centred>
+        <EntryIcon entry={entry} className="size-icon-xl" />
+        <span className="break-all font-medium text-foreground">{name}</span>
+        <p className="leading-relaxed">{isBig ? tooLargeText : texts.unsupported}</p>
+        <Button
+          type="button"
+          variant="outline"
+          size="sm"
+          testid="team-files-preview-reveal-fallback"
+          onClick={onReveal}
+        >
+          {texts.reveal}
+        </Button>
+      </Centred>
+    </div>
+  );
+}
+
+/** A file of the shared folder as far as it can be shown here. */
+export function TeamFilePreview(props: TeamFilePreviewProps) {
+  const { entry, teamId, spaceId } = props;
+  const scope = useMemo(() => {
+    // Links and pictures in a text lead on from the folder in which it lies.
+    const baseDir = parentFolderOf(entry.path);
+    return { projectId: teamId, ...(spaceId && { spaceId }), ...(baseDir && { baseDir }) };
+  }, [teamId, spaceId, entry.path]);
+  return (
+    <ProjectResourceScopeProvider value={scope}>
+      <div
+        data-testid="team-files-preview"
+        data-kind={fileKindOf(entry)}
+        className="flex min-h-none flex-1 flex-col overflow-hidden"
+      >
+        <View key={entry.path} {...props} />
+      </div>
+    </ProjectResourceScopeProvider>
+  );
+}

@@ -1,0 +1,531 @@
+import { useStore } from '@nanostores/react';
+import {
+  AppWindow,
+  ExternalLink,
+  Folder,
+  FolderPlus,
+  type LucideIcon,
+  PanelLeftOpen,
+  Pencil,
+  Quote,
+  Trash2,
+  Upload,
+  X,
+} from 'lucide-react';
+import { type DragEvent, Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
+import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
+import * as desktop from '../../data/desktop_api';
+import { Button } from '../../design/button';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../../design/dialog';
+import { IconButton } from '../../design/icon_button';
+import { mergeClasses } from '../../design/merge_classes';
+import { openInPreviewHost } from '../../rich_content/entities/preview_host';
+import { usePanelCollapsed, usePanelWidth } from '../../shell/panels/panel_hooks';
+import { PanelResizer } from '../../shell/panels/panel_resizer';
+import { panelSizes } from '../../shell/panels/panel_sizes';
+import { pageStorage } from '../../stores/page_storage';
+import { resourceBlobCache } from '../../stores/resource_blob_cache';
+import type { FilesTabProps } from '../../work/group_panels';
+import { groupLiveStore } from '../../work/store/group_live_store';
+import { EntryIcon } from './entry_icon';
+import { formatFileSize, formatFileTime } from './file_kinds';
+import { createFilesStore, type FilesStore } from './files_store';
+import { useFilesTexts } from './files_texts';
+import { FilesTreePane } from './files_tree_pane';
+import { TeamFilePreview } from './team_file_preview';
+import { compareEntries, isFolder, lastSegmentOf, pathsTo } from './workspace_tree';
+
+const PANEL_ID = 'work-files-tree';
+const PANEL_WIDTH = 288;
+
+interface PartProps {
+  store: FilesStore;
+  /** Lets the user choose files, for the folder or for the current one. */
+  onUpload(folder?: TeamWorkspaceEntry): void;
+}
+
+interface ActionProps {
+  icon: LucideIcon;
+  testid: string;
+  onClick(): void;
+  children: ReactNode;
+}
+
+const Action = ({ icon: Icon, children, ...rest }: ActionProps) => (
+  <Button type="button" variant="outline" size="xs" {...rest}>
+    <Icon aria-hidden />
+    {children}
+  </Button>
+);
+
+function OpenTabs({ store }: { store: FilesStore }) {
+  const texts = useFilesTexts();
+  const { openTabs, selectedPath, entries } = useStore(store.state);
+  if (openTabs.length === 0) return null;
+  return (
+    <div
+      role="tablist"
+      aria-label={texts.tabs}
+      data-testid="team-files-tabs"
+      className="flex shrink-0 overflow-x-auto border-border-subtle border-b bg-muted/subtle"
+    >
+      {openTabs.map((path) => {
+        const entry = entries.find((each) => each.path === path);
+        const label = entry?.name ?? lastSegmentOf(path);
+        const isCurrent = path === selectedPath;
+        return (
+          <span
+            key={path}
+            role="presentation"
+            className={mergeClasses(
+              'group/tab flex h-control-md max-w-sidebar shrink-0 items-center gap-stack border-border-subtle border-r pr-item-gap text-muted-foreground text-xs',
+              isCurrent && 'bg-background text-foreground shadow-[inset_0_-2px_var(--foreground)]',
+            )}
+          >
+            <button
+              type="button"
+              role="tab"
+              aria-selected={isCurrent}
+              title={path}
+              data-testid={`team-files-tab-${path}`}
+              onClick={() => store.activateTab(path)}
+              className="flex h-full min-w-none items-center gap-item-gap-sm pl-card-compact outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
+            >
+              {entry && <EntryIcon entry={entry} />}
+              <span className="truncate">{label}</span>
+            </button>
+            <button
+              type="button"
+              aria-label={texts.closeTab(label)}
+              data-testid={`team-files-tab-close-${path}`}
+              onClick={() => store.closeTab(path)}
+              className="flex size-icon-sm shrink-0 items-center justify-center rounded-sm outline-none hover:bg-muted focus-visible:ring-2 focus-visible:ring-ring"
+            >
+              <X aria-hidden className="size-icon-2xs" />
+            </button>
+          </span>
+        );
+      })}
+    </div>
+  );
+}
+
+function Breadcrumbs({ store, path }: { store: FilesStore; path: string }) {
+  const texts = useFilesTexts();
+  const crumbClass =
+    'min-w-none truncate rounded-sm outline-none hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-[current]:font-medium aria-[current]:text-foreground';
+  return (
+    <nav
+      aria-label={texts.breadcrumbs}
+      data-testid="team-files-breadcrumbs"
+      className="flex min-w-none items-center gap-item-gap-sm text-muted-foreground text-xs"
+    >
+      <button
+        type="button"
+        data-testid="team-files-crumb-root"
+        onClick={store.showRoot}
+        className={mergeClasses(crumbClass, 'shrink-0')}
+      >
+        {texts.root}
+      </button>
+      {pathsTo(path).map((crumb) => (
+        <Fragment key={crumb}>
+          <span aria-hidden>›</span>
+          <button
+            type="button"
+            data-testid={`team-files-crumb-${crumb}`}
+            aria-current={crumb === path ? 'page' : undefined}
+            onClick={() => store.showInTree(crumb, {})}
+            className={crumbClass}
+          >
+            {lastSegmentOf(crumb)}
+          </button>
+        </Fragment>
+      ))}
+    </nav>
+  );
+}
+
+interface EntryProps extends PartProps {
+  entry: TeamWorkspaceEntry;
+  childEntries: readonly TeamWorkspaceEntry[];
+}
+
+function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
+  const texts = useFilesTexts();
+  const time = formatFileTime(entry.modifiedAtUnixMs);
+  return (
+    <header className="flex shrink-0 flex-wrap items-center gap-x-panel gap-y-item-gap border-border-subtle border-b px-panel py-card-pad-sm">
+      <div className="flex min-w-preset flex-1 flex-col gap-micro">
+        <Breadcrumbs store={store} path={entry.path} />
+        <h2 data-testid="team-files-selected-name" className="sr-only">
+          {entry.name}
+        </h2>
+        <span data-testid="team-files-selected-path" className="sr-only">
+          {entry.path}
+        </span>
+        <span data-testid="team-files-selected-meta" className="text-2xs text-muted-foreground">
+          {isFolder(entry)
+            ? texts.folderMeta(childEntries.length, time)
+            : texts.fileMeta(formatFileSize(entry.sizeBytes), time)}
+        </span>
+      </div>
+      <div className="flex flex-wrap items-center gap-stack">
+        {isFolder(entry) ? (
+          <>
+            <Action
+              icon={FolderPlus}
+              testid="team-files-dir-mkdir"
+              onClick={() => store.startFolder(entry.path)}
+            >
+              {texts.newSubfolder}
+            </Action>
+            <Action icon={Upload} testid="team-files-dir-upload" onClick={() => onUpload(entry)}>
+              {texts.uploadHere}
+            </Action>
+          </>
+        ) : (
+          <>
+            <Action icon={Quote} testid="team-files-quote-btn" onClick={() => store.quote(entry)}>
+              {texts.quote}
+            </Action>
+            <Action
+              icon={AppWindow}
+              testid="team-files-open-window-btn"
+              onClick={() => store.openWindow(entry)}
+            >
+              {texts.openWindow}
+            </Action>
+          </>
+        )}
+        <IconButton
+          type="button"
+          variant="ghost"
+          size="icon-xs"
+          tip={texts.reveal}
+          label={texts.reveal}
+          testid="team-files-reveal-btn"
+          onClick={() => store.reveal(entry)}
+        >
+          <ExternalLink aria-hidden />
+        </IconButton>
+        <IconButton
+          type="button"
+          variant="ghost"
+          size="icon-xs"
+          tip={texts.rename}
+          label={texts.rename}
+          testid="team-files-rename-btn"
+          onClick={() => store.startRename(entry)}
+        >
+          <Pencil aria-hidden />
+        </IconButton>
+        <IconButton
+          type="button"
+          variant="destructive-ghost"
+          size="icon-xs"
+          tip={texts.remove}
+          label={texts.remove}
+          testid="team-files-delete-btn"
+          onClick={() => store.askDelete(entry)}
+        >
+          <Trash2 aria-hidden />
+        </IconButton>
+      </div>
+    </header>
+  );
+}
+
+function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
+  const texts = useFilesTexts();
+  if (childEntries.length === 0) {
+    return (
+      <div className="m-auto flex flex-col items-center gap-card-gap text-muted-foreground text-sm">
+        <Folder aria-hidden strokeWidth={1.5} className="size-icon-xl" />
+        <span data-testid="team-files-dir-empty">{texts.emptyFolder}</span>
+        <span className="flex gap-item-gap">
+          <Action icon={Upload} testid="team-files-dir-empty-upload" onClick={() => onUpload(entry)}>
+            {texts.upload}
+          </Action>
+          <Action
+            icon={FolderPlus}
+            testid="team-files-dir-empty-mkdir"
+            onClick={() => store.startFolder(entry.path)}
+          >
+            {texts.newSubfolder}
+          </Action>
+        </span>
+      </div>
+    );
+  }
+  return (
+    <div className="grid min-h-none grid-cols-[repeat(auto-fill,minmax(200px,1fr))] content-start gap-item-gap overflow-y-auto p-panel">
+      {childEntries.map((child) => (
+        <button
+          key={child.path}
+          type="button"
+          title={child.name}
+          data-testid={`team-files-dir-child-${child.path}`}
+          onClick={() => store.selectEntry(child)}
+          className="flex items-center gap-item-gap rounded-lg border border-border-subtle bg-card px-card-compact py-badge-inset text-left text-xs shadow-sm outline-none transition-colors hover:border-accent-border focus-visible:ring-2 focus-visible:ring-ring"
+        >
+          <EntryIcon entry={child} />
+          <span className="min-w-none flex-1 truncate">{child.name}</span>
+          {!isFolder(child) && (
+            <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">
+              {formatFileSize(child.sizeBytes)}
+            </span>
+          )}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function Guide({ store, onUpload }: PartProps) {
+  const texts = useFilesTexts();
+  const { entries } = useStore(store.state);
+  const files = entries.filter((entry) => !isFolder(entry));
+  const sizes = files.map(({ sizeBytes = 0 }) => (Number.isFinite(sizeBytes) ? sizeBytes : 0));
+  const total = sizes.reduce((sum, size) => sum + size, 0);
+  return (
+    <div
+      data-testid="team-files-guide"
+      className="m-auto flex max-w-prose flex-col items-center gap-card-gap p-panel text-center text-muted-foreground text-sm"
+    >
+      <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card shadow-sm">
+        <Folder aria-hidden strokeWidth={1.5} className="size-icon-lg" />
+      </span>
+      <h2 className="font-semibold text-base text-foreground">{texts.guide}</h2>
+      <p data-testid="team-files-summary" className="break-all text-xs leading-relaxed">
+        {texts.summary(files.length, entries.length - files.length, formatFileSize(total))}
+        <br />
+        {texts.folderLine(store.rootFolder() || texts.pending)}
+      </p>
+      <span className="flex flex-wrap justify-center gap-item-gap">
+        <Action icon={Upload} testid="team-files-guide-upload" onClick={() => onUpload()}>
+          {texts.upload}
+        </Action>
+        <Action icon={FolderPlus} testid="team-files-guide-mkdir" onClick={() => store.startFolder('')}>
+          {texts.newFolder}
+        </Action>
+        <Action icon={ExternalLink} testid="team-files-guide-reveal" onClick={() => store.reveal()}>
+          {texts.reveal}
+        </Action>
+      </span>
+    </div>
+  );
+}
+
+function Selected(props: PartProps & Pick<FilesTabProps, 'team' | 'spaceId'>) {
+  const { store, team, spaceId } = props;
+  const { entries, selectedPath } = useStore(store.state);
+  const preview = useStore(store.preview);
+  const entry = entries.find(({ path }) => path === selectedPath);
+  if (!entry) return <Guide {...props} />;
+  const childEntries = isFolder(entry)
+    ? entries.filter(({ parentPath }) => parentPath === entry.path).sort(compareEntries)
+    : [];
+  return (
+    <>
+      <EntryHeader {...props} entry={entry} childEntries={childEntries} />
+      {isFolder(entry) ? (
+        <div data-testid="team-files-dir-listing" className="flex min-h-none flex-1 flex-col">
+          <FolderListing {...props} entry={entry} childEntries={childEntries} />
+        </div>
+      ) : (
+        <TeamFilePreview
+          {...preview}
+          entry={entry}
+          teamId={team.id}
+          spaceId={spaceId}
+          onRetry={store.retryPreview}
+          onReveal={() => store.reveal(entry)}
+        />
+      )}
+    </>
+  );
+}
+
+function DeleteDialog({ store }: { store: FilesStore }) {
+  const texts = useFilesTexts();
+  const { deleting } = useStore(store.state);
+  if (!deleting) return null;
+  return (
+    <Dialog open onOpenChange={store.cancelDelete}>
+      <DialogContent role="alertdialog" showCloseButton={false} testid="team-files-delete-dialog">
+        <DialogHeader>
+          <DialogTitle className="break-all leading-snug">
+            {texts.removeTitle(deleting.name ?? '')}
+          </DialogTitle>
+          <DialogDescription>
+            {isFolder(deleting) ? texts.removeFolderText : texts.removeFileText}
+          </DialogDescription>
+        </DialogHeader>
+        <p title={deleting.path} className="truncate font-mono text-muted-foreground text-xs">
+          {deleting.path}
+        </p>
+        <DialogFooter>
+          <Button
+            type="button"
+            variant="outline"
+            testid="team-files-delete-cancel"
+            onClick={store.cancelDelete}
+          >
+            {texts.cancel}
+          </Button>
+          <Button
+            type="button"
+            variant="destructive"
+            testid="team-files-delete-confirm"
+            onClick={store.confirmDelete}
+          >
+            {texts.confirmRemove}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+/** Escape ends naming a folder or file also from outside the field. */
+function useEscape(store: FilesStore): void {
+  useEffect(() => {
+    function pressKey(event: KeyboardEvent) {
+      const { deleting, renaming, creating } = store.state.get();
+      if (event.key !== 'Escape' || deleting || !(renaming || creating)) return;
+      event.preventDefault();
+      if (renaming) store.cancelRename();
+      else store.cancelFolder();
+    }
+    window.addEventListener('keydown', pressKey);
+    return () => window.removeEventListener('keydown', pressKey);
+  }, [store]);
+}
+
+function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
+  const texts = useFilesTexts();
+  const quote = useRef(onQuoteToConversation);
+  quote.current = onQuoteToConversation;
+  const [store] = useState(() =>
+    createFilesStore({
+      team,
+      spaceId,
+      client: desktop,
+      resources: resourceBlobCache,
+      storage: pageStorage,
+      openInPreviewHost,
+      resourceToDraftParts,
+      leadSessionId: () => groupLiveStore.activeSessionIdFor('principal'),
+      onQuote: (parts) => quote.current(parts),
+    }),
+  );
+  useEffect(() => store.open(), [store]);
+  useEscape(store);
+  const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);
+  const isCollapsed = usePanelCollapsed(PANEL_ID);
+  const chooser = useRef<HTMLInputElement>(null);
+  const [isDropping, setDropping] = useState(false);
+
+  const upload = (folder?: TeamWorkspaceEntry) => {
+    if (folder) store.selectEntry(folder, { expandDir: false, openTab: false });
+    chooser.current?.click();
+  };
+  const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
+  return (
+    <section
+      aria-label={texts.workspace}
+      data-testid="team-files-workspace"
+      className="relative flex h-full min-h-none min-w-none"
+      onDragOver={(event) => {
+        if (!carriesFiles(event)) return;
+        event.preventDefault();
+        event.dataTransfer.dropEffect = 'copy';
+        setDropping(true);
+      }}
+      onDragLeave={(event) => {
+        const { relatedTarget, currentTarget } = event;
+        if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropping(false);
+      }}
+      onDrop={(event) => {
+        if (!carriesFiles(event)) return;
+        event.preventDefault();
+        setDropping(false);
+        void store.upload([...event.dataTransfer.files]);
+      }}
+    >
+      <input
+        ref={chooser}
+        type="file"
+        multiple
+        hidden
+        data-testid="team-files-upload-input"
+        onChange={({ currentTarget }) => {
+          const files = [...(currentTarget.files ?? [])];
+          // The same files can be chosen again.
+          currentTarget.value = '';
+          void store.upload(files);
+        }}
+      />
+      <div
+        data-testid="team-files-tree-shell"
+        style={{ width: isCollapsed ? 12 : width }}
+        className="relative flex min-h-none shrink-0 flex-col border-border-subtle border-r"
+      >
+        {!isCollapsed && <FilesTreePane store={store} uploadTo={upload} onUpload={() => upload()} />}
+        <PanelResizer
+          panelId={PANEL_ID}
+          side="right"
+          defaultWidth={PANEL_WIDTH}
+          minWidth={180}
+          maxWidth={640}
+          collapseThreshold={120}
+          collapsed={isCollapsed}
+        />
+      </div>
+      <div className="flex min-h-none min-w-none flex-1 flex-col">
+        {isCollapsed && (
+          <div className="flex shrink-0 border-border-subtle border-b px-panel py-stack">
+            <Button
+              type="button"
+              variant="ghost"
+              size="xs"
+              testid="team-files-expand-tree"
+              onClick={() => panelSizes.expandPanel(PANEL_ID)}
+            >
+              <PanelLeftOpen aria-hidden />
+              {texts.expandPane}
+            </Button>
+          </div>
+        )}
+        <OpenTabs store={store} />
+        <Selected store={store} onUpload={upload} team={team} spaceId={spaceId} />
+      </div>
+      {isDropping && (
+        <div
+          role="status"
+          data-testid="team-files-drop-hint"
+          className="pointer-events-none absolute inset-item-gap z-10 flex flex-col items-center justify-center gap-item-gap rounded-xl border-2 border-ring border-dashed bg-background/solid text-sm"
+        >
+          <Upload aria-hidden className="size-icon-lg text-primary" />
+          <span className="font-medium">{texts.dropHint(store.currentFolder() || texts.dropRoot)}</span>
+          <span className="text-muted-foreground text-xs">{texts.dropLimit}</span>
+        </div>
+      )}
+      <DeleteDialog store={store} />
+    </section>
+  );
+}
+
+/** The files that the members of a project group share. */
+export const TeamFilesWorkspace = (props: FilesTabProps) => (
+  <Workspace key={`${props.team.id} ${props.spaceId}`} {...props} />
+);
