@@ -56,8 +56,8 @@ export function BrowserPage() {
   useEffect(screen.start, []);
   const { tabs } = useStore(inappBrowser.state);
   const { isExtensionsOpen } = useStore(screen.state);
-  const relay = useStore(screen.relayTabs.state);
-  const driver = describeBrowserDriver(useStore(screen.agentBrowser.state), relay.status);
+  const relayStatus = useStore(screen.relayTabs.status);
+  const driver = describeBrowserDriver(useStore(screen.agentBrowser.state), relayStatus);
 
   return (
     <div className="flex h-full flex-col">

@@ -34,8 +34,6 @@ const chinese = {
   loaded: '已加载',
   notLoaded: '未加载',
   remove: '移除',
-
-  relayExtensionOutdated: '扩展需更新：请在浏览器的扩展程序页重新加载扩展，以启用上传等新能力',
 };
 
 const english: typeof chinese = {
@@ -72,9 +70,6 @@ const english: typeof chinese = {
   loaded: 'Loaded',
   notLoaded: 'Not loaded',
   remove: 'Remove',
-
-  relayExtensionOutdated:
-    'Outdated: reload the extension on the browser’s extensions page for uploads and other new abilities.',
 };
 
 export const { getTexts: getBrowserTexts, useTexts: useBrowserTexts } = createScreenTexts({

@@ -143,6 +143,7 @@ export function createInAppBrowser() {
     async refreshProxies(): Promise<void> {
       await listBrowserProxies().then(takeProxies, () => {});
     },
+    clearProxyError: () => change({ proxyError: null }),
     saveProxyPreset: (input: BrowserProxyPresetInput) => changingProxies(saveBrowserProxyPreset(input)),
     deleteProxyPreset: (presetId: string) => changingProxies(deleteBrowserProxyPreset(presetId)),
     setDefaultProxy: (presetId: string | null) => changingProxies(setDefaultBrowserProxy(presetId)),

@@ -2,6 +2,8 @@ import { Sliders, Trash2 } from 'lucide-react';
 import { Button } from '../design/button';
 import { notify } from '../design/notify';
 import { formatMessage, useMessages } from '../texts/message_formatter';
+import { BrowserProxyPresetsCard } from './browser_proxies/browser_proxy_presets_card';
+import { BrowserRelayCard } from './browser_relay/browser_relay_card';
 import { clearStorage } from './local_cache';
 import { SettingRow, SettingsCard } from './settings_card';
 
@@ -14,7 +16,7 @@ function clearLocalCache(): void {
   notify.success(formatMessage('settings.space.cacheClearedToast'));
 }
 
-export function AdvancedSection() {
+function CacheCard() {
   const t = useMessages();
   return (
     <SettingsCard
@@ -29,5 +31,15 @@ export function AdvancedSection() {
         </Button>
       </SettingRow>
     </SettingsCard>
+  );
+}
+
+export function AdvancedSection() {
+  return (
+    <>
+      <CacheCard />
+      <BrowserProxyPresetsCard />
+      <BrowserRelayCard />
+    </>
   );
 }

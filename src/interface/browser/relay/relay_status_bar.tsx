@@ -5,23 +5,22 @@ import { relayBrowserNeedsExtensionUpdate } from '../../data/desktop_api';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
-import { useMessages } from '../../texts/message_formatter';
-import { useBrowserTexts } from '../browser_texts';
 import { describeRelayBrowserKind } from './relay_browser_kinds';
 import { describeRelayTab, isActiveRelayTab, type RelayTabs } from './relay_tabs';
+import { useExtensionUpdateHint, useRelayTexts } from './relay_texts';
 
 const STATE_BADGES = {
-  connected: { variant: 'success', textKey: 'browser.relay.statusConnected' },
-  listening: { variant: 'info', textKey: 'browser.relay.statusListening' },
-  error: { variant: 'destructive', textKey: 'browser.relay.statusOffline' },
-  offline: { variant: 'secondary', textKey: 'browser.relay.statusOffline' },
+  connected: { variant: 'success', textKey: 'statusConnected' },
+  listening: { variant: 'info', textKey: 'statusListening' },
+  error: { variant: 'destructive', textKey: 'statusOffline' },
+  offline: { variant: 'secondary', textKey: 'statusOffline' },
 } as const;
 
 function ConnectedBrowsers({ status: { connectedBrowsers } }: { status: BrowserRelayStatus }) {
-  const t = useMessages();
-  const texts = useBrowserTexts();
+  const { bar: t } = useRelayTexts();
+  const updateHint = useExtensionUpdateHint();
   if (connectedBrowsers.length === 0) {
-    return <span data-testid="relay-status-bar-no-browsers">{t('browser.relay.noBrowsers')}</span>;
+    return <span data-testid="relay-status-bar-no-browsers">{t('noBrowsers')}</span>;
   }
   return (
     <ul data-testid="relay-status-bar-browsers" className="flex flex-wrap items-center gap-control-tight">
@@ -39,7 +38,7 @@ function ConnectedBrowsers({ status: { connectedBrowsers } }: { status: BrowserR
               data-testid={`relay-bar-extension-update-hint-${browser.browserId}`}
               className="text-warning-foreground-aa"
             >
-              {texts.relayExtensionOutdated}
+              {updateHint}
             </span>
           )}
         </li>
@@ -56,9 +55,9 @@ interface AttachedTabProps {
 }
 
 function AttachedTab({ tab, isActive, isBusy, relay }: AttachedTabProps) {
-  const t = useMessages();
+  const { bar: t } = useRelayTexts();
   const name = tab.title || tab.url;
-  const detachLabel = t('browser.relay.detachTab');
+  const detachLabel = t('detachTab');
   return (
     <li
       data-testid={`relay-attached-tab-${tab.tabId}`}
@@ -71,7 +70,7 @@ function AttachedTab({ tab, isActive, isBusy, relay }: AttachedTabProps) {
         type="button"
         data-testid={`relay-select-tab-${tab.tabId}`}
         aria-current={isActive || undefined}
-        title={`${t('browser.relay.switchTabTitle')}: ${name}`}
+        title={`${t('switchTabTitle')}: ${name}`}
         disabled={isBusy}
         onClick={() => relay.select(tab)}
         className="flex h-full max-w-preset items-center gap-stack rounded-l-full pl-card-pad-sm outline-none hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
@@ -102,8 +101,9 @@ interface RelayStatusBarProps {
 
 /** Which of the user's own browsers are connected, and which of their tabs agents may use. */
 export function RelayStatusBar({ driverKind, relay, onOpenSettings }: RelayStatusBarProps) {
-  const t = useMessages();
-  const { status, isBusy } = useStore(relay.state);
+  const { bar: t } = useRelayTexts();
+  const status = useStore(relay.status);
+  const isBusy = useStore(relay.isBusy);
   const { variant, textKey } = STATE_BADGES[status.state];
   const hasTabs = status.attachedTabs.length > 0;
   return (
@@ -117,7 +117,7 @@ export function RelayStatusBar({ driverKind, relay, onOpenSettings }: RelayStatu
           {t(textKey)}
         </Badge>
         <ConnectedBrowsers status={status} />
-        {hasTabs && <span data-testid="relay-debugging-hint">{t('browser.relay.debuggingBannerHint')}</span>}
+        {hasTabs && <span data-testid="relay-debugging-hint">{t('debuggingBannerHint')}</span>}
       </div>
       <div className="ml-auto flex min-w-none flex-wrap items-center justify-end gap-item-gap">
         {hasTabs ? (
@@ -140,15 +140,15 @@ export function RelayStatusBar({ driverKind, relay, onOpenSettings }: RelayStatu
               disabled={isBusy}
               onClick={relay.detachAll}
             >
-              {t('browser.relay.detachAll')}
+              {t('detachAll')}
             </Button>
           </>
         ) : (
-          <span data-testid="relay-status-bar-no-tabs">{t('browser.relay.noAttachedTabs')}</span>
+          <span data-testid="relay-status-bar-no-tabs">{t('noAttachedTabs')}</span>
         )}
         <Button testid="relay-open-settings-btn" variant="ghost" size="2xs" onClick={onOpenSettings}>
           <Settings2 aria-hidden />
-          {t('browser.relay.openSettings')}
+          {t('openSettings')}
         </Button>
       </div>
     </div>

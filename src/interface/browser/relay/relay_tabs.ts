@@ -1,24 +1,13 @@
 import { atom, readonlyType } from 'nanostores';
-import { createEmptyRelayStatus } from '../../../shared/api/browser_relay_address';
 import type {
   BrowserRelayStatus,
   BrowserRelayTabResult,
   RelayAttachedTab,
 } from '../../../shared/api/browser_relay_records';
-import {
-  activateBrowserRelayTab,
-  detachBrowserRelayTab,
-  getBrowserRelayStatus,
-  onBrowserRelayStatusChanged,
-} from '../../data/desktop_api';
+import { activateBrowserRelayTab, detachBrowserRelayTab } from '../../data/desktop_api';
 import { formatErrorMessage, notify } from '../../design/notify';
-import { formatMessage as t } from '../../texts/message_formatter';
-
-export interface RelayTabsState {
-  readonly status: BrowserRelayStatus;
-  /** One change at a time. */
-  readonly isBusy: boolean;
-}
+import { createRelayStatus } from './relay_status';
+import { formatRelayBar as t } from './relay_texts';
 
 /** A tab without a title goes by its host's name. */
 export function describeRelayTab({ title, url }: RelayAttachedTab): string {
@@ -31,19 +20,15 @@ export function isActiveRelayTab({ activeTabId }: BrowserRelayStatus, tab: Relay
 
 /** The tabs of the user's own browsers that agents may use. */
 export function createRelayTabs() {
-  const state = atom<RelayTabsState>({ status: createEmptyRelayStatus(), isBusy: false });
-  const change = (changes: Partial<RelayTabsState>) => state.set({ ...state.get(), ...changes });
-  let pushCount = 0;
+  const relay = createRelayStatus();
+  const isBusy = atom(false);
+  const refresh = () => relay.refresh().catch(() => {}); // What was known stays.
 
-  async function refresh(): Promise<void> {
-    const pushCountBefore = pushCount;
-    const status = await getBrowserRelayStatus().catch(() => null);
-    if (status && pushCount === pushCountBefore) change({ status });
-  }
-
-  async function run(operation: Promise<BrowserRelayTabResult>, onDone: () => void): Promise<void> {
-    change({ isBusy: true });
-    const { ok, error } = await operation.catch((failure) => ({
+  /** One change at a time. */
+  async function change(request: () => Promise<BrowserRelayTabResult>, onDone: () => void): Promise<void> {
+    if (isBusy.get()) return;
+    isBusy.set(true);
+    const { ok, error } = await request().catch((failure) => ({
       ok: false,
       error: formatErrorMessage(failure, ''),
     }));
@@ -51,41 +36,37 @@ export function createRelayTabs() {
       onDone();
       await refresh();
     } else {
-      notify.error(error || t('browser.relay.toastDetachFailed'));
+      notify.error(error || t('toastDetachFailed'));
     }
-    change({ isBusy: false });
+    isBusy.set(false);
   }
 
   return {
-    state: readonlyType(state),
+    status: relay.status,
+    isBusy: readonlyType(isBusy),
 
     start(): () => void {
       void refresh();
-      return onBrowserRelayStatusChanged((status) => {
-        pushCount += 1;
-        change({ status });
-      });
+      return relay.follow();
     },
 
-    async select({ tabId, browserId }: RelayAttachedTab): Promise<void> {
-      if (state.get().isBusy) return;
-      await run(activateBrowserRelayTab({ tabId, browserId }), () =>
-        change({ status: { ...state.get().status, activeTabId: tabId } }),
-      );
-    },
+    select: ({ tabId, browserId }: RelayAttachedTab) =>
+      change(
+        () => activateBrowserRelayTab({ tabId, browserId }),
+        () => relay.assume({ activeTabId: tabId }),
+      ),
 
-    async detach(tab: RelayAttachedTab): Promise<void> {
-      if (state.get().isBusy) return;
-      const { tabId, browserId, title, url } = tab;
-      await run(detachBrowserRelayTab({ tabId, browserId }), () =>
-        notify.success(t('browser.relay.toastDetached'), title || url),
-      );
-    },
+    detach: ({ tabId, browserId, title, url }: RelayAttachedTab) =>
+      change(
+        () => detachBrowserRelayTab({ tabId, browserId }),
+        () => notify.success(t('toastDetached'), title || url),
+      ),
 
-    async detachAll(): Promise<void> {
-      if (state.get().isBusy) return;
-      await run(detachBrowserRelayTab({ all: true }), () => notify.success(t('browser.relay.toastDetached')));
-    },
+    detachAll: () =>
+      change(
+        () => detachBrowserRelayTab({ all: true }),
+        () => notify.success(t('toastDetached')),
+      ),
   };
 }
 

@@ -1,0 +1,28 @@
+import { atom, readonlyType } from 'nanostores';
+import { createEmptyRelayStatus } from '../../../shared/api/browser_relay_address';
+import type { BrowserRelayStatus } from '../../../shared/api/browser_relay_records';
+import { getBrowserRelayStatus, onBrowserRelayStatusChanged } from '../../data/desktop_api';
+
+/** The relay to the user's own browsers, as the daemon tells of it. */
+export function createRelayStatus() {
+  const status = atom(createEmptyRelayStatus());
+  let pushCount = 0;
+  return {
+    status: readonlyType(status),
+
+    follow: () =>
+      onBrowserRelayStatusChanged((pushed) => {
+        pushCount += 1;
+        status.set(pushed);
+      }),
+
+    async refresh(): Promise<void> {
+      const pushCountBefore = pushCount;
+      const read = await getBrowserRelayStatus();
+      if (pushCount === pushCountBefore) status.set(read); // Else something newer has come.
+    },
+
+    /** What a change has brought about, until the daemon tells of it. */
+    assume: (changes: Partial<BrowserRelayStatus>) => status.set({ ...status.get(), ...changes }),
+  };
+}

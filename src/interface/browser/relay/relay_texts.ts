@@ -1,0 +1,30 @@
+import {
+  BROWSER_RELAY_I18N_KEYS,
+  RELAY_EXTENSION_UPDATE_HINT,
+  RELAY_STATUS_BAR_I18N_KEYS,
+  resolveRelayTranslation,
+} from '../../data/desktop_api';
+import { createScreenTexts } from '../../groups/screen_texts';
+import { useMessages } from '../../texts/message_formatter';
+
+/** The texts of the relay's settings, by their short names. */
+export const formatRelaySetting = (name: keyof typeof BROWSER_RELAY_I18N_KEYS): string =>
+  resolveRelayTranslation(BROWSER_RELAY_I18N_KEYS[name]);
+
+/** The texts of the bar in the browser's screen. */
+export const formatRelayBar = (name: keyof typeof RELAY_STATUS_BAR_I18N_KEYS): string =>
+  resolveRelayTranslation(RELAY_STATUS_BAR_I18N_KEYS[name]);
+
+/** For components: drawn anew when the locale changes. */
+export function useRelayTexts() {
+  useMessages();
+  return { setting: formatRelaySetting, bar: formatRelayBar };
+}
+
+const { useTexts } = createScreenTexts({
+  'zh-CN': RELAY_EXTENSION_UPDATE_HINT,
+  'en-US': 'Outdated: reload the extension on edge://extensions for uploads and other new abilities',
+});
+
+/** What a browser with an old relay extension needs. */
+export const useExtensionUpdateHint = useTexts;

@@ -1,0 +1,146 @@
+import { atom, readonlyType } from 'nanostores';
+import type {
+  BrowserProxyPreset,
+  BrowserProxyPresetInput,
+  BrowserProxyScheme,
+} from '../../../shared/api/browser_records';
+import type { InAppBrowser } from '../../browser/in_app_browser';
+import { notify } from '../../design/notify';
+import { createScreenTexts } from '../../groups/screen_texts';
+import { formatMessage as t } from '../../texts/message_formatter';
+
+export const PROXY_SCHEMES: readonly BrowserProxyScheme[] = ['http', 'https', 'socks5', 'socks5h'];
+
+const LAST_PORT = 65_535;
+
+const { getTexts: getPortError } = createScreenTexts({
+  'zh-CN': '[PROXY_INVALID_PORT] 端口必须为 1–65535 整数',
+  'en-US': '[PROXY_INVALID_PORT] The port must be a whole number from 1 to 65535',
+});
+
+/** A preset as the user writes it. */
+export interface ProxyDraft {
+  /** Absent in a new preset. */
+  readonly id?: string;
+  readonly name: string;
+  readonly scheme: BrowserProxyScheme;
+  readonly host: string;
+  readonly port: string;
+  readonly username: string;
+  /** Only a new one: the stored one never leaves the host. */
+  readonly password: string;
+  readonly hasPassword: boolean;
+  readonly clearsPassword: boolean;
+  readonly bypassRules: string;
+}
+
+const NEW_PRESET: ProxyDraft = {
+  name: '',
+  scheme: 'socks5',
+  host: '127.0.0.1',
+  port: '1080',
+  username: '',
+  password: '',
+  hasPassword: false,
+  clearsPassword: false,
+  bypassRules: '',
+};
+
+/** Nothing while the port is none. */
+export function toPresetInput(draft: ProxyDraft): BrowserProxyPresetInput | null {
+  const port = Number.parseInt(draft.port, 10);
+  if (!(port >= 1 && port <= LAST_PORT)) return null;
+  const username = draft.username.trim();
+  const bypassRules = draft.bypassRules.trim();
+  return {
+    ...(draft.id && { id: draft.id }),
+    name: draft.name.trim(),
+    scheme: draft.scheme,
+    host: draft.host.trim(),
+    port,
+    ...(username && { username }),
+    // Without one the stored password stays; blanks at its ends may belong to it.
+    ...(draft.clearsPassword ? { password: '' } : draft.password && { password: draft.password }),
+    ...(bypassRules && { bypassRules }),
+  };
+}
+
+export interface ProxyPresetsState {
+  /** The preset in the editor, while that is open. */
+  readonly draft: ProxyDraft | null;
+  readonly portError: string | null;
+}
+
+type Browser = Pick<
+  InAppBrowser,
+  'state' | 'clearProxyError' | 'saveProxyPreset' | 'deleteProxyPreset' | 'setDefaultProxy'
+>;
+
+/** Keeps the proxies that tabs can take. Failures of the host stand in the browser's `proxyError`. */
+export function createProxyPresets(browser: Browser) {
+  const state = atom<ProxyPresetsState>({ draft: null, portError: null });
+
+  function edit(draft: ProxyDraft | null): void {
+    browser.clearProxyError();
+    state.set({ draft, portError: null });
+  }
+
+  async function changeHost(change: Promise<unknown>, onDone: () => void): Promise<void> {
+    const isDone = await change.then(
+      () => true,
+      () => false,
+    );
+    if (isDone) onDone();
+  }
+
+  return {
+    state: readonlyType(state),
+
+    create: () => edit(NEW_PRESET),
+    edit: ({
+      id,
+      name,
+      scheme,
+      host,
+      port,
+      username = '',
+      hasPassword,
+      bypassRules = '',
+    }: BrowserProxyPreset) =>
+      edit({ ...NEW_PRESET, id, name, scheme, host, port: String(port), username, hasPassword, bypassRules }),
+    close: () => edit(null),
+
+    change(changes: Partial<ProxyDraft>): void {
+      const { draft, portError } = state.get();
+      if (draft) state.set({ draft: { ...draft, ...changes }, portError });
+    },
+
+    async save(): Promise<void> {
+      const { draft } = state.get();
+      if (!draft) return;
+      const input = toPresetInput(draft);
+      state.set({ draft, portError: input ? null : getPortError() });
+      if (!input) return;
+      await changeHost(browser.saveProxyPreset(input), () => {
+        edit(null);
+        notify.success(t('settings.space.browserProxySavedToast'));
+      });
+    },
+
+    remove: (presetId: string) =>
+      changeHost(browser.deleteProxyPreset(presetId), () => {
+        if (state.get().draft?.id === presetId) edit(null);
+        notify.success(t('settings.space.browserProxyDeletedToast'));
+      }),
+
+    /** `null` stands for the direct way. */
+    async setDefault(presetId: string | null): Promise<void> {
+      if (presetId === browser.state.get().defaultProxyPresetId) return;
+      await changeHost(browser.setDefaultProxy(presetId), () =>
+        notify.success(t('settings.space.browserProxyDefaultSavedToast')),
+      );
+    },
+  };
+}
+
+export type ProxyPresets = ReturnType<typeof createProxyPresets>;

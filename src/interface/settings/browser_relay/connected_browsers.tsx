@@ -1,0 +1,66 @@
+import type { RelayConnectedBrowser } from '../../../shared/api/browser_relay_records';
+import { describeRelayBrowserKind } from '../../browser/relay/relay_browser_kinds';
+import { useExtensionUpdateHint, useRelayTexts } from '../../browser/relay/relay_texts';
+import { relayBrowserNeedsExtensionUpdate } from '../../data/desktop_api';
+import { Badge } from '../../design/badge';
+
+function ConnectedBrowser({ browser }: { browser: RelayConnectedBrowser }) {
+  const { setting: t } = useRelayTexts();
+  const updateHint = useExtensionUpdateHint();
+  const { browserId, browserKind, browserName, extensionVersion, attachedTabCount } = browser;
+  return (
+    <li
+      data-testid={`relay-browser-item-${browserKind}`}
+      className="flex items-center gap-item-gap px-card-compact py-card-pad-sm"
+    >
+      <Badge variant="outline">{describeRelayBrowserKind(browserKind)}</Badge>
+      <div className="flex min-w-none flex-1 flex-col">
+        <span className="truncate text-sm">
+          {browserName}
+          {extensionVersion && (
+            <span className="ml-control-tight font-mono text-2xs text-muted-foreground">
+              v{extensionVersion}
+            </span>
+          )}
+        </span>
+        {relayBrowserNeedsExtensionUpdate(browser) && (
+          <span
+            data-testid={`relay-extension-update-hint-${browserId}`}
+            className="text-warning-foreground-aa text-xs"
+          >
+            {updateHint}
+          </span>
+        )}
+      </div>
+      <Badge variant="secondary">
+        {attachedTabCount} {t('attachedCountSuffix')}
+      </Badge>
+    </li>
+  );
+}
+
+export function ConnectedBrowsers({ browsers }: { browsers: readonly RelayConnectedBrowser[] }) {
+  const { setting: t } = useRelayTexts();
+  return (
+    <section className="flex flex-col gap-item-gap">
+      <h3 className="flex items-center gap-control-tight font-medium text-sm">
+        {t('connectedBrowsersTitle')}
+        <span className="text-muted-foreground tabular-nums">{browsers.length}</span>
+      </h3>
+      {browsers.length === 0 ? (
+        <p data-testid="relay-browsers-empty" className="text-muted-foreground text-xs">
+          {t('connectedBrowsersEmpty')}
+        </p>
+      ) : (
+        <ul
+          data-testid="relay-browsers-list"
+          className="divide-y divide-border-subtle rounded-lg border border-border-subtle"
+        >
+          {browsers.map((browser) => (
+            <ConnectedBrowser key={browser.browserId} browser={browser} />
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}
