@@ -69,7 +69,7 @@ export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, 
       data-tool-status={status}
     >
       {producedUri && (
-        <div data-testid="tool-produced-resource">
+        <div className="px-control-tight" data-testid="tool-produced-resource">
           <div data-testid="tool-produced-preview" data-resource-locator={producedUri}>
             {drawResource(producedUri)}
           </div>
@@ -84,7 +84,7 @@ export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, 
         </ScrollBox>
       )}
       {artifacts.length > 0 && (
-        <div className="flex flex-col gap-stack" data-testid="tool-execution-artifacts">
+        <div className="flex flex-col gap-stack px-control-tight" data-testid="tool-execution-artifacts">
           {artifacts.map((address) => (
             <div key={address}>{drawResource(address)}</div>
           ))}
@@ -97,7 +97,9 @@ export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, 
           memberPrefix={props.memberPrefix}
           providerNames={props.providerDisplayNames}
         />
-        <CollapsibleContent instant>{isOpen && props.renderDetails()}</CollapsibleContent>
+        <CollapsibleContent instant className="px-control-tight pb-control-tight">
+          {isOpen && props.renderDetails()}
+        </CollapsibleContent>
       </Collapsible>
       {drivesBuiltInBrowser && (
         <BrowserViewport sessionId={sessionId} toolName={part.type} hideWhenEmpty={!isBusyCall(part)} />

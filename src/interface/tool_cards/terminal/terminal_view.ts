@@ -24,10 +24,12 @@ export interface TerminalView {
 
 export function readTerminal(part: ToolUiPart, live?: LiveAnswer): TerminalView {
   const { execution } = getToolCallFacts(part);
-  const envelope = (live && parseExecutionResultEnvelope(live.output)) ?? execution.envelope;
+  const liveEnvelope = live && parseExecutionResultEnvelope(live.output);
+  const envelope = liveEnvelope ?? execution.envelope;
   const data = recordOf(envelope?.data);
   const mode = envelope?.mode ?? execution.mode;
-  const state = stateOf(part, (envelope?.status || execution.status).toLowerCase());
+  // The call's output only tells how the execution began.
+  const state = stateOf(part, (liveEnvelope?.status || execution.status).toLowerCase());
   const exitCode = state === 'idle' ? (finiteOrNull(data.exit_code) ?? finiteOrNull(data.exitCode)) : null;
   const command = pickArgument({ input: recordOf(part.input) }, 'command cmd script');
   const execId = (part.execId || envelope?.execId || '').trim();
