@@ -11,6 +11,7 @@ import { activeRoute } from '../../shell/active_route';
 import { usePanelWidth } from '../../shell/panels/panel_hooks';
 import { PanelResizer } from '../../shell/panels/panel_resizer';
 import { projectUnreadStore } from '../../stores/project_unread_store';
+import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useMessages } from '../../texts/message_formatter';
 import type { ProjectRailProps } from '../../work/group_panels';
 import { groupLiveStore } from '../../work/store/group_live_store';
@@ -48,8 +49,9 @@ function useMessageSink({ conversation }: ProjectRailProps): void {
 }
 
 /** What a plugin shows of the group's goals. */
-function Goals({ team, spaceId, conversation }: PartProps) {
+function Goals({ controller, team, spaceId, conversation }: PartProps) {
   const t = useMessages();
+  const { filter } = useStore(controller.state);
   const Preview = useStore(previewSlot);
   const sessionId =
     conversation.type === 'session'
@@ -66,11 +68,18 @@ function Goals({ team, spaceId, conversation }: PartProps) {
     }),
     [team.id, spaceId, sessionId],
   );
-  if (!Preview) return null;
+  useStore(rendererCatalog);
+  const isShowable = Preview !== null && resolveRenderer(target, 'sidebar') !== null;
+  // Asked for by themselves, they say at least that there are none.
+  if (!isShowable && filter !== 'goal') return null;
   return (
     <RailSection label={t('work.goals.title')} testid="team-goals-section">
       <div data-testid="team-goals-list">
-        <Preview placement="sidebar" target={target} />
+        {isShowable ? (
+          <Preview placement="sidebar" target={target} />
+        ) : (
+          <p className="px-item-gap text-muted-foreground text-xs">{t('work.goals.empty')}</p>
+        )}
       </div>
     </RailSection>
   );
