@@ -31,6 +31,10 @@ const SECRET_METHODS: ReadonlySet<string> = new Set([
   'enrollCloudDaemon',
   'vaultPushRemote',
   'vaultSaveLocal',
+  // The address of a proxy may hold its password.
+  'openInAppBrowserTab',
+  'newInAppBrowserTab',
+  'reopenInAppBrowserTabWithProxy',
 ]);
 
 /** Never throws, whatever an object makes of its own text. */

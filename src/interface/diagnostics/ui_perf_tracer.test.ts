@@ -189,6 +189,7 @@ describe('the call log', () => {
     ['writeClipboardText', ['pair-token'], 'string(10)'],
     ['enrollCloudDaemon', [{ bindCode: 'c' }], 'keys:bindCode'],
     ['vaultSaveLocal', [{ metadata: { name: 'n' } }], 'keys:metadata'],
+    ['newInAppBrowserTab', [{ proxy: 'socks5://mia:pw@127.0.0.1:1080' }], 'keys:proxy'],
   ])('%s %#', (method, values, summary) => {
     expect(summarizeLoggedArgs(method, values)).toBe(summary);
   });

@@ -1,14 +1,14 @@
 import { atom, computed, type ReadableAtom } from 'nanostores';
 import type { BrowserSessionStatus } from '../../shared/api/browser_records';
-import type { BrowserTabsState } from '../../shared/api/browser_tabs';
-import { getBrowserSessionStatus, onInAppBrowserTabsUpdated } from '../data/desktop_api';
+import { inappBrowser } from '../browser/in_app_browser';
+import { getBrowserSessionStatus } from '../data/desktop_api';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { createLazyStore } from '../stores/lazy_store';
 
 export interface BrowserPresenceClient {
   getBrowserSessionStatus(): Promise<BrowserSessionStatus | null>;
   onSessionChanged(callback: (status: BrowserSessionStatus) => void): () => void;
-  onTabsUpdated(callback: (state: BrowserTabsState) => void): () => void;
+  readonly hasTabs: ReadableAtom<boolean>;
 }
 
 /** An agent drives a browser, tabs are open in the window's own, or neither. */
@@ -29,15 +29,14 @@ export function createBrowserPresence(client: BrowserPresenceClient): ReadableAt
     );
     return stop;
   });
-  const hasTabs = createLazyStore(atom(false), () =>
-    client.onTabsUpdated(({ tabs }) => hasTabs.set(tabs.length > 0)),
+  return computed([isRunning, client.hasTabs], (running, tabs) =>
+    running ? 'running' : tabs ? 'open' : 'none',
   );
-  return computed([isRunning, hasTabs], (running, tabs) => (running ? 'running' : tabs ? 'open' : 'none'));
 }
 
 export const browserPresence = createBrowserPresence({
   getBrowserSessionStatus,
-  onTabsUpdated: onInAppBrowserTabsUpdated,
+  hasTabs: computed(inappBrowser.state, ({ tabs }) => tabs.length > 0),
   onSessionChanged: (callback) =>
     bridgeEventChannels.browserSessionChanged.subscribe((record) => {
       if (record?.payload) callback(record.payload);

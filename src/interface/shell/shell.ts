@@ -1,5 +1,6 @@
 import { computed } from 'nanostores';
 import { startPerfMonitor } from '../analytics/performance/monitor/start_perf_monitor';
+import { onBrowserAttention } from '../browser/browser_attention';
 import { listProjects, maximizeWindow, setInAppBrowserTabsVisible } from '../data/desktop_api';
 import { notify } from '../design/notify';
 import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
@@ -115,6 +116,7 @@ export function createShell(areas: Areas) {
       ),
       () => clearTimeout(prefetch),
       browserPresence.listen(() => {}), // Tabs are only ever pushed.
+      onBrowserAttention(() => navigation.navigateToRoute('browser')),
       areas.sidePanels ? startSidePanels(areas.sidePanels) : () => {},
     ]);
   }

@@ -1,8 +1,5 @@
-import { atom } from 'nanostores';
-import { onInAppBrowserTabsUpdated } from '../../data/desktop_api';
-import { createLazyStore } from '../../stores/lazy_store';
+import { computed } from 'nanostores';
+import { inappBrowser } from '../../browser/in_app_browser';
 
 /** How many tabs the built-in browser of the window has open. */
-export const browserTabCount = createLazyStore(atom(0), () =>
-  onInAppBrowserTabsUpdated(({ tabs }) => browserTabCount.set(tabs.length)),
-);
+export const browserTabCount = computed(inappBrowser.state, ({ tabs }) => tabs.length);
