@@ -43,7 +43,7 @@ const outcomes = {
 /** Asks the user whether a tool may run. Once decided, a line remains that tells what was asked. */
 export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApprovalCardProps) {
   const translate = useMessages();
-  const card = useRef<HTMLElement>(null);
+  const card = useRef<HTMLDivElement>(null);
   const [submitted, setSubmitted] = useState<ApprovalDecision['decision'] | null>(null);
   const [isReviewed, setReviewed] = useState(false);
   const state = approvalStateOf(part);
@@ -82,8 +82,10 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
     </>
   );
   return (
-    <section
+    // biome-ignore lint/a11y/useSemanticElements: it is no part of a form.
+    <div
       ref={card}
+      role="group"
       tabIndex={-1}
       aria-label={translate('chat.approvalTitle')}
       data-testid="assistant-approval-card"
@@ -170,7 +172,7 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
           )}
         </div>
       )}
-    </section>
+    </div>
   );
 }
 

@@ -27,7 +27,8 @@ export function InlineAskCard({ ask, sessionId }: InlineAskCardProps) {
     submit(answer);
   };
   return (
-    <section className="inline-ask" data-testid="inline-ask-card" aria-label={question}>
+    // biome-ignore lint/a11y/useSemanticElements: it is no part of a form.
+    <div role="group" className="inline-ask" data-testid="inline-ask-card" aria-label={question}>
       <header>
         <Badge size="2xs" variant="info">
           {inLocale({ zh: '待确认', en: 'Question' })}
@@ -61,6 +62,6 @@ export function InlineAskCard({ ask, sessionId }: InlineAskCardProps) {
           onKeyDown={submitText}
         />
       )}
-    </section>
+    </div>
   );
 }
