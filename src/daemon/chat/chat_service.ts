@@ -166,7 +166,7 @@ export class ChatService {
 
     const history = sessions.history(session);
     const contextUsage = measureContext(model, history, { text: '', attachmentCount: 0 });
-    usage.add(turn, end, history, contextUsage.usedTokens);
+    usage.add(turn, end, history, contextUsage);
     if (leftSteers.length > 0) {
       const steerIds = leftSteers.map((steer) => steer.steerId);
       void turn.emit('steer_pending_cleared', { steerIds, recycledToQueue: true });

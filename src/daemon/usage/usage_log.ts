@@ -1,11 +1,13 @@
 import { join } from 'node:path';
-import { isRecord } from '../../shared/api/json_record';
+import { isRecord, parseRecord } from '../../shared/api/json_record';
 import type { Turn, TurnEnd } from '../chat/turn';
-import { estimateTokens } from '../models/context_usage';
-import type { SessionHistory } from '../sessions/session_records';
+import { estimateTokens, type measureContext } from '../models/context_usage';
+import type { OrderedPart, SessionHistory } from '../sessions/session_records';
 import { JsonFile } from '../state/json_file';
 
 const KEPT_CALLS = 2000;
+export const contextSources = ['system', 'history', 'tools', 'reference', 'currentUser'] as const;
+type ContextSource = (typeof contextSources)[number];
 const outcomes = { completed: 'success', failed: 'error', canceled: 'cancelled' } as const;
 
 export interface ToolUse {
@@ -13,6 +15,12 @@ export interface ToolUse {
   toolName: string;
   status: string;
   durationMs: number;
+  /** The call went on in the background. */
+  isAsync?: boolean;
+  argumentTokens?: number;
+  resultTokens?: number;
+  resultBytes?: number;
+  error?: string;
 }
 
 export interface ModelCall {
@@ -31,6 +39,8 @@ export interface ModelCall {
   durationMs: number;
   outcome: (typeof outcomes)[TurnEnd];
   tools: ToolUse[];
+  /** What the input was made of. */
+  context?: Record<ContextSource, number>;
 }
 
 interface UsageDocument {
@@ -51,13 +61,18 @@ export class UsageLog {
     return this.file.value.calls;
   }
 
-  add(turn: Turn, end: TurnEnd, history: SessionHistory, contextTokens: number): void {
-    const answers = history.messages.filter(({ role, turnId }) => role === 'assistant' && turnId === turn.id);
-    const parts = answers.flatMap((answer) => answer.orderedParts ?? []);
+  add(turn: Turn, end: TurnEnd, history: SessionHistory, usage: ReturnType<typeof measureContext>): void {
+    const ownMessages = history.messages.filter(({ turnId }) => turnId === turn.id);
+    const parts = ownMessages.flatMap((message) => message.orderedParts ?? []);
     const tokensIn = (type: 'text' | 'reasoning') =>
       estimateTokens(parts.map((part) => (part.type === type ? part.text : '')).join(''));
     const thinkingTokens = tokensIn('reasoning');
-    const outputTokens = tokensIn('text') + thinkingTokens;
+    const answerTokens = tokensIn('text');
+    const outputTokens = answerTokens + thinkingTokens;
+    const asked = ownMessages.filter(({ role }) => role === 'user').map(({ content }) => content);
+    const currentUser = estimateTokens(asked.join(''));
+    const countOf = (source: 'system' | 'history' | 'tools' | 'reference') =>
+      usage.breakdown?.[source]?.count ?? 0;
     this.file.value.calls.push({
       id: turn.id,
       timestampUnixMs: turn.startedAtUnixMs,
@@ -66,18 +81,36 @@ export class UsageLog {
       providerName: turn.model.providerInstanceId,
       modelId: turn.model.modelId,
       category: turn.model.category,
-      inputTokens: Math.max(0, contextTokens - outputTokens),
+      inputTokens: Math.max(0, usage.usedTokens - outputTokens),
       outputTokens,
       thinkingTokens,
       durationMs: Date.now() - turn.startedAtUnixMs,
       outcome: outcomes[end],
-      tools: parts.flatMap((part) =>
-        part.type === 'tool'
-          ? [{ id: part.callId, toolName: part.name, status: part.status, durationMs: part.durationMs ?? 0 }]
-          : [],
-      ),
+      tools: parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])),
+      context: {
+        system: countOf('system'),
+        history: Math.max(0, countOf('history') - answerTokens - currentUser),
+        tools: countOf('tools'),
+        reference: countOf('reference'),
+        currentUser,
+      },
     });
     this.file.value.calls = this.file.value.calls.slice(-KEPT_CALLS);
     this.file.save();
   }
+}
+
+function describeUse(part: Extract<OrderedPart, { type: 'tool' }>): ToolUse {
+  const result = part.resultText ?? '';
+  return {
+    id: part.callId,
+    toolName: part.name,
+    status: part.status === 'canceled' ? outcomes.canceled : part.status,
+    durationMs: part.durationMs ?? 0,
+    isAsync: parseRecord(part.argumentsJson)?.mode === 'async',
+    argumentTokens: estimateTokens(part.argumentsJson),
+    resultTokens: estimateTokens(result),
+    resultBytes: Buffer.byteLength(result),
+    ...(part.status === 'error' && { error: result }),
+  };
 }

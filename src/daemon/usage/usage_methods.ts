@@ -1,7 +1,16 @@
 import type { JsonRecord } from '../../shared/api/json_record';
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
+import { modelCatalog } from '../models/model_catalog';
 import type { MethodTable } from '../server/method_table';
 import { optionalNumber, optionalText } from '../server/request_fields';
+import {
+  composeContext,
+  summariseCollaboration,
+  summariseCompactions,
+  summariseExecutions,
+  summariseMemories,
+} from './usage_context';
 import type { ModelCall, ToolUse } from './usage_log';
 
 const HOUR_MS = 3_600_000;
@@ -12,10 +21,29 @@ const share = (part: number, whole: number): number | null => (whole === 0 ? nul
 const tokensOf = (call: Pick<ModelCall, 'inputTokens' | 'outputTokens'>): number =>
   call.inputTokens + call.outputTokens;
 
+const periodOf = (query: JsonRecord) => ({
+  from: optionalNumber(query, 'fromUnixMs') ?? 0,
+  to: optionalNumber(query, 'toUnixMs') ?? Number.POSITIVE_INFINITY,
+});
+
+/** The context window of the models that were called, when it is the same for all. */
+function sharedContextWindow(calls: readonly ModelCall[]): number | undefined {
+  const windows = new Set(
+    calls.map((call) => modelCatalog.find(({ modelId }) => modelId === call.modelId)?.maxContextTokens),
+  );
+  return windows.size === 1 ? [...windows][0] : undefined;
+}
+
+/** Who a session belongs to, by the name that the user knows. */
+function ownerName(daemon: Daemon, id: string): string {
+  if (id === ASSISTANT_PROJECT_ID) return '系统助理';
+  if (daemon.agents.has(id)) return daemon.agents.require(id).name || id;
+  return daemon.projects.list().find((project) => project.id === id)?.name ?? id;
+}
+
 /** The calls in the time and with the properties that a query asks for. */
 function selectCalls(daemon: Daemon, query: JsonRecord): ModelCall[] {
-  const from = optionalNumber(query, 'fromUnixMs') ?? 0;
-  const to = optionalNumber(query, 'toUnixMs') ?? Number.POSITIVE_INFINITY;
+  const { from, to } = periodOf(query);
   const filters = (['providerName', 'modelId', 'agentId', 'category', 'outcome'] as const)
     .map((name) => ({ name, value: optionalText(query, name) }))
     .filter(({ value }) => value !== null);
@@ -62,6 +90,14 @@ function summariseTools(uses: readonly ToolUse[]) {
   };
 }
 
+function summariseToolContext(uses: readonly ToolUse[]) {
+  const argumentTokens = sum(uses.map((use) => use.argumentTokens ?? 0));
+  const resultTokens = sum(uses.map((use) => use.resultTokens ?? 0));
+  const contextTokens = argumentTokens + resultTokens;
+  const avgContextTokens = Math.round(contextTokens / Math.max(1, uses.length));
+  return { argumentTokens, resultTokens, contextTokens, avgContextTokens };
+}
+
 const distinct = (values: readonly string[]): string[] => [...new Set(values)];
 const asked = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
 
@@ -85,6 +121,7 @@ export const usageMethods: MethodTable = {
       cacheCreationTokens: null,
       uncachedInputTokens: null,
       cacheReportedRequestCount: 0,
+      contextWindowTokens: sharedContextWindow(calls),
       estimatedCostUsd: null,
       priceCoverage: 0,
       unpricedRequestCount: calls.length,
@@ -100,7 +137,7 @@ export const usageMethods: MethodTable = {
       skillAvgDurationMs: null,
       activeSkillCount: 0,
       boundSkillCount: 0,
-      feedbackTotal: 0,
+      feedbackTotal: daemon.feedback.list().length,
       ...asked(),
     };
   },
@@ -118,7 +155,9 @@ export const usageMethods: MethodTable = {
 
   GetUsageBreakdown(daemon, query) {
     const calls = selectCalls(daemon, query);
+    const { from, to } = periodOf(query);
     const recent = calls.slice(-RECENT_CALLS).reverse();
+    const uses = calls.flatMap((call) => call.tools);
     const byModel = groupBy(calls, (call) =>
       JSON.stringify([call.providerName, call.modelId, call.category]),
     );
@@ -138,17 +177,40 @@ export const usageMethods: MethodTable = {
         category,
         ...summarise(group),
       })),
-      recentCalls: recent.map(({ tools: _tools, ...call }) => ({ ...call, tokenTotal: tokensOf(call) })),
+      recentCalls: recent.map(({ tools, context: _context, ...call }) => ({
+        ...call,
+        agentName: ownerName(daemon, call.agentId),
+        tokenTotal: tokensOf(call),
+        toolCallCount: tools.length,
+      })),
       availableProviders: distinct(calls.map((call) => call.providerName)),
       availableModels: distinct(calls.map((call) => call.modelId)),
-      availableAgents: distinct(calls.map((call) => call.agentId)),
-      byTool: groupBy(
-        calls.flatMap((call) => call.tools),
-        (use) => use.toolName,
-      ).map(([toolName, uses]) => ({ toolName, ...summariseTools(uses) })),
-      recentToolCalls: recent.flatMap(({ tools, sessionId, timestampUnixMs }) =>
-        tools.map((use) => ({ ...use, sessionId, timestampUnixMs })),
+      availableAgents: distinct(calls.map((call) => call.agentId)).map((id) => ({
+        id,
+        name: ownerName(daemon, id),
+      })),
+      byTool: groupBy(uses, (use) => use.toolName).map(([toolName, own]) => ({
+        toolName,
+        ...summariseTools(own),
+        ...summariseToolContext(own),
+      })),
+      recentToolCalls: recent.flatMap(({ tools, sessionId, agentId, timestampUnixMs }) =>
+        tools.map(({ id, toolName, status, durationMs, error }) => ({
+          id,
+          toolName,
+          status,
+          durationMs,
+          error,
+          sessionId,
+          timestampUnixMs,
+          agentName: ownerName(daemon, agentId),
+        })),
       ),
+      contextComposition: composeContext(calls),
+      compactionStats: summariseCompactions(daemon, from, to),
+      executionObservability: summariseExecutions(uses),
+      memoryObservability: summariseMemories(daemon),
+      collaborationObservability: summariseCollaboration(daemon),
       bySkill: [],
       recentSkillCalls: [],
       feedbacks: daemon.feedback.list(),

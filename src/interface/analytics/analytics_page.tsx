@@ -8,10 +8,14 @@ import { type AnalyticsScreen, type AnalyticsState, createAnalyticsScreen } from
 import { createAnalyticsSurroundings } from './analytics_surroundings';
 import { analyticsTabs } from './analytics_tabs';
 import { useAnalyticsTexts } from './analytics_texts';
+import { ContextTab } from './context/context_tab';
+import { FeedbackTab } from './feedback/feedback_tab';
 import { RangePicker } from './header/range_picker';
 import { RefreshControls } from './header/refresh_controls';
 import { UsageFilters } from './header/usage_filters';
 import { ModelsTab } from './models/models_tab';
+import { SkillsTab } from './skills/skills_tab';
+import { ToolsTab } from './tools/tools_tab';
 
 interface ScreenProps {
   screen: AnalyticsScreen;
@@ -96,12 +100,44 @@ function UsageNotice({ state }: { state: AnalyticsState }) {
   );
 }
 
-function TabBody({ state }: ScreenProps) {
-  const { tab, records, range, window, isLoading } = state;
+function TabBody({ screen, state }: ScreenProps) {
+  const { tab, records, range, window, filters, isLoading, selectedTool, selectedSession } = state;
   switch (tab) {
     case 'model_statistic':
       return <ModelsTab records={records} range={range} window={window} isLoading={isLoading} />;
-    default:
+    case 'context_statistic':
+      return (
+        <ContextTab
+          records={records}
+          filters={filters}
+          histories={screen.histories}
+          selectedSession={selectedSession}
+          isLoading={isLoading}
+          onSelectSession={screen.selectSession}
+          onSelectTool={screen.inspectTool}
+        />
+      );
+    case 'tool_call_statistic':
+      return (
+        <ToolsTab
+          records={records}
+          isLoading={isLoading}
+          selectedTool={selectedTool}
+          onSelectTool={screen.selectTool}
+        />
+      );
+    case 'skill_statistic':
+      return <SkillsTab records={records} isLoading={isLoading} />;
+    case 'feedback_statistic':
+      return (
+        <FeedbackTab
+          feedbacks={records.breakdown.feedbacks}
+          isLoading={isLoading}
+          onInspectTool={screen.inspectTool}
+          onResolved={screen.refresh}
+        />
+      );
+    case 'performance_statistic':
       return null;
   }
 }

@@ -1,4 +1,5 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import type { SessionHistoryInput, SessionHistoryPage } from '../../shared/api/sessions/session_records';
 import type {
   UsageBreakdown,
   UsageOverview,
@@ -8,6 +9,7 @@ import type {
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/desktop_api';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
+import { createSessionHistories } from './context/session_histories';
 import { followRefreshes, type RefreshSurroundings } from './query/refresh_clock';
 import { resolveRangeWindow } from './query/time_ranges';
 import {
@@ -39,6 +41,7 @@ export interface AnalyticsSurroundings extends Omit<RefreshSurroundings, 'refres
   getUsageOverview(query: UsageQuery): Promise<UsageOverview>;
   getUsageTimeseries(query: UsageQuery): Promise<UsageTimeseries>;
   getUsageBreakdown(query: UsageQuery): Promise<UsageBreakdown>;
+  getSessionHistory(input: SessionHistoryInput): Promise<SessionHistoryPage>;
   setUsageSnapshot(snapshot: UsageSnapshot): void;
   isConnected: ReadableAtom<boolean>;
   spaceId: ReadableAtom<string>;
@@ -175,6 +178,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
 
   return {
     state: readonlyType(state),
+    histories: createSessionHistories(surroundings.getSessionHistory),
     refresh,
 
     start(): () => void {

@@ -1,5 +1,6 @@
 import { computed } from 'nanostores';
 import {
+  getSessionHistory,
   getUsageBreakdown,
   getUsageOverview,
   getUsageTimeseries,
@@ -19,6 +20,7 @@ export const createAnalyticsSurroundings = (): AnalyticsSurroundings => ({
   getUsageOverview,
   getUsageTimeseries,
   getUsageBreakdown,
+  getSessionHistory,
   setUsageSnapshot,
   onChatStreamEvent,
   page: document,

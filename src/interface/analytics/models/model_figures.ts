@@ -1,5 +1,4 @@
 import type { CollaborationUsage, ModelUsageRow, RecentModelCall } from '../../../shared/api/usage_records';
-import type { BadgeProps } from '../../design/badge';
 import type { Formats } from '../formats';
 import type { ModelsTexts } from './models_texts';
 
@@ -34,12 +33,6 @@ export function formatThroughput(formats: Formats, row: Figures, durationMs: num
   const seconds = (durationMs ?? 0) / 1000;
   const speed = tps > 0 ? tps : outputTokens > 0 && seconds > 0 ? outputTokens / seconds : null;
   return speed === null ? '—' : `${formats.formatDecimal(speed)} tok/s`;
-}
-
-export function outcomeVariant(outcome: string | undefined): BadgeProps['variant'] {
-  if (outcome === 'success') return 'success';
-  if (outcome === 'error' || outcome === 'fallback_error') return 'destructive';
-  return outcome === 'cancelled' ? 'warning' : 'secondary';
 }
 
 /** Older daemons count tasks where newer ones count plan items. */

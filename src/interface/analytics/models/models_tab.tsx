@@ -7,10 +7,11 @@ import { formatToolDuration, useFormats } from '../formats';
 import { DataTable, type TableColumn, TwoLines } from '../parts/data_table';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { EmptyNote, PanelSection } from '../parts/panel_section';
+import { StatusBadge } from '../parts/status_badge';
 import { rankModels } from '../query/filter_options';
 import type { RangePreset } from '../query/time_ranges';
 import type { UsageRecords } from '../query/usage_cache';
-import { describeCacheRate, formatThroughput, outcomeVariant, planCompletionFigures } from './model_figures';
+import { describeCacheRate, formatThroughput, planCompletionFigures } from './model_figures';
 import { useModelsTexts } from './models_texts';
 import { buildTokenBars, modelTokenLegend } from './token_bars';
 import { Swatch, TokenChart } from './token_chart';
@@ -231,7 +232,6 @@ function ModelRanking({ ranking }: { ranking: readonly ModelUsageRow[] }) {
 
 function RecentCalls({ calls }: { calls: readonly RecentModelCall[] }) {
   const texts = useModelsTexts();
-  const { outcomes } = useAnalyticsTexts();
   const formats = useFormats();
   const shared = useSharedColumns<RecentModelCall>();
   const columns: TableColumn<RecentModelCall>[] = [
@@ -267,11 +267,7 @@ function RecentCalls({ calls }: { calls: readonly RecentModelCall[] }) {
     { title: texts.duration, isFigure: true, cell: ({ durationMs }) => formatToolDuration(durationMs) },
     {
       title: texts.status,
-      cell: ({ outcome }) => (
-        <Badge variant={outcomeVariant(outcome)} size="2xs">
-          {nameOf({ ...outcomes, fallback_error: outcomes.error }, outcome)}
-        </Badge>
-      ),
+      cell: ({ outcome }) => <StatusBadge status={outcome} />,
     },
   ];
   return (

@@ -1,0 +1,110 @@
+import type {
+  CollaborationUsage,
+  CompactionStats,
+  ContextComposition,
+  ExecutionUsage,
+  MemoryUsage,
+} from '../../shared/api/usage_records';
+import type { Daemon } from '../daemon';
+import { contextSources, type ModelCall, type ToolUse } from './usage_log';
+
+const RECENT_COMPACTIONS = 20;
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
+
+/** What an average call of the period was given. */
+export function composeContext(calls: readonly ModelCall[]): ContextComposition {
+  const contexts = calls.flatMap(({ context }) => context ?? []);
+  const [systemTokens, historyTokens, toolTokens, referenceTokens, currentUserTokens] = contextSources.map(
+    (source) => Math.round(sum(contexts.map((context) => context[source])) / Math.max(1, contexts.length)),
+  );
+  return { systemTokens, historyTokens, toolTokens, referenceTokens, currentUserTokens };
+}
+
+export function summariseCompactions(daemon: Daemon, from: number, to: number): CompactionStats {
+  const compactions = daemon.sessions
+    .all()
+    .flatMap((session) =>
+      daemon.sessions.history(session).compactions.map(({ id, ...compaction }) => ({
+        ...compaction,
+        compactionId: id,
+        sessionId: session.sessionId,
+        savedTokens: Math.max(0, compaction.tokensBefore - compaction.tokensAfter),
+      })),
+    )
+    .filter(({ createdAtUnixMs }) => createdAtUnixMs >= from && createdAtUnixMs <= to)
+    .sort((left, right) => right.createdAtUnixMs - left.createdAtUnixMs);
+  const savedBy = (strategy?: string) =>
+    sum(
+      compactions
+        .filter((compaction) => strategy === undefined || compaction.strategy === strategy)
+        .map(({ savedTokens }) => savedTokens),
+    );
+  return {
+    totalCompactions: compactions.length,
+    totalSavedTokens: savedBy(),
+    byStrategy: [...new Set(compactions.map(({ strategy }) => strategy))].map((strategy) => ({
+      strategy,
+      count: compactions.filter((compaction) => compaction.strategy === strategy).length,
+      savedTokens: savedBy(strategy),
+    })),
+    recent: compactions.slice(0, RECENT_COMPACTIONS),
+  };
+}
+
+export function summariseExecutions(uses: readonly ToolUse[]): ExecutionUsage {
+  const asyncCount = uses.filter(({ isAsync }) => isAsync).length;
+  return {
+    totalExecutions: uses.length,
+    syncCount: uses.length - asyncCount,
+    asyncCount,
+    interactiveCount: 0,
+    truncatedCount: 0,
+    truncationRate: 0,
+    savedContextBytes: 0,
+    totalBytes: sum(uses.map(({ resultBytes = 0 }) => resultBytes)),
+  };
+}
+
+/** The long-term memory of all agents; nothing before the first entry. */
+export function summariseMemories(daemon: Daemon): MemoryUsage | undefined {
+  const agents = daemon.agents.list(daemon.spaces.require(null).id);
+  const memories = agents.flatMap(({ id }) => daemon.agents.memoriesOf(id));
+  if (memories.length === 0) return undefined;
+  const countOf = (tier: string) => memories.filter((memory) => memory.tier === tier).length;
+  const recalled = memories.filter(({ recallCount = 0 }) => recallCount > 0).length;
+  return {
+    agentsWithMemory: new Set(memories.map(({ agentId }) => agentId)).size,
+    totalMemories: memories.length,
+    episodicCount: countOf('episodic'),
+    semanticCount: countOf('semantic'),
+    proceduralCount: countOf('procedural'),
+    totalRecalls: sum(memories.map(({ recallCount = 0 }) => recallCount)),
+    recalledMemories: recalled,
+    recallCoverageRate: recalled / memories.length,
+    neverRecalledMemories: memories.length - recalled,
+  };
+}
+
+/** What the project groups do together; nothing as long as none has a session. */
+export function summariseCollaboration(daemon: Daemon): CollaborationUsage | undefined {
+  const teams = daemon.teams.list(daemon.spaces.require(null).id);
+  const sessions = teams.flatMap((team) => daemon.teamSessions.list(team.id));
+  if (sessions.length === 0) return undefined;
+  const tasks = daemon.tasks.list();
+  const completedTasks = tasks.filter(({ status }) => status === 'completed').length;
+  const schedules = sum(teams.map((team) => daemon.schedules.list(team.id).length));
+  const connectors = teams.flatMap((team) => daemon.connectors.list(team.id));
+  return {
+    taskCompletionRate: tasks.length > 0 ? completedTasks / tasks.length : null,
+    completedTasks,
+    totalTasks: tasks.length,
+    activeTasks: tasks.filter(({ status }) => status === 'running').length,
+    blockedTasks: 0,
+    routerSessionCount: sessions.filter(({ role }) => role === 'main').length,
+    workerSessionCount: sessions.filter(({ role }) => role !== 'main').length,
+    totalChannels: connectors.length + schedules,
+    scheduleChannelCount: schedules,
+    channelMessageTotal: sum(connectors.map((connector) => daemon.connectors.eventsOf(connector).length)),
+  };
+}

@@ -1,0 +1,109 @@
+import { atom, readonlyType } from 'nanostores';
+import type { FeedbackItem } from './feedback_items';
+import { getFeedbackTexts } from './feedback_texts';
+
+const COPIED_NOTE_MS = 2000;
+
+/** Ids come up twice where an earlier report is listed beside the present one. */
+export const rowKeyOf = ({ feedbackId, createdAtUnixMs }: FeedbackItem): string =>
+  `${feedbackId}::${createdAtUnixMs}`;
+
+export interface FeedbackDeskState {
+  /** The row whose report was copied just now. */
+  copiedRow: string | null;
+  copyErrors: Readonly<Record<string, string>>;
+  /** The row whose resolution is being written. */
+  openForm: string | null;
+  drafts: Readonly<Record<string, string>>;
+  submittingRow: string | null;
+  resolveErrors: Readonly<Record<string, string>>;
+  /** What was resolved here; the daemon's next answer will say so, too. */
+  resolvedIds: ReadonlySet<string>;
+}
+
+export interface FeedbackDeskSurroundings {
+  resolveFeedback(input: { feedbackId: string; resolution: string }): Promise<unknown>;
+  writeClipboardText(text: string): Promise<void>;
+  onResolved(): void;
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+function without(record: Readonly<Record<string, string>>, key: string): Record<string, string> {
+  const { [key]: _removed, ...others } = record;
+  return others;
+}
+
+/** What the user does with single reports. */
+export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
+  const state = atom<FeedbackDeskState>({
+    copiedRow: null,
+    copyErrors: {},
+    openForm: null,
+    drafts: {},
+    submittingRow: null,
+    resolveErrors: {},
+    resolvedIds: new Set(),
+  });
+  let copiedTimer: ReturnType<typeof setTimeout> | undefined;
+  const change = (changes: Partial<FeedbackDeskState>) => state.set({ ...state.get(), ...changes });
+  const setResolveError = (row: string, message: string) =>
+    change({ resolveErrors: { ...state.get().resolveErrors, [row]: message } });
+
+  function closeForm(row: string): void {
+    const { openForm, drafts, resolveErrors } = state.get();
+    change({
+      openForm: openForm === row ? null : openForm,
+      drafts: without(drafts, row),
+      resolveErrors: without(resolveErrors, row),
+    });
+  }
+
+  return {
+    state: readonlyType(state),
+    closeForm,
+
+    openForm: (row: string) =>
+      change({ openForm: row, resolveErrors: without(state.get().resolveErrors, row) }),
+
+    setDraft: (row: string, text: string) => change({ drafts: { ...state.get().drafts, [row]: text } }),
+
+    async resolve(item: FeedbackItem): Promise<void> {
+      const row = rowKeyOf(item);
+      const texts = getFeedbackTexts();
+      const resolution = state.get().drafts[row]?.trim();
+      if (!resolution) return setResolveError(row, texts.resolutionMissing);
+      change({ submittingRow: row });
+      try {
+        await surroundings.resolveFeedback({ feedbackId: item.feedbackId, resolution });
+        change({ resolvedIds: new Set(state.get().resolvedIds).add(item.feedbackId) });
+        closeForm(row);
+        surroundings.onResolved();
+      } catch (error) {
+        const message = messageOf(error);
+        setResolveError(
+          row,
+          /unavailable|bridge/i.test(message) ? texts.resolveUnavailable : texts.resolveFailed(message),
+        );
+      }
+      if (state.get().submittingRow === row) change({ submittingRow: null });
+    },
+
+    async copy(item: FeedbackItem, report: string): Promise<void> {
+      const row = rowKeyOf(item);
+      try {
+        await surroundings.writeClipboardText(report);
+      } catch (error) {
+        const message = getFeedbackTexts().copyFailed(messageOf(error));
+        return change({ copyErrors: { ...state.get().copyErrors, [row]: message } });
+      }
+      change({ copiedRow: row, copyErrors: without(state.get().copyErrors, row) });
+      clearTimeout(copiedTimer);
+      copiedTimer = setTimeout(() => change({ copiedRow: null }), COPIED_NOTE_MS);
+    },
+
+    close: () => clearTimeout(copiedTimer),
+  };
+}
+
+export type FeedbackDesk = ReturnType<typeof createFeedbackDesk>;
