@@ -8,7 +8,7 @@ import './message_menu.css';
 const MARGIN = 8;
 /** What has a menu or a purpose of its own. */
 const EXCLUDED =
-  'a, img, button, input, textarea, select, [role="button"], [data-item="tool"], [data-testid="inline-ask-card"]';
+  'a, img, button, input, textarea, select, [role="button"], [data-item="activity"], [data-testid="inline-ask-card"]';
 
 interface Place {
   x: number;

@@ -172,12 +172,15 @@ it('lets the user approve a call by keyboard, and asks again when that fails', a
 it('copies a message from its menu, and leaves links to theirs', async () => {
   const parts: MessagePart[] = [
     { id: 'a', type: 'text', text: 'Read [this](https://example.com/) first.' },
+    { id: 'call', type: 'tool-call', name: 'file.read', argumentsJson: '{"path":"a.ts"}', durationMs: 40 },
     { id: 'b', type: 'text', text: 'Then that.' },
   ];
   await open({ messages: [{ ...makeMessage('m', ''), parts }] });
   const menu = page.getByTestId('assistant-message-context-menu');
-  await page.getByRole('link').click({ button: 'right' });
-  expect(menu.query()).toBeNull();
+  for (const target of [page.getByRole('link'), page.getByText('40ms')]) {
+    await target.click({ button: 'right' });
+    expect(menu.query()).toBeNull();
+  }
 
   await page.getByText('Then that.').click({ button: 'right' });
   await expect.element(menu).toBeVisible();
