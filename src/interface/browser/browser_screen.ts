@@ -1,4 +1,4 @@
-import { atom, computed, readonlyType } from 'nanostores';
+import { atom, readonlyType } from 'nanostores';
 import { createAddressBar } from './address/address_bar';
 import { getBrowserTexts } from './browser_texts';
 import { findActiveTab, type InAppBrowser } from './in_app_browser';
@@ -41,15 +41,19 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
   const addressBar = createAddressBar(browser);
   const relayTabs = createRelayTabs();
   const agentBrowser = createAgentBrowser();
-  const isPageShown = computed(
-    [browser.state, state],
-    ({ tabs }, { isExtensionsOpen }) => tabs.length > 0 && !isExtensionsOpen,
-  );
 
   /** The list stays as it was when the host doesn't answer. */
   const refreshExtensions = () => void browser.refreshExtensions().catch(() => {});
-  /** The host answers with a push of its tabs. */
-  const showPage = (isShown: boolean) => void browser.setVisible(isShown).catch(() => {});
+  let isPageShown: boolean | undefined;
+
+  /** The host sends pictures of the active tab only while it is on show. */
+  function showPage(isShown: boolean): void {
+    if (isShown === isPageShown) return;
+    isPageShown = isShown;
+    browser.setVisible(isShown).catch(() => {});
+  }
+  const updatePage = () => showPage(browser.state.get().tabs.length > 0 && !state.get().isExtensionsOpen);
+
   const closeExtensions = () => change({ isExtensionsOpen: false });
   const closeProxyDialog = () => change({ proxyDialog: null });
 
@@ -71,7 +75,8 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
         relayTabs.start(),
         agentBrowser.start(),
         addressBar.start(),
-        isPageShown.subscribe(showPage),
+        browser.state.subscribe(updatePage),
+        state.listen(updatePage),
         () => showPage(false),
       ];
       return () => {
