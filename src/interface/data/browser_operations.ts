@@ -36,6 +36,8 @@ export const closeInAppBrowserTab = requestOperation('closeInAppBrowserTab', () 
 export const activateInAppBrowserTab = requestOperation('activateInAppBrowserTab', () => {});
 export const setInAppBrowserTabsVisible = requestOperation('setInAppBrowserTabsVisible', () => {});
 export const setInAppBrowserTabsBounds = requestOperation('setInAppBrowserTabsBounds', () => {});
+export const openInAppBrowserView = requestOperation('openInAppBrowserView', () => null);
+export const sendInAppBrowserInput = requestOperation('sendInAppBrowserInput', () => {});
 export const inAppBrowserGoBack = requestOperation('inAppBrowserGoBack', () => {});
 export const inAppBrowserGoForward = requestOperation('inAppBrowserGoForward', () => {});
 export const inAppBrowserReload = requestOperation('inAppBrowserReload', () => {});

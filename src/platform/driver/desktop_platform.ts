@@ -1,5 +1,6 @@
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Platform } from '../platform';
+import type { BrowserSettings } from './browser/browser_arguments';
 import { BrowserProcess } from './browser/browser_process';
 import { Workshop } from './browser/workshop';
 import { DriverApp } from './driver_app';
@@ -9,6 +10,7 @@ import { ByteRoad } from './page/byte_road';
 import { showSystemOpenDialog } from './system/open_dialog';
 import { ProcessMeter } from './system/process_meter';
 import { openWithSystem, revealWithSystem } from './system/system_shell';
+import { DriverViews } from './view/driver_views';
 import { DriverWindows } from './window/driver_windows';
 
 export interface DesktopOptions {
@@ -33,20 +35,22 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
   const { isWindowless } = options;
   let browser: Promise<BrowserProcess> | undefined;
 
+  const getBrowserSettings = (profileName: string): BrowserSettings => ({
+    browserPath: options.browserPath,
+    profilePath: join(app.getPath('sessionData'), profileName),
+    applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
+    isWindowless,
+    extraArguments: options.browserArguments ?? [],
+  });
+
   function getBrowser(): Promise<BrowserProcess> {
-    browser ??= BrowserProcess.start({
-      browserPath: options.browserPath,
-      profilePath: join(app.getPath('sessionData'), 'browser'),
-      applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
-      isWindowless,
-      extraArguments: options.browserArguments ?? [],
-    });
+    browser ??= BrowserProcess.start(getBrowserSettings('browser'));
     return browser;
   }
   const getRoot = async () => (await getBrowser()).root;
 
   const byteRoad = new ByteRoad();
-  const workshop = new Workshop(async () => (await getBrowser()).openHiddenPage(), getRoot, byteRoad);
+  const workshop = new Workshop(async () => (await getBrowser()).browser.openHiddenPage(), getRoot, byteRoad);
   const sessions = new Map<string | undefined, DriverSession>();
   function getSession(partition?: string): DriverSession {
     const session =
@@ -65,14 +69,34 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     getSession,
     quit: () => app.quit(),
   });
-  const processMeter = new ProcessMeter(getRoot);
+  const views = new DriverViews({
+    async getSettings() {
+      const { browser } = await getBrowser();
+      return {
+        ...getBrowserSettings('browser-views'),
+        userAgent: browser.userAgent.replace('Headless', ''),
+      };
+    },
+    byteRoad,
+    workshop,
+    async chooseFiles(isMultiple) {
+      if (isWindowless) return [];
+      const properties = isMultiple ? (['openFile', 'multiSelections'] as const) : (['openFile'] as const);
+      return (await showSystemOpenDialog({ properties: [...properties] })).filePaths;
+    },
+    getDownloadsFolder: () => app.getPath('downloads'),
+    onSaved: (path) => app.notify({ title: basename(path), body: dirname(path) }),
+  });
+  const processMeter = new ProcessMeter(async () => [await getRoot(), ...(await views.getRoots())]);
   const app: DriverApp = new DriverApp({
     version: options.version,
     isPackaged: options.isPackaged,
     applicationPath: options.applicationPath,
     resourcesPath: options.resourcesPath,
     isWindowless,
-    closeBrowser: async () => (await browser)?.close(),
+    async closeBrowser() {
+      await Promise.allSettled([views.close(), browser?.then((started) => started.close())]);
+    },
     measureProcesses: () => processMeter.measure(),
     focusWindow: () => windows.focusLast(),
     applyMenu: (menu) => windows.setMenu(menu),
@@ -89,7 +113,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
   setImmediate(() => {
     getBrowser().then(
       (started) => {
-        app.runtimeVersion = started.version;
+        app.runtimeVersion = started.browser.version;
         started.ended.subscribe(() => windows.endAll());
       },
       (error) => {
@@ -106,6 +130,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     app,
     windows,
     bridge,
+    views,
     sessions: { default: getSession(), fromPartition: getSession },
     desktop: {
       clipboard: workshop,

@@ -28,38 +28,72 @@ export function sharedArguments(settings: BrowserSettings): string[] {
   ];
 }
 
+/** What holds for every browser that the host drives. */
+const drivenArguments = (disabledFeatures: string[]): string[] => [
+  '--remote-debugging-pipe',
+  // The browser opens windows when it is told to, and so it also stays when the last one closes.
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--hide-crash-restore-bubble',
+  '--metrics-recording-only',
+  '--no-pings',
+  '--no-service-autorun',
+  // A hidden or covered window goes on with its work.
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  `--disable-features=${[...DISABLED_FEATURES, ...disabledFeatures].join(',')}`,
+];
+
+const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];
+
 export function browserArguments(settings: BrowserSettings): string[] {
   return [
     ...sharedArguments(settings),
-    '--remote-debugging-pipe',
-    // The browser opens windows when it is told to, and so it also stays when the last one closes.
-    '--no-startup-window',
+    ...drivenArguments([]),
     `--class=${settings.applicationName}`,
     // The interface's pages are files, and module scripts load from files only with this.
     '--allow-file-access-from-files',
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--disable-background-networking',
-    '--disable-breakpad',
-    '--disable-client-side-phishing-detection',
-    '--disable-component-extensions-with-background-pages',
-    '--disable-component-update',
-    '--disable-default-apps',
-    '--disable-domain-reliability',
     '--disable-extensions',
-    '--disable-search-engine-choice-screen',
-    '--disable-sync',
-    '--hide-crash-restore-bubble',
-    '--metrics-recording-only',
-    '--no-pings',
-    '--no-service-autorun',
-    // A hidden or covered window goes on with its work.
-    '--disable-background-timer-throttling',
-    '--disable-backgrounding-occluded-windows',
-    '--disable-renderer-backgrounding',
-    `--disable-features=${DISABLED_FEATURES.join(',')}`,
-    ...(settings.isWindowless
-      ? ['--headless=new', '--screen-info={1920x1080}', '--password-store=basic']
+    ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
+    ...settings.extraArguments,
+  ];
+}
+
+export interface ViewBrowserSettings extends BrowserSettings {
+  /** What the browser calls itself when it has windows. */
+  userAgent: string;
+  /** A proxy's address, and what goes past it. */
+  proxy?: { server: string; bypass: string };
+  /** Ports of the own computer that no page may reach. */
+  protectedPorts: number[];
+}
+
+/** For a browser that shows pages of the web, whose picture goes into the windows of another one. */
+export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
+  const { proxy, protectedPorts, userAgent } = settings;
+  return [
+    ...sharedArguments(settings),
+    // Every window would bring two pages for an address bar that nobody sees.
+    ...drivenArguments(['BackForwardCache', 'WebUIOmniboxPopup', 'WebUIOmniboxAimPopup']),
+    ...HEADLESS_ARGUMENTS,
+    ...(settings.isWindowless ? ['--password-store=basic'] : []),
+    `--user-agent=${userAgent}`,
+    '--enable-unsafe-extension-debugging',
+    ...(proxy ? [`--proxy-server=${proxy.server}`, `--proxy-bypass-list=${proxy.bypass}`] : []),
+    // Under any name, so that no name of a stranger's leads there either.
+    ...(protectedPorts.length > 0
+      ? [`--host-resolver-rules=${protectedPorts.map((port) => `MAP *:${port} ~NOTFOUND`).join(',')}`]
       : []),
     ...settings.extraArguments,
   ];

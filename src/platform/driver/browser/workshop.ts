@@ -1,10 +1,13 @@
 import type { CDPSession } from 'puppeteer-core';
 import type { Cookie } from '../../session_port';
 import type { ByteRoad } from '../page/byte_road';
-import type { BrowserPage } from './browser_process';
+import type { BrowserPage } from './launched_browser';
 
 /** An address of its own keeps the permissions of this page from all others. Nothing is ever asked there. */
 const ORIGIN = 'http://workshop.localhost';
+
+/** What lies on a clipboard: Base64 by type. */
+export type ClipboardContent = Record<string, string>;
 
 /**
  * A page that no window shows, for what the browser can do better than any program that may be installed:
@@ -56,6 +59,38 @@ export class Workshop {
       const items = await navigator.clipboard.read();
       return items.find(({ types }) => types.includes('image/png'))?.getType('image/png');
     }`);
+  }
+
+  async readClipboard(): Promise<ClipboardContent> {
+    return (await this.run(`(async () => {
+      const content = {};
+      const [item] = await navigator.clipboard.read();
+      for (const type of item?.types ?? []) {
+        const reader = new FileReader();
+        const text = new Promise((resolve) => { reader.onload = () => resolve(reader.result); });
+        reader.readAsDataURL(await item.getType(type));
+        content[type] = (await text).replace(/^.*?,/, '');
+      }
+      return content;
+    })()`)) as ClipboardContent;
+  }
+
+  async writeClipboard(content: ClipboardContent): Promise<void> {
+    await this.run(`(async () => {
+      const content = ${JSON.stringify(content)};
+      for (const [type, text] of Object.entries(content))
+        content[type] = new Blob([Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))], { type });
+      await navigator.clipboard.write([new ClipboardItem(content)]);
+    })()`);
+  }
+
+  /** Calls the listener whenever something else has come on the clipboard, where the browser tells. */
+  async watchClipboard(listener: () => void): Promise<void> {
+    const session = await this.open();
+    session.on('Runtime.bindingCalled', listener);
+    await session.send('Runtime.enable');
+    await session.send('Runtime.addBinding', { name: 'clipboardChanged' });
+    await this.run(`navigator.clipboard.addEventListener('clipboardchange', () => clipboardChanged(''))`);
   }
 
   async getCookies(url: string): Promise<Cookie[]> {

@@ -10,6 +10,8 @@ interface Ticket {
   /** The origin that the browser names for the page that got the ticket. */
   origin: string;
   download?: Uint8Array;
+  /** Gets the answer to write to, which has no end of its own. */
+  stream?(answer: ServerResponse): void;
   upload?: { resolve(bytes: Uint8Array): void; reject(error: Error): void };
 }
 
@@ -25,6 +27,16 @@ export class ByteRoad {
   async offer(owner: object, origin: string, bytes: Uint8Array): Promise<string> {
     const address = await this.open();
     return `${address}/${this.issue({ owner, origin, download: bytes })}`;
+  }
+
+  /** Answers the address from which the page can read, once, whatever is written to the answer. */
+  async offerStream(
+    owner: object,
+    origin: string,
+    onOpen: (answer: ServerResponse) => void,
+  ): Promise<string> {
+    const address = await this.open();
+    return `${address}/${this.issue({ owner, origin, stream: onOpen })}`;
   }
 
   /** Answers the address to which the page can send bytes once, and the bytes to come. */
@@ -68,13 +80,19 @@ export class ByteRoad {
   private serve(request: IncomingMessage, response: ServerResponse): void {
     const name = request.url?.slice(1) ?? '';
     const ticket = this.tickets.get(name);
-    const expectedMethod = ticket?.download ? 'GET' : 'POST';
+    const expectedMethod = ticket?.upload ? 'POST' : 'GET';
     if (!ticket || request.headers.origin !== ticket.origin || request.method !== expectedMethod) {
       response.writeHead(404, { connection: 'close' }).end();
       return;
     }
     this.tickets.delete(name);
     const headers = { 'access-control-allow-origin': ticket.origin, 'cache-control': 'no-store' };
+    if (ticket.stream) {
+      response.writeHead(200, { ...headers, 'content-type': 'application/octet-stream' }).flushHeaders();
+      response.socket?.setNoDelay();
+      ticket.stream(response);
+      return;
+    }
     if (ticket.download) {
       response.writeHead(200, {
         ...headers,

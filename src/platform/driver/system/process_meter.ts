@@ -60,12 +60,12 @@ export class ProcessMeter {
   private memory = new Map<number, number>();
   private memoryReadAtMs = 0;
 
-  constructor(private readonly getRoot: () => Promise<CDPSession>) {}
+  constructor(private readonly getRoots: () => Promise<CDPSession[]>) {}
 
   async measure(): Promise<ProcessMetrics[]> {
     if (performance.now() - this.latestAtMs < SHORTEST_TIME_MS) return this.latest;
-    const root = await this.getRoot();
-    const { processInfo } = await root.send('SystemInfo.getProcessInfo');
+    const answers = (await this.getRoots()).map((root) => root.send('SystemInfo.getProcessInfo'));
+    const processInfo = (await Promise.all(answers)).flatMap((answer) => answer.processInfo);
     const { user, system } = process.cpuUsage();
     const processes = [
       { pid: process.pid, cpuSeconds: (user + system) / 1e6, type: 'Browser' },

@@ -9,6 +9,7 @@ import type {
   BrowserTabsBounds,
   InAppBrowserExtensionsResult,
 } from '../browser_records';
+import type { BrowserViewDisplay, BrowserViewInput } from '../browser_view';
 import { packedRequest, request } from './table_entry';
 
 export const browserBridge = {
@@ -49,4 +50,7 @@ export const browserBridge = {
   activateInAppBrowserTab: request<string, void>('desktop:browser-activate-tab'),
   setInAppBrowserTabsVisible: request<boolean, void>('desktop:browser-set-tabs-visible'),
   setInAppBrowserTabsBounds: request<BrowserTabsBounds, void>('desktop:browser-set-tabs-bounds'),
+  /** Answers the address of the active tab's picture; `browser_view.ts` tells what comes from there. */
+  openInAppBrowserView: request<BrowserViewDisplay, string | null>('desktop:browser-view-open'),
+  sendInAppBrowserInput: request<BrowserViewInput, void>('desktop:browser-view-input'),
 };

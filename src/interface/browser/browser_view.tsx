@@ -1,0 +1,119 @@
+import { useStore } from '@nanostores/react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { openInAppBrowserView, sendInAppBrowserInput, setInAppBrowserTabsBounds } from '../data/desktop_api';
+import { mergeClasses } from '../design/merge_classes';
+import { createBrowserViewLink } from './view/browser_view_link';
+import { PageDialog } from './view/page_dialog';
+import { PickerField } from './view/picker_field';
+import { followKeys, followPointer } from './view/view_input';
+import { useViewTexts } from './view/view_texts';
+
+export interface BrowserViewHandle {
+  /** From now on the user writes into the page. */
+  focus(): void;
+}
+
+interface BrowserViewProps {
+  ref?: Ref<BrowserViewHandle>;
+  /** Says how large the place is; the page takes its size. */
+  className?: string;
+}
+
+/** Draws an image in the pixels of the display; completes with the frame that shows it. */
+async function drawImage(canvas: HTMLCanvasElement | null, image: Blob): Promise<void> {
+  const bitmap = await createImageBitmap(image);
+  await new Promise(requestAnimationFrame);
+  if (!canvas) return;
+  const { width, height } = bitmap;
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+  canvas.style.width = `${width / devicePixelRatio}px`;
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+}
+
+/** Calls back now and whenever the window is on a display of another density. */
+function followDensity(listener: () => void): () => void {
+  let query: MediaQueryList;
+  const follow = () => {
+    query = matchMedia(`(resolution: ${devicePixelRatio}dppx)`);
+    query.addEventListener('change', follow, { once: true });
+    listener();
+  };
+  follow();
+  return () => query.removeEventListener('change', follow);
+}
+
+/**
+ * The active tab's page, to be seen and used like any other. Tells the host where it is and how large; whoever
+ * places it decides with `setInAppBrowserTabsVisible` when the page shows.
+ */
+export function BrowserView({ ref, className }: BrowserViewProps) {
+  const texts = useViewTexts();
+  const surface = useRef<HTMLDivElement>(null);
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [link] = useState(() =>
+    createBrowserViewLink(
+      { open: openInAppBrowserView, send: sendInAppBrowserInput, fetch: window.fetch.bind(window) },
+      (image) => drawImage(canvas.current, image),
+    ),
+  );
+  const { cursor, caret, picker, dialog } = useStore(link.state);
+  useImperativeHandle(ref, () => ({ focus: () => field.current?.focus({ preventScroll: true }) }), []);
+
+  useEffect(() => {
+    let stop = () => {};
+    const stopFollowing = followDensity(() => {
+      stop();
+      const { width, height } = window.screen;
+      stop = link.start({ width, height, pixelRatio: devicePixelRatio });
+    });
+    return () => {
+      stopFollowing();
+      stop();
+    };
+  }, [link]);
+
+  useEffect(() => {
+    const place = surface.current;
+    const keys = field.current;
+    if (!place || !keys) return undefined;
+    const focus = () => keys.focus({ preventScroll: true });
+    const removals = [followPointer(place, link.send, focus), followKeys(keys, link.send)];
+    const observer = new ResizeObserver(() => {
+      const { left, top, width, height } = place.getBoundingClientRect();
+      if (width === 0 || height === 0) return;
+      const bounds = [left, top, width, height].map(Math.round);
+      const [x = 0, y = 0, roundWidth = 0, roundHeight = 0] = bounds;
+      setInAppBrowserTabsBounds({ x, y, width: roundWidth, height: roundHeight }).catch(() => {});
+    });
+    observer.observe(place);
+    return () => {
+      observer.disconnect();
+      for (const remove of removals) remove();
+    };
+  }, [link]);
+
+  return (
+    <div data-testid="inapp-browser-view" className={mergeClasses('relative overflow-hidden', className)}>
+      <div
+        ref={surface}
+        className="absolute inset-0"
+        style={{ cursor: /^[a-z-]+$/.test(cursor) ? cursor : 'default' }}
+      >
+        <canvas ref={canvas} className="block" />
+      </div>
+      {/* Takes the keys. It lies where the user writes, because an input method opens its list there. */}
+      <textarea
+        ref={field}
+        aria-label={texts.page}
+        autoComplete="off"
+        spellCheck={false}
+        className="pointer-events-none absolute size-px resize-none opacity-0"
+        style={{ left: caret?.x ?? 0, top: caret ? caret.y + caret.height : 0 }}
+      />
+      {picker && <PickerField key={picker.id} picker={picker} onPick={link.pick} />}
+      {dialog && <PageDialog dialog={dialog} onAnswer={link.answer} />}
+    </div>
+  );
+}

@@ -1,0 +1,110 @@
+import { atom, readonlyType } from 'nanostores';
+import {
+  type BrowserViewArea,
+  type BrowserViewDialog,
+  type BrowserViewDisplay,
+  type BrowserViewInput,
+  type BrowserViewNotice,
+  type BrowserViewPicker,
+  VIEW_PACKET,
+} from '../../../shared/api/browser_view';
+import { readPackets } from './packet_reader';
+
+export interface BrowserViewRoad {
+  /** Answers where the picture can be read, or nothing when there is no picture to see. */
+  open(display: BrowserViewDisplay): Promise<string | null>;
+  send(input: BrowserViewInput): Promise<void>;
+  fetch(address: string, options: { signal: AbortSignal }): Promise<Pick<Response, 'body'>>;
+}
+
+/** What belongs on the screen beside the picture itself. */
+export interface BrowserViewState {
+  readonly cursor: string;
+  readonly caret: BrowserViewArea | null;
+  readonly picker: BrowserViewPicker | null;
+  readonly dialog: BrowserViewDialog | null;
+}
+
+const RETRY_MS = 500;
+
+/** One place in the window that shows the active tab. `draw` completes when an image is on the screen. */
+export function createBrowserViewLink(road: BrowserViewRoad, draw: (image: Blob) => Promise<void>) {
+  const state = atom<BrowserViewState>({ cursor: 'default', caret: null, picker: null, dialog: null });
+  const change = (changes: Partial<BrowserViewState>) => state.set({ ...state.get(), ...changes });
+  const send = (input: BrowserViewInput) => void road.send(input).catch(() => {});
+
+  let isDrawing = false;
+  let next: Blob | undefined;
+
+  /** An image that a later one has overtaken is never drawn. */
+  async function show(image: Blob): Promise<void> {
+    if (next) send({ kind: 'drawn' });
+    next = image;
+    if (isDrawing) return;
+    isDrawing = true;
+    while (next) {
+      const current: Blob = next;
+      next = undefined;
+      await draw(current).catch(() => {});
+      send({ kind: 'drawn' });
+    }
+    isDrawing = false;
+  }
+
+  function take(notice: BrowserViewNotice): void {
+    switch (notice.kind) {
+      case 'cursor':
+        change({ cursor: notice.cursor });
+        break;
+      case 'caret':
+        change({ caret: notice.area });
+        break;
+      case 'picker':
+        change({ picker: notice.picker });
+        break;
+      case 'dialog':
+        change({ dialog: notice.dialog });
+    }
+  }
+
+  async function follow(display: BrowserViewDisplay, signal: AbortSignal): Promise<void> {
+    const address = await road.open(display);
+    if (!address || signal.aborted) return;
+    const { body } = await road.fetch(address, { signal });
+    if (!body) return;
+    for await (const { kind, content } of readPackets(body)) {
+      if (kind === VIEW_PACKET.image) void show(new Blob([content]));
+      if (kind === VIEW_PACKET.notice) take(JSON.parse(new TextDecoder().decode(content)));
+    }
+  }
+
+  return {
+    state: readonlyType(state),
+    send,
+
+    /** Shows the picture until the returned function is called, or until another place shows it. */
+    start(display: BrowserViewDisplay): () => void {
+      const ending = new AbortController();
+      const run = () => {
+        follow(display, ending.signal).catch(() => {
+          if (!ending.signal.aborted) setTimeout(run, RETRY_MS);
+        });
+      };
+      run();
+      return () => ending.abort();
+    },
+
+    pick(value: string | null): void {
+      const { picker } = state.get();
+      change({ picker: null });
+      if (picker && value !== null) send({ kind: 'picked', id: picker.id, value });
+    },
+
+    answer(isAccepted: boolean, text: string): void {
+      change({ dialog: null });
+      send({ kind: 'answered', isAccepted, text });
+    },
+  };
+}
+
+export type BrowserViewLink = ReturnType<typeof createBrowserViewLink>;

@@ -1,0 +1,143 @@
+import type { BrowserViewInput } from '../../../shared/api/browser_view';
+
+type Send = (input: BrowserViewInput) => void;
+
+const LINE_PIXELS = 40;
+
+type Modifiers = Pick<MouseEvent, 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
+
+const modifiersOf = ({ altKey, ctrlKey, metaKey, shiftKey }: Modifiers): number =>
+  (altKey ? 1 : 0) + (ctrlKey ? 2 : 0) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0);
+
+/** Hands on what the pointer does over a tab's picture. The answer removes every listener. */
+export function followPointer(surface: HTMLElement, send: Send, onPress: () => void): () => void {
+  const ending = new AbortController();
+  const options = { signal: ending.signal, passive: false };
+  /** Moves and wheel turns come more often than the picture can follow: one of each a frame is enough. */
+  let move: MouseEvent | undefined;
+  let wheel: { event: WheelEvent; deltaX: number; deltaY: number } | undefined;
+  let frame = 0;
+
+  function placeOf({ clientX, clientY }: MouseEvent) {
+    const { left, top } = surface.getBoundingClientRect();
+    return { x: Math.round(clientX - left), y: Math.round(clientY - top) };
+  }
+
+  function point(action: 'move' | 'down' | 'up', event: MouseEvent): void {
+    send({
+      kind: 'pointer',
+      action,
+      ...placeOf(event),
+      button: action === 'move' ? -1 : event.button,
+      buttons: event.buttons,
+      clickCount: action === 'move' ? 0 : event.detail,
+      modifiers: modifiersOf(event),
+    });
+  }
+
+  function flush(): void {
+    cancelAnimationFrame(frame);
+    frame = 0;
+    if (move) point('move', move);
+    if (wheel) {
+      const { event, deltaX, deltaY } = wheel;
+      send({ kind: 'wheel', ...placeOf(event), deltaX, deltaY, modifiers: modifiersOf(event) });
+    }
+    move = undefined;
+    wheel = undefined;
+  }
+  const flushSoon = () => {
+    frame ||= requestAnimationFrame(flush);
+  };
+
+  // A selection goes on outside of the picture.
+  surface.addEventListener('pointerdown', ({ pointerId }) => surface.setPointerCapture(pointerId), options);
+  surface.addEventListener(
+    'mousemove',
+    (event) => {
+      move = event;
+      flushSoon();
+    },
+    options,
+  );
+  for (const [name, action] of [
+    ['mousedown', 'down'],
+    ['mouseup', 'up'],
+  ] as const)
+    surface.addEventListener(
+      name,
+      (event) => {
+        event.preventDefault();
+        if (action === 'down') onPress();
+        flush();
+        point(action, event);
+      },
+      options,
+    );
+  surface.addEventListener(
+    'wheel',
+    (event) => {
+      event.preventDefault();
+      const scale = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : LINE_PIXELS;
+      wheel = {
+        event,
+        deltaX: (wheel?.deltaX ?? 0) + event.deltaX * scale,
+        deltaY: (wheel?.deltaY ?? 0) + event.deltaY * scale,
+      };
+      flushSoon();
+    },
+    options,
+  );
+  surface.addEventListener('contextmenu', (event) => event.preventDefault(), options);
+  return () => {
+    cancelAnimationFrame(frame);
+    ending.abort();
+  };
+}
+
+/** Hands on what is written into a field that lies, unseen, over the picture. */
+export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
+  const ending = new AbortController();
+  const options = { signal: ending.signal };
+  const held = new Set<string>();
+
+  function press(action: 'down' | 'up', event: KeyboardEvent): void {
+    // What an input method or an accent key makes of its keys comes as a text.
+    if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { key, code, keyCode, location, repeat } = event;
+    // The key for further letters looks like Control and Alt on some systems.
+    const modifiers = event.getModifierState('AltGraph') ? 0 : modifiersOf(event);
+    if (action === 'down') held.add(code);
+    else if (!held.delete(code)) return;
+    send({ kind: 'key', action, key, code, keyCode, location, isRepeat: repeat, modifiers });
+  }
+
+  field.addEventListener('keydown', (event) => press('down', event), options);
+  field.addEventListener('keyup', (event) => press('up', event), options);
+  field.addEventListener(
+    'compositionupdate',
+    ({ data }) => send({ kind: 'composition', text: data, start: data.length, end: data.length }),
+    options,
+  );
+  field.addEventListener(
+    'compositionend',
+    ({ data }) => {
+      send(data === '' ? { kind: 'composition', text: '', start: 0, end: 0 } : { kind: 'text', text: data });
+      field.value = '';
+    },
+    options,
+  );
+  // Dictation and symbol palettes write without keys.
+  field.addEventListener(
+    'input',
+    (event) => {
+      if (event instanceof InputEvent && event.isComposing) return;
+      if (field.value !== '') send({ kind: 'text', text: field.value });
+      field.value = '';
+    },
+    options,
+  );
+  return () => ending.abort();
+}

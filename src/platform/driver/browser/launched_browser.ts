@@ -1,0 +1,116 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync } from 'node:fs';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { CDPSession } from 'puppeteer-core';
+import { Emitter } from '../../signal';
+import { PipeTransport } from './pipe_transport';
+
+/** A page of the browser. Before its first script it waits until its session lets it run. */
+export interface BrowserPage {
+  session: CDPSession;
+  targetId: string;
+}
+
+export interface BrowserLaunch {
+  browserPath: string;
+  profilePath: string;
+  arguments: string[];
+}
+
+const CLOSING_LIMIT_MS = 5_000;
+const PROFILE_RETRY_MS = 250;
+const PROFILE_RETRIES = 20;
+/** The browser's answers when another one still holds the profile. */
+const PROFILE_IN_USE_CODES = [0, 21];
+const KEPT_ERROR_LENGTH = 2_000;
+
+function startProcess(launch: BrowserLaunch): ChildProcess {
+  return spawn(launch.browserPath, launch.arguments, {
+    // Commands go to its file descriptor 3 and come from 4.
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // In a group of its own, so that Ctrl+C in a terminal reaches the host alone, which then ends in order.
+    detached: process.platform !== 'win32',
+  });
+}
+
+/**
+ * A browser that the host has started, from then until the host ends it. It also ends by itself when the host
+ * is gone, because its debugging pipe closes.
+ */
+export class LaunchedBrowser {
+  readonly ended = new Emitter<[]>();
+
+  private constructor(
+    private readonly child: ChildProcess,
+    /** Speaks for the browser as a whole. */
+    readonly root: CDPSession,
+    readonly version: string,
+    readonly userAgent: string,
+  ) {
+    child.once('exit', () => this.ended.emit());
+  }
+
+  static async start(launch: BrowserLaunch): Promise<LaunchedBrowser> {
+    mkdirSync(launch.profilePath, { recursive: true });
+    for (let retries = PROFILE_RETRIES; ; retries -= 1) {
+      const child = startProcess(launch);
+      let errors = '';
+      child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+        errors = (errors + text).slice(-KEPT_ERROR_LENGTH);
+      });
+      const exit = new Promise<number>((resolve, reject) => {
+        child.once('error', reject);
+        child.once('exit', (code) => resolve(code ?? -1));
+      });
+      const connection = LaunchedBrowser.connect(child).catch((error) => {
+        errors ||= String(error);
+        child.kill();
+        return exit;
+      });
+      const started = await Promise.race([connection, exit]);
+      if (typeof started !== 'number') return started;
+      // The browser of a host that was just killed needs a moment to end.
+      if (!PROFILE_IN_USE_CODES.includes(started) || retries === 0)
+        throw new Error(`The browser ended with code ${started}. ${errors.trim()}`);
+      await wait(PROFILE_RETRY_MS);
+    }
+  }
+
+  private static async connect(child: ChildProcess): Promise<LaunchedBrowser> {
+    // Loaded while the browser starts, which takes longer.
+    const { connect } = await import('puppeteer-core');
+    const browser = await connect({
+      transport: new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable),
+      defaultViewport: null,
+      protocolTimeout: 0,
+      // Pages are driven through sessions of our own.
+      targetFilter: () => false,
+    });
+    const root = await browser.target().createCDPSession();
+    const { product, userAgent } = await root.send('Browser.getVersion');
+    return new LaunchedBrowser(child, root, product, userAgent);
+  }
+
+  /** Opens a page that no window shows. It ends with the browser. */
+  async openHiddenPage(): Promise<BrowserPage> {
+    const { targetId } = await this.root.send('Target.createTarget', {
+      url: 'about:blank',
+      hidden: true,
+      background: true,
+    });
+    const { sessionId } = await this.root.send('Target.attachToTarget', { targetId, flatten: true });
+    const session = this.root.connection()?.session(sessionId);
+    if (!session) throw new Error('The browser closed its hidden page.');
+    return { session, targetId };
+  }
+
+  async close(): Promise<void> {
+    if (this.child.exitCode !== null || this.child.signalCode !== null) return;
+    const exit = once(this.child, 'exit');
+    this.root.send('Browser.close').catch(() => undefined);
+    await Promise.race([exit, wait(CLOSING_LIMIT_MS, undefined, { ref: false })]);
+    if (this.child.exitCode === null) this.child.kill('SIGKILL');
+  }
+}

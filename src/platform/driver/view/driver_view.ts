@@ -1,0 +1,472 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type {
+  BrowserViewArea,
+  BrowserViewDialog,
+  BrowserViewInput,
+  BrowserViewPointerInput,
+} from '../../../shared/api/browser_view';
+import { Emitter } from '../../signal';
+import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
+import type { WindowPort } from '../../window_port';
+import type { BrowserPage } from '../browser/launched_browser';
+import { PageFrames } from '../page/page_frames';
+import type { ViewBrowser } from './view_browser';
+import { ViewCast } from './view_cast';
+import type { ViewClipboard } from './view_clipboard';
+import { describeKey, findEditCommand, type PressedKey, toKeyEvent } from './view_keys';
+import { ViewNavigation } from './view_navigation';
+import type { ViewReport } from './view_watch';
+import { type OpenedPage, ViewWindow } from './view_window';
+import { ViewWorld } from './view_world';
+import type { PictureSource, WindowPicture } from './window_picture';
+
+export interface DriverViewOptions {
+  getBrowser(): Promise<ViewBrowser>;
+  getClipboard(): Promise<ViewClipboard>;
+  getPicture(window: WindowPort): WindowPicture;
+  answerLogin(challenge: Protocol.Fetch.AuthChallenge): Protocol.Fetch.AuthChallengeResponse;
+  isProtected(url: string): boolean;
+  /** Asks the user for files; nothing when there is no user. */
+  chooseFiles(isMultiple: boolean): Promise<string[]>;
+  download(url: string, view: DriverView): Promise<void>;
+}
+
+const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const;
+
+/** One page of the web, in a window of a browser that nobody sees. */
+export class DriverView implements ViewPort, PictureSource {
+  readonly iconChanged = new Emitter<[url: string]>();
+  readonly newWindowRequested = new Emitter<[url: string]>();
+  readonly downloadStarted = new Emitter<[ViewDownload]>();
+  readonly destroyed = new Emitter<[]>();
+  isDestroyed = false;
+  private readonly page: Promise<OpenedPage>;
+  private readonly window: ViewWindow;
+  private readonly navigation = new ViewNavigation();
+  private readonly world = new ViewWorld();
+  private readonly frames = new PageFrames();
+  private browser: ViewBrowser | undefined;
+  private cast: ViewCast | undefined;
+  private shownIn: WindowPicture | undefined;
+  private pointer: ViewPoint = { x: 0, y: 0 };
+  private dialog: BrowserViewDialog | null = null;
+  private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
+  private stopListening = () => {};
+
+  readonly loadingStarted = this.navigation.loadingStarted;
+  readonly loadingStopped = this.navigation.loadingStopped;
+  readonly loaded = this.navigation.loaded;
+  readonly loadFailed = this.navigation.loadFailed;
+  readonly redirected = this.navigation.redirected;
+  readonly navigated = this.navigation.navigated;
+  readonly titleChanged = this.navigation.titleChanged;
+  readonly navigationRequested = this.navigation.navigationRequested;
+
+  constructor(private readonly options: DriverViewOptions) {
+    this.world.reported.subscribe((report) => this.hear(report));
+    this.page = this.open();
+    this.window = new ViewWindow(this.page);
+    this.page.catch(() => this.end());
+  }
+
+  get url(): string {
+    return this.navigation.url;
+  }
+
+  get title(): string {
+    return this.navigation.title;
+  }
+
+  get isLoading(): boolean {
+    return this.navigation.isLoading;
+  }
+
+  get canGoBack(): boolean {
+    return this.navigation.canGoBack;
+  }
+
+  get canGoForward(): boolean {
+    return this.navigation.canGoForward;
+  }
+
+  async loadUrl(url: string): Promise<void> {
+    if (this.options.isProtected(url)) throw new Error(`ERR_BLOCKED_BY_CLIENT (-20) loading '${url}'`);
+    await this.navigation.load(await this.window.wake(), url);
+  }
+
+  reload(): void {
+    this.order((session) => this.navigation.reload(session));
+  }
+
+  goBack(): void {
+    this.order((session) => this.navigation.go(session, -1));
+  }
+
+  goForward(): void {
+    this.order((session) => this.navigation.go(session, 1));
+  }
+
+  close(): void {
+    this.order(async () => {
+      const targetId = this.frames.mainFrameId;
+      this.end();
+      await this.browser?.root.send('Target.closeTarget', { targetId });
+    });
+  }
+
+  showIn(window: WindowPort): void {
+    const picture = this.options.getPicture(window);
+    if (this.shownIn !== picture) this.shownIn?.hide(this);
+    this.shownIn = picture;
+    this.window.setShown(true);
+    picture.show(this);
+  }
+
+  hide(): void {
+    const picture = this.shownIn;
+    this.shownIn = undefined;
+    picture?.hide(this);
+    this.window.setShown(false);
+  }
+
+  getBounds(): ViewBounds {
+    return this.window.getBounds();
+  }
+
+  setBounds(bounds: ViewBounds): void {
+    this.window.setBounds(bounds);
+  }
+
+  async runScript(expression: string): Promise<unknown> {
+    await this.window.wake();
+    return this.world.run(expression);
+  }
+
+  async movePointer({ x, y }: ViewPoint): Promise<void> {
+    await this.point({ action: 'move', x, y, button: -1, buttons: 0, clickCount: 0 });
+  }
+
+  async click({ x, y }: ViewPoint): Promise<void> {
+    await this.point({ action: 'down', x, y, button: 0, buttons: 1, clickCount: 1 });
+    await this.point({ action: 'up', x, y, button: 0, buttons: 0, clickCount: 1 });
+  }
+
+  async pressKey(name: string, modifiers: number): Promise<void> {
+    const pressed = describeKey(name);
+    await this.pressOrRelease('down', pressed, modifiers);
+    await this.pressOrRelease('up', pressed, modifiers);
+  }
+
+  async capturePng(): Promise<Uint8Array> {
+    const session = await this.window.wake();
+    const { width, height } = this.window.getBounds();
+    const { pixelRatio } = this.window;
+    const { data } = await session.send('Page.captureScreenshot', {
+      format: 'png',
+      // In the page's own pixels, so that a place in the picture is the same place in the page.
+      ...(pixelRatio !== 1 && { clip: { x: 0, y: 0, width, height, scale: 1 / pixelRatio } }),
+    });
+    return Buffer.from(data, 'base64');
+  }
+
+  async setFiles(expression: string, files: string[]): Promise<boolean> {
+    await this.window.wake();
+    const input = await this.world.find(expression);
+    if (!input) return false;
+    const { session, objectId } = input;
+    try {
+      await session.send('DOM.setFileInputFiles', { files, objectId });
+      return true;
+    } finally {
+      session.send('Runtime.releaseObject', { objectId }).catch(() => undefined);
+    }
+  }
+
+  takeFileChooser(listener: (chooser: ViewFileChooser) => void): () => void {
+    this.chooserListener = listener;
+    return () => {
+      if (this.chooserListener === listener) this.chooserListener = undefined;
+    };
+  }
+
+  download(url: string): Promise<void> {
+    return this.options.download(url, this);
+  }
+
+  hasFrame(frameId: string): boolean {
+    return frameId === this.frames.mainFrameId || this.frames.urlOf(frameId) !== undefined;
+  }
+
+  startPicture(picture: WindowPicture): void {
+    this.window.moveTo(picture.display);
+    this.window.enqueue(() => {
+      if (this.shownIn === picture && picture.isWatched) this.cast?.start(picture.display.pixelRatio);
+    });
+    picture.notify({ kind: 'dialog', dialog: this.dialog });
+  }
+
+  stopPicture(): void {
+    this.window.enqueue(() => {
+      if (!this.shownIn?.isWatched) this.cast?.stop();
+    });
+    // Whoever could have answered has gone.
+    this.answerDialog(false, '');
+  }
+
+  takeInput(input: BrowserViewInput): void {
+    this.act(input).catch(() => undefined);
+  }
+
+  end(): void {
+    if (this.isDestroyed) return;
+    this.isDestroyed = true;
+    this.window.end();
+    this.stopListening();
+    this.hide();
+    this.navigation.end();
+    this.world.end();
+    this.destroyed.emit();
+  }
+
+  private async open(): Promise<OpenedPage> {
+    const browser = await this.options.getBrowser();
+    const page = await browser.openPage();
+    this.browser = browser;
+    const { targetId } = page;
+    const listeners = [
+      browser.targetEnded.subscribe((id) => {
+        if (id === targetId) this.end();
+      }),
+      browser.browser.ended.subscribe(() => this.end()),
+    ];
+    this.stopListening = () => {
+      for (const stop of listeners) stop();
+    };
+    await this.attach(page);
+    return { ...page, browser };
+  }
+
+  private async attach({ session, targetId }: BrowserPage): Promise<void> {
+    this.frames.mainFrameId = targetId;
+    this.frames.watch(session);
+    this.navigation.watch(session, targetId);
+    this.cast = new ViewCast(session, (image) => this.shownIn?.sendImage(image));
+    session.on('Page.javascriptDialogOpening', (dialog) => this.openDialog(dialog));
+    session.on('Page.javascriptDialogClosed', () => {
+      this.dialog = null;
+      this.shownIn?.notify({ kind: 'dialog', dialog: null });
+    });
+    await Promise.all([
+      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      this.adopt(session),
+    ]);
+  }
+
+  /** Follows the frames of one of the page's processes and lets them run. */
+  private async adopt(session: CDPSession): Promise<void> {
+    session.on('Page.windowOpen', ({ url, userGesture }) => {
+      // Without a hand of the user's behind it, it is what every browser refuses.
+      if (userGesture) this.newWindowRequested.emit(url);
+    });
+    session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+      if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
+    });
+    session.on('Page.fileChooserOpened', (event) => this.offerChooser(session, event));
+    session.on('Fetch.requestPaused', (request) => this.decide(session, request));
+    session.on('Fetch.authRequired', ({ requestId, authChallenge }) => {
+      const authChallengeResponse = this.options.answerLogin(authChallenge);
+      session.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => undefined);
+    });
+    session.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = session.connection()?.session(sessionId);
+      if (!frame) return;
+      this.frames.watch(frame);
+      this.adopt(frame).catch(() => undefined);
+    });
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Fetch.enable', {
+        patterns: [{ urlPattern: '*', resourceType: 'Document' }],
+        handleAuthRequests: true,
+      }),
+      this.world.connect(session, this.frames.mainFrameId),
+      session.send('Page.setInterceptFileChooserDialog', { enabled: true }),
+      session.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+  }
+
+  private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+    const { requestId, request, frameId } = paused;
+    let isAllowed = false;
+    try {
+      isAllowed =
+        !this.options.isProtected(request.url) &&
+        (frameId !== this.frames.mainFrameId || this.navigation.admit(paused));
+    } finally {
+      // Also when a listener fails, because a request without an answer would wait for ever.
+      const answer = isAllowed
+        ? session.send('Fetch.continueRequest', { requestId })
+        : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      answer.catch(() => undefined);
+    }
+  }
+
+  private offerChooser(session: CDPSession, event: Protocol.Page.FileChooserOpenedEvent): void {
+    const { backendNodeId, mode } = event;
+    const choose = async (files: string[]) => {
+      if (files.length > 0) await session.send('DOM.setFileInputFiles', { files, backendNodeId });
+    };
+    const listener = this.chooserListener;
+    this.chooserListener = undefined;
+    if (listener) listener({ choose });
+    else
+      this.options
+        .chooseFiles(mode === 'selectMultiple')
+        .then(choose)
+        .catch(() => undefined);
+  }
+
+  private openDialog({ type, message, defaultPrompt }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    if (type === 'beforeunload') {
+      this.sendDialogAnswer(true, '');
+      return;
+    }
+    this.dialog = { type, message, defaultText: defaultPrompt ?? '' };
+    if (this.shownIn?.isWatched) this.shownIn.notify({ kind: 'dialog', dialog: this.dialog });
+    else this.answerDialog(false, '');
+  }
+
+  private answerDialog(isAccepted: boolean, text: string): void {
+    if (!this.dialog) return;
+    this.dialog = null;
+    this.sendDialogAnswer(isAccepted, text);
+  }
+
+  private sendDialogAnswer(accept: boolean, promptText: string): void {
+    this.page
+      .then(({ session }) => session.send('Page.handleJavaScriptDialog', { accept, promptText }))
+      .catch(() => undefined);
+  }
+
+  private hear(report: ViewReport): void {
+    switch (report.kind) {
+      case 'title':
+        this.navigation.setTitle(report.title);
+        break;
+      case 'icon':
+        this.iconChanged.emit(report.url);
+        break;
+      case 'cursor':
+        this.shownIn?.notify(report);
+        break;
+      case 'caret':
+        this.shownIn?.notify({ kind: 'caret', area: this.locate(report.area, report.pointer) });
+        break;
+      case 'picker': {
+        const area = this.locate(report.picker.area, report.pointer);
+        this.shownIn?.notify({ kind: 'picker', picker: { ...report.picker, area } });
+      }
+    }
+  }
+
+  /** A frame counts from its own corner; both know where the pointer is. */
+  private locate(area: BrowserViewArea, pointer: ViewPoint | null): BrowserViewArea {
+    if (!pointer) return area;
+    return { ...area, x: area.x + this.pointer.x - pointer.x, y: area.y + this.pointer.y - pointer.y };
+  }
+
+  private async act(input: BrowserViewInput): Promise<void> {
+    const session = await this.window.wake();
+    switch (input.kind) {
+      case 'drawn':
+        this.cast?.drawn();
+        break;
+      case 'pointer':
+        await this.point(input, input.modifiers);
+        break;
+      case 'wheel': {
+        const { x, y, deltaX, deltaY, modifiers } = input;
+        await session.send('Input.dispatchMouseEvent', {
+          type: 'mouseWheel',
+          x,
+          y,
+          deltaX,
+          deltaY,
+          modifiers,
+        });
+        break;
+      }
+      case 'key':
+        await this.pressOrRelease(input.action, input, input.modifiers, input);
+        break;
+      case 'composition':
+        await session.send('Input.imeSetComposition', {
+          text: input.text,
+          selectionStart: input.start,
+          selectionEnd: input.end,
+        });
+        break;
+      case 'text':
+        await session.send('Input.insertText', { text: input.text });
+        break;
+      case 'picked':
+        this.world.pick(input.id, input.value);
+        break;
+      case 'answered':
+        this.answerDialog(input.isAccepted, input.text);
+    }
+  }
+
+  private async point(
+    { action, x, y, button, buttons, clickCount }: Omit<BrowserViewPointerInput, 'kind' | 'modifiers'>,
+    modifiers = 0,
+  ): Promise<void> {
+    const session = await this.window.wake();
+    this.pointer = { x, y };
+    const types = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const;
+    await session.send('Input.dispatchMouseEvent', {
+      type: types[action],
+      x,
+      y,
+      button: BUTTONS[button] ?? 'none',
+      buttons,
+      clickCount,
+      modifiers,
+    });
+  }
+
+  private async pressOrRelease(
+    action: 'down' | 'up',
+    pressed: PressedKey,
+    modifiers: number,
+    { location, isRepeat }: { location?: number; isRepeat?: boolean } = {},
+  ): Promise<void> {
+    const session = await this.window.wake();
+    const command = findEditCommand(pressed, modifiers, process.platform);
+    if (action === 'down' && command === 'paste') {
+      const clipboard = await this.options.getClipboard();
+      // Without a clipboard the page still gets its key.
+      await clipboard.takeIn().catch(() => undefined);
+    }
+    await session.send('Input.dispatchKeyEvent', {
+      ...toKeyEvent(action, pressed, modifiers, command),
+      location,
+      autoRepeat: isRepeat,
+    });
+  }
+
+  /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */
+  private order(act: (session: CDPSession) => Promise<unknown>): void {
+    this.window
+      .wake()
+      .then((session) => (this.isDestroyed ? undefined : act(session)))
+      .catch(() => undefined);
+  }
+}

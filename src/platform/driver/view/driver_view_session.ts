@@ -1,0 +1,210 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { Cookie } from '../../session_port';
+import type {
+  LoadedExtension,
+  LoginChallenge,
+  LoginCredentials,
+  ProxyRules,
+  ViewExtensionsPort,
+  ViewPort,
+  ViewSessionPort,
+} from '../../view_port';
+import type { WindowPort } from '../../window_port';
+import { type ViewBrowserSettings, viewBrowserArguments } from '../browser/browser_arguments';
+import { LaunchedBrowser } from '../browser/launched_browser';
+import { Workshop } from '../browser/workshop';
+import type { ByteRoad } from '../page/byte_road';
+import { DriverView } from './driver_view';
+import { ViewBrowser } from './view_browser';
+import { ViewClipboard } from './view_clipboard';
+import { ViewDownloads } from './view_downloads';
+import type { WindowPicture } from './window_picture';
+
+export interface DriverViewSessionOptions {
+  /** What every browser for views starts with; it also has to know when the host itself has ended. */
+  getSettings(partition: string): Promise<ViewBrowserSettings>;
+  byteRoad: ByteRoad;
+  /** Holds the system's clipboard. */
+  workshop: Workshop;
+  getPicture(window: WindowPort): WindowPicture;
+  isProtected(url: string): boolean;
+  answerLogin(challenge: LoginChallenge): LoginCredentials | undefined;
+  chooseFiles(isMultiple: boolean): Promise<string[]>;
+  getDownloadsFolder(): string;
+  onSaved(path: string): void;
+}
+
+interface Started {
+  browser: ViewBrowser;
+  workshop: Workshop;
+  clipboard: ViewClipboard;
+  downloads: ViewDownloads;
+}
+
+const noExtensions = (error: unknown) =>
+  new Error(
+    `This browser can't manage extensions; a newer version can. (${error instanceof Error ? error.message : error})`,
+  );
+
+/**
+ * One partition: a browser of its own with its own profile, so that cookies, storage, proxy and extensions last
+ * and touch no other partition. It runs from the first view on.
+ */
+export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
+  readonly extensions: ViewExtensionsPort = this;
+  private proxy: ProxyRules | undefined;
+  private running: Promise<Started> | undefined;
+  private readonly views = new Set<DriverView>();
+
+  constructor(
+    readonly partition: string,
+    private readonly options: DriverViewSessionOptions,
+  ) {}
+
+  get root(): Promise<CDPSession> | undefined {
+    return this.running?.then(({ browser }) => browser.root);
+  }
+
+  createView(): ViewPort {
+    const { options } = this;
+    const view: DriverView = new DriverView({
+      getBrowser: async () => (await this.start()).browser,
+      getClipboard: async () => (await this.start()).clipboard,
+      getPicture: options.getPicture,
+      isProtected: options.isProtected,
+      answerLogin: (challenge) => this.answerLogin(challenge),
+      chooseFiles: options.chooseFiles,
+      download: (url, from) => this.download(url, from),
+    });
+    this.views.add(view);
+    view.destroyed.subscribe(() => this.views.delete(view));
+    return view;
+  }
+
+  async setProxy(rules: ProxyRules | undefined): Promise<void> {
+    const isSame = rules?.server === this.proxy?.server && rules?.bypass === this.proxy?.bypass;
+    if (!isSame && this.running)
+      throw new Error('The proxy of a session can change only before its first page.');
+    this.proxy = rules;
+  }
+
+  async getCookies(url: string): Promise<Cookie[]> {
+    if (!this.running) return [];
+    return (await this.running).workshop.getCookies(url);
+  }
+
+  async list(): Promise<LoadedExtension[]> {
+    if (!this.running) return [];
+    const { browser } = await this.running;
+    const { extensions } = await browser.root.send('Extensions.getExtensions').catch((error) => {
+      throw noExtensions(error);
+    });
+    return extensions.map(({ id, name, version, path }) => ({ id, name, version, path }));
+  }
+
+  async load(path: string): Promise<LoadedExtension> {
+    const { browser } = await this.start();
+    const { id } = await browser.root.send('Extensions.loadUnpacked', { path });
+    const loaded = (await this.list()).find((extension) => extension.id === id);
+    return loaded ?? { id, path, name: '', version: '' };
+  }
+
+  async remove(id: string): Promise<void> {
+    const { browser } = await this.start();
+    await browser.root.send('Extensions.uninstall', { id });
+  }
+
+  async close(): Promise<void> {
+    const started = await this.running?.catch(() => undefined);
+    await started?.browser.browser.close();
+  }
+
+  private start(): Promise<Started> {
+    this.running ??= this.launch().catch((error) => {
+      this.running = undefined;
+      throw error;
+    });
+    return this.running;
+  }
+
+  private async launch(): Promise<Started> {
+    const { options, partition, proxy } = this;
+    const settings = await options.getSettings(partition);
+    const { browserPath, profilePath } = settings;
+    const launched = await LaunchedBrowser.start({
+      browserPath,
+      profilePath,
+      arguments: viewBrowserArguments({ ...settings, proxy }),
+    });
+    launched.ended.subscribe(() => {
+      this.running = undefined;
+    });
+    const browser = new ViewBrowser(launched);
+    const folder = join(profilePath, 'unfinished-downloads');
+    mkdirSync(folder, { recursive: true });
+    const downloads = new ViewDownloads({
+      root: launched.root,
+      folder,
+      announce: (frameId, download) => {
+        for (const view of this.views) if (view.hasFrame(frameId)) view.downloadStarted.emit(download);
+      },
+      getTargetFolder: options.getDownloadsFolder,
+      onSaved: options.onSaved,
+    });
+    await Promise.all([browser.watchPages(), downloads.watch()]);
+    const workshop = new Workshop(
+      () => launched.openHiddenPage(),
+      async () => launched.root,
+      options.byteRoad,
+    );
+    return { browser, downloads, workshop, clipboard: new ViewClipboard(options.workshop, workshop) };
+  }
+
+  private answerLogin({
+    source,
+    origin,
+  }: Protocol.Fetch.AuthChallenge): Protocol.Fetch.AuthChallengeResponse {
+    const { hostname, port, protocol } = new URL(origin);
+    const credentials = this.options.answerLogin({
+      partition: this.partition,
+      isProxy: source === 'Proxy',
+      host: hostname,
+      port: Number(port) || (protocol === 'https:' ? 443 : 80),
+    });
+    return credentials ? { response: 'ProvideCredentials', ...credentials } : { response: 'CancelAuth' };
+  }
+
+  /** A page of its own takes the address, and the browser believes that the server wants it to be saved. */
+  private async download(url: string, view: DriverView): Promise<void> {
+    const { browser, downloads } = await this.start();
+    const { session, targetId } = await browser.browser.openHiddenPage();
+    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode, responseHeaders = [] }) => {
+      const find = (name: string) =>
+        responseHeaders.find((header) => header.name.toLowerCase() === name)?.value;
+      const disposition = (find('content-disposition') ?? '').replace(/^[^;]*/, 'attachment');
+      downloads.expect(targetId, {
+        mediaType: find('content-type')?.split(';', 1)[0],
+        announce: (download) => view.downloadStarted.emit(download),
+      });
+      const headers = responseHeaders.filter(({ name }) => name.toLowerCase() !== 'content-disposition');
+      session
+        .send('Fetch.continueResponse', {
+          requestId,
+          responseCode: responseStatusCode,
+          responseHeaders: [...headers, { name: 'Content-Disposition', value: disposition }],
+        })
+        .catch(() => undefined);
+    });
+    try {
+      await session.send('Fetch.enable', {
+        patterns: [{ urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }],
+      });
+      const { errorText, isDownload } = await session.send('Page.navigate', { url, referrer: view.url });
+      if (!isDownload) throw new Error(errorText ?? 'The server sent no file.');
+    } finally {
+      browser.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    }
+  }
+}

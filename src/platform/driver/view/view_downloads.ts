@@ -1,0 +1,118 @@
+import { existsSync } from 'node:fs';
+import { copyFile, rename, rm } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { ViewDownload, ViewDownloadEnd } from '../../view_port';
+
+export interface ViewDownloadsOptions {
+  root: CDPSession;
+  /** Where files lie until they are complete. */
+  folder: string;
+  /** Tells whoever may want the download. */
+  announce(frameId: string, download: ViewDownload): void;
+  /** The user's folder for downloads. */
+  getTargetFolder(): string;
+  /** A file has come that nobody but the user waits for. */
+  onSaved(path: string): void;
+}
+
+export interface ExpectedDownload {
+  mediaType: string | undefined;
+  announce(download: ViewDownload): void;
+}
+
+/** The first of "a.txt", "a (1).txt", "a (2).txt" and so on that doesn't exist. */
+function findFreePath(folder: string, name: string): string {
+  const { name: stem, ext } = parse(name);
+  let path = join(folder, name);
+  for (let number = 1; existsSync(path); number += 1) path = join(folder, `${stem} (${number})${ext}`);
+  return path;
+}
+
+async function moveFile(from: string, to: string): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch {
+    // The folders may lie on different disks.
+    await copyFile(from, to);
+    await rm(from, { force: true });
+  }
+}
+
+class DriverDownload implements ViewDownload {
+  path: string | undefined;
+  finish: (end: ViewDownloadEnd | Promise<ViewDownloadEnd>) => void = () => {};
+  readonly ended = new Promise<ViewDownloadEnd>((resolve) => {
+    this.finish = resolve;
+  });
+
+  constructor(
+    readonly url: string,
+    readonly suggestedName: string,
+    readonly mediaType: string | undefined,
+    readonly cancel: () => void,
+  ) {
+    // Not everyone who starts a download waits for its end.
+    this.ended.catch(() => undefined);
+  }
+
+  saveTo(path: string): void {
+    this.path = path;
+  }
+}
+
+/** The files that the pages of one browser send. */
+export class ViewDownloads {
+  private readonly running = new Map<string, DriverDownload>();
+  private readonly expected = new Map<string, ExpectedDownload>();
+
+  constructor(private readonly options: ViewDownloadsOptions) {}
+
+  async watch(): Promise<void> {
+    const { root, folder } = this.options;
+    root.on('Browser.downloadWillBegin', (event) => this.begin(event));
+    root.on('Browser.downloadProgress', (event) => this.follow(event));
+    await root.send('Browser.setDownloadBehavior', {
+      behavior: 'allowAndName',
+      downloadPath: folder,
+      eventsEnabled: true,
+    });
+  }
+
+  /** The next file from this frame is what somebody has asked for. */
+  expect(frameId: string, download: ExpectedDownload): void {
+    this.expected.set(frameId, download);
+  }
+
+  private begin({ guid, frameId, url, suggestedFilename }: Protocol.Browser.DownloadWillBeginEvent): void {
+    const cancel = () => {
+      this.options.root.send('Browser.cancelDownload', { guid }).catch(() => undefined);
+    };
+    const expected = this.expected.get(frameId);
+    this.expected.delete(frameId);
+    const download = new DriverDownload(url, suggestedFilename, expected?.mediaType, cancel);
+    this.running.set(guid, download);
+    if (expected) expected.announce(download);
+    else this.options.announce(frameId, download);
+  }
+
+  private follow({ guid, state, receivedBytes }: Protocol.Browser.DownloadProgressEvent): void {
+    const download = this.running.get(guid);
+    if (!download || state === 'inProgress') return;
+    this.running.delete(guid);
+    const file = join(this.options.folder, guid);
+    if (state === 'canceled') {
+      rm(file, { force: true }).catch(() => undefined);
+      download.finish({ state: 'cancelled', receivedBytes });
+      return;
+    }
+    download.finish(this.store(file, download).then(() => ({ state: 'completed', receivedBytes })));
+  }
+
+  private async store(file: string, { path, suggestedName }: DriverDownload): Promise<void> {
+    if (path !== undefined) return moveFile(file, path);
+    const target = findFreePath(this.options.getTargetFolder(), suggestedName || 'download');
+    await moveFile(file, target);
+    this.options.onSaved(target);
+  }
+}

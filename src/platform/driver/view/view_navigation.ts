@@ -1,0 +1,183 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import { Emitter, PreventableEvent } from '../../signal';
+import type { ViewLoadFailure, ViewPort } from '../../view_port';
+import { LOAD_ERROR_CODES } from './load_errors';
+
+function toFailure(name: string): ViewLoadFailure {
+  const description = name.replace(/^net::/, '');
+  return { description, code: LOAD_ERROR_CODES[description] ?? -2 };
+}
+
+/** With this one every view begins. It belongs to no history. */
+const EMPTY_PAGE = 'about:blank';
+
+/** Where a view's page is, where it is going and where it can go back to. */
+export class ViewNavigation {
+  readonly loadingStarted = new Emitter<[]>();
+  readonly loadingStopped = new Emitter<[]>();
+  readonly loaded = new Emitter<[]>();
+  readonly loadFailed = new Emitter<[ViewLoadFailure]>();
+  readonly redirected = new Emitter<[url: string]>();
+  readonly navigated: Emitter<Parameters<Parameters<ViewPort['navigated']['subscribe']>[0]>> = new Emitter();
+  readonly titleChanged = new Emitter<[title: string]>();
+  readonly navigationRequested = new Emitter<[PreventableEvent, url: string]>();
+  url = '';
+  title = '';
+  isLoading = false;
+  canGoBack = false;
+  canGoForward = false;
+  private session: CDPSession | undefined;
+  private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
+  /** The page asked for the navigation that comes next, not the host. */
+  private isPageLeaving = false;
+  private isFailed = false;
+  /** What happens is told in its order, each with the history of that moment. */
+  private reports: Promise<void> = Promise.resolve();
+  private readonly settled = new Emitter<[]>();
+
+  watch(session: CDPSession, mainFrameId: string): void {
+    this.session = session;
+    const isMain = ({ frameId }: { frameId: string }) => frameId === mainFrameId;
+    session.on('Page.frameStartedLoading', (event) => {
+      if (!isMain(event) || this.isLoading) return;
+      this.isLoading = true;
+      this.isFailed = false;
+      this.report(() => this.loadingStarted.emit());
+    });
+    session.on('Page.frameStoppedLoading', (event) => {
+      if (isMain(event)) this.stopLoading();
+    });
+    session.on('Page.frameRequestedNavigation', (event) => {
+      if (isMain(event) && event.disposition === 'currentTab') this.leave(event.url);
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === mainFrameId) this.arrive(frame);
+    });
+    session.on('Page.navigatedWithinDocument', (event) => {
+      if (!isMain(event)) return;
+      this.url = event.url;
+      this.report(() => this.navigated.emit(event.url, true), true);
+    });
+    session.on('Page.lifecycleEvent', (event) => {
+      if (!isMain(event) || event.name !== 'load' || this.url === '') return;
+      if (this.isFailed) this.report(async () => this.loadFailed.emit(await this.readFailure()));
+      else this.report(() => this.loaded.emit());
+    });
+    session.on('Inspector.targetCrashed', () => {
+      this.report(() => this.loadFailed.emit({ description: 'The page has crashed', code: -1 }));
+      this.stopLoading();
+    });
+  }
+
+  /** Completes when the page has loaded, and so have those to which it has sent the browser on meanwhile. */
+  async load(session: CDPSession, url: string): Promise<void> {
+    this.isPageLeaving = false;
+    const { errorText, loaderId, isDownload } = await session.send('Page.navigate', { url });
+    // Without one only the fragment has changed.
+    if (loaderId) await this.settle();
+    if (!errorText || isDownload) return;
+    const { description, code } = toFailure(errorText);
+    throw new Error(`${description} (${code}) loading '${url}'`);
+  }
+
+  async reload(session: CDPSession): Promise<void> {
+    this.isPageLeaving = false;
+    await session.send('Page.reload', {});
+  }
+
+  /** Goes some steps through the history, where it has them. */
+  async go(session: CDPSession, steps: number): Promise<void> {
+    const entry = this.history.entries[this.history.currentIndex + steps];
+    this.isPageLeaving = false;
+    if (entry) await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+  }
+
+  /** Answers whether a request for the main document may leave. */
+  admit({ request, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): boolean {
+    const url = request.url + (request.urlFragment ?? '');
+    const isAskedByPage = this.isPageLeaving;
+    if (redirectedRequestId) {
+      this.report(() => this.redirected.emit(url));
+      return true;
+    }
+    this.isPageLeaving = false;
+    return !isAskedByPage || this.allows(url);
+  }
+
+  setTitle(title: string): void {
+    this.title = title;
+    this.report(() => this.titleChanged.emit(title));
+  }
+
+  end(): void {
+    this.stopLoading();
+  }
+
+  /** Completes when nothing loads any more and everybody knows how it went. */
+  private async settle(): Promise<void> {
+    while (this.isLoading)
+      await new Promise<void>((resolve) => {
+        const stop = this.settled.subscribe(() => {
+          stop();
+          resolve();
+        });
+      });
+    await this.reports;
+  }
+
+  private allows(url: string): boolean {
+    const event = new PreventableEvent();
+    this.navigationRequested.emit(event, url);
+    return !event.isPrevented;
+  }
+
+  /** Addresses of the web are decided when they are requested; nothing else ever comes by there. */
+  private leave(url: string): void {
+    this.isPageLeaving = /^https?:/i.test(url);
+    if (this.isPageLeaving || /^javascript:/i.test(url) || this.allows(url)) return;
+    this.session?.send('Page.stopLoading').catch(() => undefined);
+  }
+
+  private arrive(frame: Protocol.Page.Frame): void {
+    const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
+    if (this.url === '' && url === EMPTY_PAGE) return;
+    this.url = url;
+    this.isFailed = frame.unreachableUrl !== undefined;
+    this.report(() => this.navigated.emit(url, false), true);
+  }
+
+  /** The browser's own page about a failure holds its name. */
+  private async readFailure(): Promise<ViewLoadFailure> {
+    const answer = await this.session?.send('Runtime.evaluate', {
+      expression: 'loadTimeDataRaw.errorCode',
+      returnByValue: true,
+    });
+    const name: unknown = answer?.result.value;
+    return toFailure(typeof name === 'string' ? name : 'ERR_FAILED');
+  }
+
+  private stopLoading(): void {
+    if (!this.isLoading) return;
+    this.isLoading = false;
+    this.settled.emit();
+    this.report(() => this.loadingStopped.emit(), true);
+  }
+
+  private report(tell: () => unknown, changesHistory = false): void {
+    this.reports = this.reports
+      .then(async () => {
+        if (changesHistory) await this.readHistory();
+        await tell();
+      })
+      .catch(() => undefined);
+  }
+
+  private async readHistory(): Promise<void> {
+    const history = await this.session?.send('Page.getNavigationHistory').catch(() => undefined);
+    if (!history) return;
+    const { currentIndex, entries } = history;
+    this.history = history;
+    this.canGoBack = currentIndex > (entries[0]?.url === EMPTY_PAGE ? 1 : 0);
+    this.canGoForward = currentIndex < entries.length - 1;
+  }
+}

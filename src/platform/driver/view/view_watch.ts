@@ -1,0 +1,261 @@
+import type { BrowserViewArea, BrowserViewPicker } from '../../../shared/api/browser_view';
+
+/** What the script that watches a view's page tells, one at a time. */
+export type ViewReport =
+  | { kind: 'cursor'; cursor: string }
+  | { kind: 'title'; title: string }
+  | { kind: 'icon'; url: string }
+  | ({ kind: 'caret'; area: BrowserViewArea } & ReportPlace)
+  | ({ kind: 'picker'; picker: BrowserViewPicker } & ReportPlace);
+
+/** A frame doesn't know where it lies in the page, but the host knows where the pointer was last. */
+interface ReportPlace {
+  pointer: { x: number; y: number } | null;
+}
+
+/** The name under which the host tells what the user picked. */
+export const PICK_NAME = 'pickValue';
+
+interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+  width: number;
+  height: number;
+}
+
+interface PageNode {
+  nodeType: number;
+  parentNode: unknown;
+}
+
+interface PageElement extends PageNode {
+  localName: string;
+  type: string;
+  value: string;
+  selectedIndex: number;
+  multiple: boolean;
+  size: number;
+  disabled: boolean;
+  readOnly: boolean;
+  isContentEditable: boolean;
+  options: Iterable<{ label: string; disabled: boolean; parentNode: { localName: string; label: string } }>;
+  shadowRoot: { activeElement: PageElement | null } | null;
+  attributes: Iterable<{ name: string; value: string }>;
+  href: string;
+  focus(): void;
+  getBoundingClientRect(): Box;
+  dispatchEvent(event: object): void;
+}
+
+interface PageRange {
+  startContainer: PageNode;
+  startOffset: number;
+  setEnd(node: PageNode, offset: number): void;
+  getBoundingClientRect(): Box;
+}
+
+interface PageEvent {
+  isTrusted: boolean;
+  defaultPrevented: boolean;
+  preventDefault(): void;
+  composedPath(): PageElement[];
+  button: number;
+  clientX: number;
+  clientY: number;
+  relatedTarget: unknown;
+  key: string;
+  altKey: boolean;
+}
+
+interface PageGlobals {
+  window: unknown;
+  top: unknown;
+  location: { origin: string; protocol: string };
+  document: {
+    readyState: string;
+    title: string;
+    activeElement: PageElement | null;
+    documentElement: object | null;
+    querySelector(selector: string): PageElement | null;
+    caretRangeFromPoint(x: number, y: number): PageRange | null;
+    addEventListener(name: string, listener: () => void): void;
+  };
+  getSelection(): { rangeCount: number; getRangeAt(index: number): PageRange } | null;
+  getComputedStyle(element: PageElement): { cursor: string; userSelect: string };
+  Event: new (name: string, options: object) => object;
+  MutationObserver: new (listener: () => void) => { observe(node: object, options: object): void };
+  addEventListener(name: string, listener: (event: PageEvent) => void, options?: object): void;
+}
+
+/**
+ * Watches a page for what the browser would show outside of it: the shape of the pointer, the lists and
+ * calendars of its controls, the place of an input method, the icon. It runs in every frame, beside the page's
+ * scripts and out of their reach, from its source text: it may use nothing from outside itself.
+ */
+function watchView(
+  page: PageGlobals & Record<string, unknown>,
+  setup: { bindingName: string; pickName: string },
+): void {
+  const post = page[setup.bindingName] as ((text: string) => void) | undefined;
+  if (!post) return;
+  const report = (value: ViewReport) => post(JSON.stringify(value));
+  const isTop = page.window === page.top;
+  let pointer: { x: number; y: number } | null = null;
+
+  function toArea(box: Box): BrowserViewArea {
+    return { x: box.left, y: box.top, width: box.width, height: box.height };
+  }
+
+  function shapeAt(event: PageEvent): string {
+    const [element] = event.composedPath();
+    if (element?.nodeType !== 1) return 'default';
+    const { cursor, userSelect } = page.getComputedStyle(element);
+    // A picture of the page's own would be fetched by whoever draws the pointer, so only the shape counts.
+    if (cursor !== 'auto') return cursor.split(',').at(-1)?.trim() ?? 'default';
+    if (element.isContentEditable) return 'text';
+    const range =
+      userSelect === 'none' ? null : page.document.caretRangeFromPoint(event.clientX, event.clientY);
+    if (range?.startContainer.nodeType !== 3) return 'default';
+    try {
+      range.setEnd(range.startContainer, range.startOffset + 1);
+    } catch {
+      // Behind the last letter.
+    }
+    const box = range.getBoundingClientRect();
+    const isOver =
+      event.clientX >= box.left - 8 &&
+      event.clientX <= box.right + 8 &&
+      event.clientY >= box.top &&
+      event.clientY <= box.bottom;
+    return isOver ? 'text' : 'default';
+  }
+
+  let cursor = '';
+  const passive = { capture: true, passive: true };
+  page.addEventListener(
+    'mousemove',
+    (event) => {
+      pointer = isTop ? null : { x: event.clientX, y: event.clientY };
+      const shape = shapeAt(event);
+      if (shape !== cursor) report({ kind: 'cursor', cursor: shape });
+      cursor = shape;
+    },
+    passive,
+  );
+  page.addEventListener(
+    'mouseout',
+    (event) => {
+      if (!event.relatedTarget) cursor = ''; // Another frame tells the shape now.
+    },
+    passive,
+  );
+
+  let caret = '';
+  function reportCaret(): void {
+    let element = page.document.activeElement;
+    while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
+    if (!element || (!element.isContentEditable && !/^(input|textarea)$/.test(element.localName))) return;
+    const selection = element.isContentEditable ? page.getSelection() : null;
+    const selected = selection?.rangeCount ? selection.getRangeAt(0).getBoundingClientRect() : undefined;
+    const area = toArea(selected?.height ? selected : element.getBoundingClientRect());
+    const text = JSON.stringify(area);
+    if (text !== caret) report({ kind: 'caret', area, pointer });
+    caret = text;
+  }
+  page.addEventListener('focusin', reportCaret, passive);
+  page.addEventListener('input', reportCaret, passive);
+  page.document.addEventListener('selectionchange', reportCaret);
+
+  const pickers = new Map<number, PageElement>();
+  let lastPicker = 0;
+  function openPicker(event: PageEvent, control: PageElement): void {
+    event.preventDefault();
+    control.focus();
+    const isSelect = control.localName === 'select';
+    lastPicker += 1;
+    pickers.clear();
+    pickers.set(lastPicker, control);
+    report({
+      kind: 'picker',
+      pointer,
+      picker: {
+        id: lastPicker,
+        area: toArea(control.getBoundingClientRect()),
+        type: isSelect ? 'select' : control.type,
+        value: isSelect ? String(control.selectedIndex) : control.value,
+        attributes: Object.fromEntries(
+          [...control.attributes]
+            .filter(({ name }) => !isSelect && /^(min|max|step)$/.test(name))
+            .map(({ name, value }) => [name, value]),
+        ),
+        options: isSelect
+          ? [...control.options].map(({ label, disabled, parentNode }) => ({
+              label,
+              group: parentNode.localName === 'optgroup' ? parentNode.label : '',
+              isDisabled: disabled,
+            }))
+          : [],
+      },
+    });
+  }
+  const isDropDown = ({ localName, multiple, size, disabled }: PageElement) =>
+    localName === 'select' && !multiple && size <= 1 && !disabled;
+  page.addEventListener('mousedown', (event) => {
+    const [target] = event.composedPath();
+    if (event.isTrusted && event.button === 0 && !event.defaultPrevented && target && isDropDown(target))
+      openPicker(event, target);
+  });
+  page.addEventListener('keydown', (event) => {
+    const [target] = event.composedPath();
+    const isOpening = [' ', 'Enter', 'F4'].includes(event.key) || (event.altKey && /^Arrow/.test(event.key));
+    if (event.isTrusted && isOpening && !event.defaultPrevented && target && isDropDown(target))
+      openPicker(event, target);
+  });
+  page.addEventListener('click', (event) => {
+    const [target] = event.composedPath();
+    if (!event.isTrusted || event.defaultPrevented || target?.localName !== 'input') return;
+    if (target.disabled || target.readOnly) return;
+    // A date can also be typed: only its sign at the end opens the calendar.
+    const isSign = event.clientX > target.getBoundingClientRect().right - 28;
+    if (target.type === 'color' || (isSign && /^(date|datetime-local|month|time|week)$/.test(target.type)))
+      openPicker(event, target);
+  });
+  page[setup.pickName] = (id: number, value: string) => {
+    const control = pickers.get(id);
+    pickers.delete(id);
+    if (!control) return;
+    if (control.localName === 'select') control.selectedIndex = Number(value);
+    else control.value = value;
+    control.dispatchEvent(new page.Event('input', { bubbles: true, composed: true }));
+    control.dispatchEvent(new page.Event('change', { bubbles: true }));
+  };
+
+  // The browser's own menu would open in a window of its own.
+  page.addEventListener('contextmenu', (event) => event.preventDefault());
+
+  if (!isTop) return;
+  let title: string | undefined;
+  let icon = '';
+  function reportHead(): void {
+    if (page.document.title !== title) report({ kind: 'title', title: page.document.title });
+    title = page.document.title;
+    if (!page.location.protocol.startsWith('http')) return;
+    const url =
+      page.document.querySelector('link[rel~="icon" i]')?.href || `${page.location.origin}/favicon.ico`;
+    if (url !== icon) report({ kind: 'icon', url });
+    icon = url;
+  }
+  page.document.addEventListener('readystatechange', () => {
+    if (page.document.readyState !== 'interactive') return;
+    reportHead();
+    const head = page.document.querySelector('head');
+    const changes = { childList: true, subtree: true, characterData: true };
+    if (head) new page.MutationObserver(reportHead).observe(head, changes);
+  });
+}
+
+export function buildViewWatchScript(bindingName: string): string {
+  return `(${watchView})(globalThis, ${JSON.stringify({ bindingName, pickName: PICK_NAME })});`;
+}

@@ -1,0 +1,131 @@
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { BrowserViewDisplay } from '../../../shared/api/browser_view';
+import type { ViewBounds } from '../../view_port';
+import type { ViewBrowser } from './view_browser';
+
+/** How long a page that nobody sees goes on drawing after it was last used. */
+const AWAKE_MS = 10_000;
+
+export interface OpenedPage {
+  browser: ViewBrowser;
+  session: CDPSession;
+  targetId: string;
+}
+
+/**
+ * The window in which a view's page believes to be: its size, its display, and whether it draws. A page that
+ * no window of ours shows rests, as every page in the background does, until somebody works with it.
+ */
+export class ViewWindow {
+  private bounds: ViewBounds = { x: 0, y: 0, width: 1280, height: 800 };
+  private display: BrowserViewDisplay | undefined;
+  private isShown = false;
+  private isAwake = false;
+  private restTimer: NodeJS.Timeout | undefined;
+  private windowId: number | undefined;
+  /** What the window is told happens in order. */
+  private orders: Promise<unknown> = Promise.resolve();
+  private isGone = false;
+
+  constructor(private readonly page: Promise<OpenedPage>) {
+    this.resize();
+  }
+
+  get pixelRatio(): number {
+    return this.display?.pixelRatio ?? 1;
+  }
+
+  getBounds(): ViewBounds {
+    return { ...this.bounds };
+  }
+
+  setBounds(bounds: ViewBounds): void {
+    const hasNewSize = bounds.width !== this.bounds.width || bounds.height !== this.bounds.height;
+    this.bounds = { ...bounds };
+    if (hasNewSize) this.resize();
+  }
+
+  setShown(isShown: boolean): void {
+    this.isShown = isShown;
+    if (isShown) this.wakeSoon();
+    else this.restLater();
+  }
+
+  moveTo(display: BrowserViewDisplay): void {
+    const { width, height, pixelRatio } = this.display ?? {};
+    this.display = display;
+    if (width === display.width && height === display.height && pixelRatio === display.pixelRatio) return;
+    this.enqueue(async ({ browser, session }) => {
+      const left = await browser.findDisplay(display, session);
+      await this.setWindow({ left, top: 0 });
+    });
+    this.resize();
+  }
+
+  /** Completes when the page draws. */
+  async wake(): Promise<CDPSession> {
+    this.restLater();
+    const { session } = await this.page;
+    if (!this.isAwake) {
+      this.isAwake = true;
+      this.enqueue(() => this.setWindow({ windowState: 'normal' }));
+      this.enqueue(() => session.send('Emulation.setFocusEmulationEnabled', { enabled: true }));
+    }
+    await this.orders;
+    return session;
+  }
+
+  /** Does something after everything that the window was told so far. */
+  enqueue(act: (page: OpenedPage) => Promise<unknown> | void): void {
+    this.orders = this.orders
+      .then(async () => {
+        const page = await this.page;
+        if (!this.isGone) await act(page);
+      })
+      .catch(() => undefined);
+  }
+
+  end(): void {
+    this.isGone = true;
+    clearTimeout(this.restTimer);
+  }
+
+  private wakeSoon(): void {
+    // Without a page there is nothing to wake; whoever wants to use it hears why.
+    this.wake().catch(() => undefined);
+  }
+
+  private restLater(): void {
+    clearTimeout(this.restTimer);
+    if (this.isShown || this.isGone) return;
+    this.restTimer = setTimeout(() => {
+      this.isAwake = false;
+      this.enqueue(({ session }) => session.send('Emulation.setFocusEmulationEnabled', { enabled: false }));
+      this.enqueue(() => this.setWindow({ windowState: 'minimized' }));
+    }, AWAKE_MS);
+  }
+
+  private resize(): void {
+    const { bounds } = this;
+    // A size that another one has followed is of no use to the page, nor is one without a place.
+    if (bounds.width === 0 || bounds.height === 0) return;
+    this.wakeSoon();
+    this.enqueue(async ({ browser }) => {
+      if (bounds !== this.bounds) return;
+      const windowId = await this.findWindow();
+      const { width, height } = bounds;
+      await browser.root.send('Browser.setContentsSize', { windowId, width, height });
+    });
+  }
+
+  private async setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { browser } = await this.page;
+    await browser.root.send('Browser.setWindowBounds', { windowId: await this.findWindow(), bounds });
+  }
+
+  private async findWindow(): Promise<number> {
+    const { browser, targetId } = await this.page;
+    this.windowId ??= (await browser.root.send('Browser.getWindowForTarget', { targetId })).windowId;
+    return this.windowId;
+  }
+}

@@ -1,0 +1,158 @@
+import type { BrowserViewDisplay, BrowserViewInput } from '../shared/api/browser_view';
+import type { Cookie } from './session_port';
+import type { CancellableEvent, Signal } from './signal';
+import type { WindowPort } from './window_port';
+
+export interface ViewBounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface ViewPoint {
+  x: number;
+  y: number;
+}
+
+export interface ViewLoadFailure {
+  /** The browser's name for it, such as `ERR_CONNECTION_REFUSED`. */
+  description: string;
+  code: number;
+}
+
+export interface ViewDownloadEnd {
+  state: 'completed' | 'cancelled' | 'interrupted';
+  receivedBytes: number;
+}
+
+/** A file that a page sends. Unless a listener says where it goes, it goes to the user's downloads. */
+export interface ViewDownload {
+  readonly url: string;
+  readonly suggestedName: string;
+  /** Absent when the browser doesn't tell. */
+  readonly mediaType: string | undefined;
+  saveTo(path: string): void;
+  cancel(): void;
+  /** Completes once the file is at its path. */
+  readonly ended: Promise<ViewDownloadEnd>;
+}
+
+/** A page asks for files. */
+export interface ViewFileChooser {
+  choose(files: string[]): Promise<void>;
+}
+
+/** A page of the web, without a window of its own: a window draws it where its interface says. */
+export interface ViewPort {
+  readonly url: string;
+  readonly title: string;
+  readonly isLoading: boolean;
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+  readonly isDestroyed: boolean;
+
+  /** Completes when the page has loaded; a failure rejects with the browser's name for it. */
+  loadUrl(url: string): Promise<void>;
+  reload(): void;
+  goBack(): void;
+  goForward(): void;
+  close(): void;
+
+  /** Draws the page in the window, in place of the one that is there. */
+  showIn(window: WindowPort): void;
+  hide(): void;
+  getBounds(): ViewBounds;
+  setBounds(bounds: ViewBounds): void;
+
+  /** Answers the value of an expression, awaited. It sees the page's document, but not the page's scripts. */
+  runScript(expression: string): Promise<unknown>;
+  movePointer(point: ViewPoint): Promise<void>;
+  click(point: ViewPoint): Promise<void>;
+  /** The modifiers are the sum of 1 for Alt, 2 for Control, 4 for Meta and 8 for Shift. */
+  pressKey(key: string, modifiers: number): Promise<void>;
+  /** A picture of the page in its own pixels, also when no window shows it. */
+  capturePng(): Promise<Uint8Array>;
+
+  /** Gives the files to the file input that the expression answers; false when it answers nothing. */
+  setFiles(expression: string, files: string[]): Promise<boolean>;
+  /** Until the returned function is called, the page's next question for files goes here instead of to the user. */
+  takeFileChooser(listener: (chooser: ViewFileChooser) => void): () => void;
+  /** Downloads the address as the page would, whatever kind of file it is. */
+  download(url: string): Promise<void>;
+
+  readonly loadingStarted: Signal<[]>;
+  readonly loadingStopped: Signal<[]>;
+  /** The main document has loaded. */
+  readonly loaded: Signal<[]>;
+  /** The main document could not be loaded. A load that another one replaced is no failure. */
+  readonly loadFailed: Signal<[ViewLoadFailure]>;
+  readonly redirected: Signal<[url: string]>;
+  readonly navigated: Signal<[url: string, isSameDocument: boolean]>;
+  readonly titleChanged: Signal<[title: string]>;
+  readonly iconChanged: Signal<[url: string]>;
+  /** A page asked for a new window. It is always refused; a listener decides where the address goes. */
+  readonly newWindowRequested: Signal<[url: string]>;
+  /** The page itself wants to go elsewhere. */
+  readonly navigationRequested: Signal<[CancellableEvent, url: string]>;
+  readonly downloadStarted: Signal<[ViewDownload]>;
+  /** Also when the page closed itself, or the browser has ended. */
+  readonly destroyed: Signal<[]>;
+}
+
+export interface LoadedExtension {
+  id: string;
+  name: string;
+  version: string;
+  path: string;
+}
+
+/** The browser extensions of one session. */
+export interface ViewExtensionsPort {
+  list(): Promise<LoadedExtension[]>;
+  load(path: string): Promise<LoadedExtension>;
+  remove(id: string): Promise<void>;
+}
+
+export interface ProxyRules {
+  /** A scheme, a host and a port. */
+  server: string;
+  /** What goes past the proxy, in the browser's own notation. */
+  bypass: string;
+}
+
+/** The storage, extensions and road to the network that all views of one partition share. */
+export interface ViewSessionPort {
+  readonly partition: string;
+  readonly extensions: ViewExtensionsPort;
+  createView(): ViewPort;
+  /** Without rules the session follows the system. Once it has views, its rules can't change. */
+  setProxy(rules: ProxyRules | undefined): Promise<void>;
+  getCookies(url: string): Promise<Cookie[]>;
+}
+
+export interface LoginChallenge {
+  partition: string;
+  /** Else a web server asks. */
+  isProxy: boolean;
+  host: string;
+  port: number;
+}
+
+export interface LoginCredentials {
+  username: string;
+  password: string;
+}
+
+/** The web pages that windows can show beside their own. None of them has a bridge or reads local files. */
+export interface ViewsPort {
+  fromPartition(partition: string): ViewSessionPort;
+  /** Answers a proxy or server that wants a login. Without credentials the page sees the refusal. */
+  setLoginRule(rule: (challenge: LoginChallenge) => LoginCredentials | undefined): void;
+  /** No view reaches this port of the own computer. */
+  protectPort(port: number): void;
+  /** Answers the address from which the window's page reads what its view looks like; see `BrowserViewNotice`. */
+  openPicture(window: WindowPort, display: BrowserViewDisplay): Promise<string>;
+  /** Hands on what the user does to the picture. */
+  sendInput(window: WindowPort, input: BrowserViewInput): void;
+}
