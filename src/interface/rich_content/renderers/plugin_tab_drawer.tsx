@@ -57,6 +57,7 @@ function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
         role="tab"
         aria-selected={isActive}
         aria-controls={panelIdOf(tab)}
+        aria-keyshortcuts="Delete"
         tabIndex={isActive ? 0 : -1}
         title={title}
         onClick={() => pluginTabs.activateTab(id)}
@@ -64,9 +65,12 @@ function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
         <Icon aria-hidden />
         <span>{title}</span>
       </button>
+      {/* For the pointer: a list of tabs may hold nothing but tabs, and the key does the same. */}
       <IconButton
         variant="ghost"
         size="icon-xs"
+        aria-hidden
+        tabIndex={-1}
         testid="plugin-tab-close"
         label={`${close} ${title}`}
         tip={close}

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../shared/api/json_record';
 import { loadPluginRendererAsset } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
-import { rendererPluginId } from '../../stores/renderer_catalog';
+import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { PluginMessageSink } from './plugin_message_sinks';
@@ -25,39 +25,46 @@ export interface SandboxFrameProps extends RendererView {
   onTitleChange?(title: string): void;
 }
 
-type LoadedPage = { html: string } | { error: string };
+/** The page as the extension wrote it, sealed. */
+async function loadDocument(pluginId: string, rendererId: string, entry: string): Promise<string> {
+  if (entry.trim() === '') {
+    const missing = {
+      zh: `渲染器 ${rendererId} 未声明入口文件。`,
+      en: `The renderer ${rendererId} names no page.`,
+    };
+    throw new Error(inLocale(missing));
+  }
+  const { html } = await loadPluginRendererAsset({ pluginId, rendererId, entry });
+  if (html?.trim()) return sealRendererDocument(html);
+  throw new Error(inLocale({ zh: '插件渲染器入口内容为空。', en: 'The page of the renderer is empty.' }));
+}
+
+type LoadedPage = { address: string } | { error: string };
 
 /** Reads the renderer's own page once: with another page comes another frame. */
-function useRendererPage({ renderer }: RendererView): LoadedPage | null {
+function useRendererPage(renderer: CatalogRenderer): LoadedPage | null {
   const [page, setPage] = useState<LoadedPage | null>(null);
   const { id: rendererId, entry = '' } = renderer;
   const pluginId = rendererPluginId(renderer);
   useEffect(() => {
     let isCurrent = true;
-    const show = (loaded: LoadedPage) => {
-      if (isCurrent) setPage(loaded);
-    };
-    if (entry.trim() === '') {
-      show({
-        error: inLocale({
-          zh: `渲染器 ${rendererId} 未声明入口文件。`,
-          en: `The renderer ${rendererId} names no page.`,
-        }),
-      });
-    } else {
-      loadPluginRendererAsset({ pluginId, rendererId, entry }).then(
-        ({ html }) => {
-          const empty = { zh: '插件渲染器入口内容为空。', en: 'The page of the renderer is empty.' };
-          show(html?.trim() ? { html: sealRendererDocument(html) } : { error: inLocale(empty) });
-        },
-        (error) => {
-          const failed = { zh: '插件渲染器加载失败。', en: 'The renderer could not be loaded.' };
-          show({ error: formatErrorMessage(error, inLocale(failed)) });
-        },
-      );
-    }
+    let address = '';
+    loadDocument(pluginId, rendererId, entry).then(
+      (html) => {
+        if (!isCurrent) return;
+        // Not written into the frame: only a page with an address waits until the host has taken from it what no policy
+        // can refuse.
+        address = URL.createObjectURL(new Blob([html], { type: 'text/html;charset=utf-8' }));
+        setPage({ address });
+      },
+      (error) => {
+        const failed = { zh: '插件渲染器加载失败。', en: 'The renderer could not be loaded.' };
+        if (isCurrent) setPage({ error: formatErrorMessage(error, inLocale(failed)) });
+      },
+    );
     return () => {
       isCurrent = false;
+      URL.revokeObjectURL(address);
     };
   }, [pluginId, rendererId, entry]);
   return page;
@@ -73,7 +80,7 @@ function observeTheme(onChange: () => void): () => void {
 export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
   useMessages(); // The texts follow the language.
   const { renderer, target, placement } = view;
-  const page = useRendererPage(view);
+  const page = useRendererPage(renderer);
   const [height, setHeight] = useState<number | null>(null);
   const [isLoaded, setLoaded] = useState(false);
   const frame = useRef<HTMLIFrameElement>(null);
@@ -137,7 +144,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
           {page.error}
         </p>
       )}
-      {page && 'html' in page && (
+      {page && 'address' in page && (
         <iframe
           ref={frame}
           title={title}
@@ -145,7 +152,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
           data-renderer-id={renderer.id}
           data-placement={placement}
           data-loaded={isLoaded || undefined}
-          srcDoc={page.html}
+          src={page.address}
           sandbox="allow-scripts"
           referrerPolicy="no-referrer"
           onLoad={() => {

@@ -17,4 +17,4 @@ const POLICY = [
  * like the head, in a comment for instance, it would not hold.
  */
 export const sealRendererDocument = (html: string): string =>
-  `<meta http-equiv="Content-Security-Policy" content="${POLICY}">${html}`;
+  `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}">${html}`;
