@@ -77,7 +77,7 @@ export function MemberSession(props: MemberSessionProps) {
           instructor={instructor}
         />
       ) : (
-        <p className="member-chat-note">{texts.emptySession}</p>
+        <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
       )}
     </section>
   );

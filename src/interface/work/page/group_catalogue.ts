@@ -21,7 +21,10 @@ export function createGroupCatalogue(spaceId: string) {
   /** The daemon has told the groups at least once. */
   const isLoaded = atom(false);
   const error = atom('');
-  let readCount = 0;
+  let reading: Promise<void> | null = null;
+  /** The list has changed since its reading began. */
+  let isOutdated = false;
+  let isStopped = false;
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
 
   function setTeams(list: readonly Team[]): void {
@@ -29,22 +32,32 @@ export function createGroupCatalogue(spaceId: string) {
     teams.set(keepSameItems(teams.get(), list));
   }
 
-  /** An answer that a later reading or change has overtaken is dropped. */
-  async function read(): Promise<void> {
-    readCount += 1;
-    const own = readCount;
-    // Others may have read the list a moment before the change.
-    invalidateTeamListCache();
+  async function readLatest(): Promise<void> {
     try {
-      const list = await listTeams(spaceId);
-      if (own !== readCount) return;
+      let list: readonly Team[];
+      do {
+        isOutdated = false;
+        // Others may have read the list a moment before the change.
+        invalidateTeamListCache();
+        list = await listTeams(spaceId);
+      } while (isOutdated && !isStopped);
+      if (isStopped) return;
       setTeams(list);
       isLoaded.set(true);
       error.set('');
     } catch (failure) {
-      if (own === readCount) error.set(formatErrorMessage(failure));
+      error.set(formatErrorMessage(failure));
+    } finally {
+      reading = null;
+      isLoading.set(false);
     }
-    if (own === readCount) isLoading.set(false);
+  }
+
+  /** Resolves once the list is as new as this call. */
+  function read(): Promise<void> {
+    isOutdated = true;
+    reading ??= readLatest();
+    return reading;
   }
 
   return {
@@ -65,23 +78,24 @@ export function createGroupCatalogue(spaceId: string) {
 
     /** Takes a newer record of a group, or a new group. */
     putTeam(team: Team): void {
-      readCount += 1;
+      isOutdated = true;
       const list = teams.get();
       const index = list.findIndex(({ id }) => id === team.id);
       setTeams(index < 0 ? [...list, team] : list.with(index, team));
     },
 
     removeTeam(teamId: string): void {
-      readCount += 1;
+      isOutdated = true;
       setTeams(teams.get().filter(({ id }) => id !== teamId));
     },
 
     /** Begins to read; the answer ends that. */
     start(): () => void {
+      isStopped = false;
       void read();
       void loadExperts(spaceId).then(() => experts.set(getCachedExperts(spaceId) ?? {}));
       return () => {
-        readCount += 1;
+        isStopped = true;
         clearTimeout(refreshTimer);
       };
     },

@@ -11,15 +11,16 @@ export function followWorkKeys(page: WorkPageController): () => void {
   const handleKey = (event: KeyboardEvent) => {
     const { key, defaultPrevented, isComposing, target } = event;
     const { isDetail, tab, conversation } = page.view.get();
-    if (!page.isShown.get() || !isDetail || defaultPrevented || isComposing) return;
+    if (!page.isShown.get() || !isDetail || isComposing) return;
     if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
     if (document.querySelector(OPEN_DIALOG)) return;
     if (key === 'Escape') {
-      if (isEditableTarget(target) || document.querySelector(OPEN_LAYER)) return;
+      if (defaultPrevented || isEditableTarget(target) || document.querySelector(OPEN_LAYER)) return;
       if (tab === 'conversation' && conversation.type !== 'principal') page.selectConversation(WITH_LEAD);
       else page.backToOverview();
       return;
     }
+    // The browser has keys of its own and marks them as prevented before anyone sees them: F1 is one.
     const chosen = WORK_TABS.find(({ shortcut }) => shortcut === key);
     if (!chosen) return;
     event.preventDefault();

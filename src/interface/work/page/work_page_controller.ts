@@ -119,8 +119,16 @@ export function createWorkPageController(spaceId: string) {
       return;
     }
     const team = catalogue.findTeam(teamId);
-    if (deletedTeamIds.has(teamId) || (!team && catalogue.isLoaded.get())) leaveGroup();
+    if (deletedTeamIds.has(teamId)) leaveGroup();
     else setView(viewOfParams(view.get(), params, team));
+    if (!team && catalogue.isLoaded.get()) void lookForGroup(teamId);
+  }
+
+  /** A group that the address names may be newer than the list; the board shows when it isn't there at all. */
+  async function lookForGroup(teamId: string): Promise<void> {
+    await catalogue.read();
+    const isMissing = !catalogue.error.get() && !catalogue.findTeam(teamId);
+    if (isMissing && view.get().isDetail && view.get().teamId === teamId) leaveGroup();
   }
 
   /** Selects a group as soon as there are any, so that its conversations are there when it is opened. */
@@ -128,9 +136,8 @@ export function createWorkPageController(spaceId: string) {
     const { teamId, isDetail } = view.get();
     if (teams.some(({ id }) => id === teamId)) return;
     if (teamId && isDetail) {
+      // One that never was there is looked for when the address names it.
       if (previous.some(({ id }) => id === teamId)) removeDeletedTeam(teamId);
-      // An address may name a group before the list is read.
-      else if (catalogue.isLoaded.get()) leaveGroup();
       return;
     }
     const last = resume.read();
@@ -362,7 +369,7 @@ export function createWorkPageController(spaceId: string) {
           followAddress,
         ),
         catalogue.teams.subscribe(selectKnownGroup),
-        catalogue.isLoaded.listen(() => selectKnownGroup(catalogue.teams.get())),
+        catalogue.isLoaded.listen(followAddress),
         followSelectedGroup(),
         followPrewarming(),
         followUnreadMarks({ store, unread: projectUnreadStore, view, isShown }),
