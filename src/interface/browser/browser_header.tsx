@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, ArrowRight, type LucideIcon, Minimize2, RotateCw } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { Button } from '../design/button';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { goBack, goForward } from '../shell/navigation_history';
@@ -9,6 +10,12 @@ import { useBrowserTexts } from './browser_texts';
 import { findActiveTab, inappBrowser } from './in_app_browser';
 import { ProxyBadge } from './proxies/proxy_badge';
 import { TabBar } from './tabs/tab_bar';
+
+interface BrowserHeaderProps {
+  screen: BrowserScreen;
+  /** Gives the keyboard to the page. */
+  onPageWanted(): void;
+}
 
 interface HistoryButtonProps extends Pick<IconButtonProps, 'testid' | 'disabled' | 'onClick'> {
   label: string;
@@ -24,11 +31,18 @@ function HistoryButton({ label, icon: Icon, ...rest }: HistoryButtonProps) {
 }
 
 /** Through the active tab's pages, or through the screens of the window while there is no tab. */
-function HistoryButtons() {
+function HistoryButtons({ onPageWanted }: Pick<BrowserHeaderProps, 'onPageWanted'>) {
   const texts = useBrowserTexts();
   const browser = useStore(inappBrowser.state);
   const hasTabs = browser.tabs.length > 0;
   const tab = findActiveTab(browser);
+  /** A click leaves the keyboard to the page; who came by keyboard stays. */
+  const run =
+    (action: () => unknown) =>
+    ({ detail }: MouseEvent) => {
+      action();
+      if (detail > 0) onPageWanted();
+    };
   return (
     <div className="flex shrink-0 items-center text-muted-foreground">
       <HistoryButton
@@ -36,31 +50,25 @@ function HistoryButtons() {
         label={texts.back}
         icon={ArrowLeft}
         disabled={hasTabs && !tab?.canGoBack}
-        onClick={hasTabs ? inappBrowser.goBack : goBack}
+        onClick={run(hasTabs ? inappBrowser.goBack : goBack)}
       />
       <HistoryButton
         testid="browser-history-forward"
         label={texts.forward}
         icon={ArrowRight}
         disabled={hasTabs && !tab?.canGoForward}
-        onClick={hasTabs ? inappBrowser.goForward : goForward}
+        onClick={run(hasTabs ? inappBrowser.goForward : goForward)}
       />
       {hasTabs && (
         <HistoryButton
           testid="inapp-browser-reload"
           label={texts.reload}
           icon={RotateCw}
-          onClick={inappBrowser.reload}
+          onClick={run(inappBrowser.reload)}
         />
       )}
     </div>
   );
-}
-
-interface BrowserHeaderProps {
-  screen: BrowserScreen;
-  /** Gives the keyboard to the page. */
-  onPageWanted(): void;
 }
 
 export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
@@ -73,7 +81,7 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
       data-desktop-drag
       className="@container flex h-header-h shrink-0 select-none items-center gap-item-gap border-border-subtle border-b pr-card-compact pl-card-pad-sm group-data-[os=macos]/window:pl-panel"
     >
-      <HistoryButtons />
+      <HistoryButtons onPageWanted={onPageWanted} />
       <span className="h-icon-xs w-hairline shrink-0 bg-border" />
       {browser.tabs.length > 0 ? (
         <>

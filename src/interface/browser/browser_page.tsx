@@ -1,10 +1,12 @@
 import { useStore } from '@nanostores/react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button } from '../design/button';
 import { activeRoute } from '../shell/active_route';
 import { useMessages } from '../texts/message_formatter';
 import { BrowserHeader } from './browser_header';
 import { createBrowserScreen } from './browser_screen';
+import { installBrowserShortcuts } from './browser_shortcuts';
+import { BrowserView, type BrowserViewHandle } from './browser_view';
 import { EmptyBrowser } from './empty_browser';
 import { ExtensionsPanel } from './extensions/extensions_panel';
 import { findActiveTab, inappBrowser } from './in_app_browser';
@@ -54,6 +56,10 @@ export function BrowserPage() {
     }),
   );
   useEffect(screen.start, []);
+  useEffect(() => installBrowserShortcuts(screen.runShortcut), [screen.runShortcut]);
+  const view = useRef<BrowserViewHandle>(null);
+  // In the next frame, because it may only come back with what the user has just done.
+  const focusPage = () => void requestAnimationFrame(() => view.current?.focus());
   const { tabs } = useStore(inappBrowser.state);
   const { isExtensionsOpen } = useStore(screen.state);
   const relayStatus = useStore(screen.relayTabs.status);
@@ -61,7 +67,7 @@ export function BrowserPage() {
 
   return (
     <div className="flex h-full flex-col">
-      <BrowserHeader screen={screen} onPageWanted={() => {}} />
+      <BrowserHeader screen={screen} onPageWanted={focusPage} />
       <div
         data-browser-driver={driver.kind}
         data-browser-driver-name={driver.name ?? ''}
@@ -76,7 +82,9 @@ export function BrowserPage() {
         {!isExtensionsOpen && <ErrorBanner />}
         {isExtensionsOpen && <ExtensionsPanel onClose={screen.toggleExtensions} />}
         {!isExtensionsOpen && tabs.length > 0 && (
-          <div data-testid="inapp-browser-viewport" className="min-h-none flex-1 bg-card" />
+          <div data-testid="inapp-browser-viewport" className="flex min-h-none flex-1">
+            <BrowserView ref={view} className="flex-1" />
+          </div>
         )}
         {!isExtensionsOpen && tabs.length === 0 && <EmptyBrowser screen={screen} />}
       </div>

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import { createAddressBar } from './address/address_bar';
+import type { BrowserShortcut } from './browser_shortcuts';
 import { getBrowserTexts } from './browser_texts';
 import { findActiveTab, type InAppBrowser } from './in_app_browser';
 import { createAgentBrowser } from './relay/browser_driver';
@@ -62,6 +63,13 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
     if (proxyDialog) change({ proxyDialog: { ...proxyDialog, ...changes } });
   }
 
+  /** Without a proxy the default one serves. */
+  async function openTab(proxy?: string): Promise<void> {
+    closeExtensions();
+    const result = await (proxy === undefined ? browser.newTab() : browser.newTab({ proxy }));
+    if (result?.tabId) addressBar.select();
+  }
+
   return {
     state: readonlyType(state),
     addressBar,
@@ -90,11 +98,19 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
       await addressBar.submit();
     },
 
-    /** Without a proxy the default one serves. */
-    async openTab(proxy?: string): Promise<void> {
-      closeExtensions();
-      const result = await (proxy === undefined ? browser.newTab() : browser.newTab({ proxy }));
-      if (result?.tabId) addressBar.select();
+    openTab,
+
+    /** Answers whether there was a tab to do it to. */
+    runShortcut(shortcut: BrowserShortcut): boolean {
+      const tab = findActiveTab(browser.state.get());
+      if (shortcut === 'new-tab') void openTab();
+      else if (!tab) return false;
+      else if (shortcut === 'address') addressBar.select();
+      else if (shortcut === 'reload') void browser.reload();
+      else if (shortcut === 'back') void browser.goBack();
+      else if (shortcut === 'forward') void browser.goForward();
+      else void browser.close(tab.id);
+      return true;
     },
 
     async reopenTab(proxy: string): Promise<void> {
