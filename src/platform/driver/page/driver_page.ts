@@ -34,6 +34,15 @@ const PAUSED_REQUESTS: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: 'http://localhost*' },
 ];
 
+/**
+ * A frame without an origin shows what comes from outside, under a policy that allows no network. Peer connections are
+ * the one way out that no policy names. It runs before the first script of every document that has an address.
+ */
+const CLOSE_PEER_CONNECTIONS = `if (origin === 'null' && self !== top) {
+  delete globalThis.RTCPeerConnection;
+  delete globalThis.webkitRTCPeerConnection;
+}`;
+
 function originOf(url: string): string {
   return url.startsWith('file:') ? 'file://' : new URL(url).origin;
 }
@@ -264,6 +273,7 @@ export class DriverPage implements PagePort {
       session.send('Runtime.enable'),
       session.send('Fetch.enable', { patterns: PAUSED_REQUESTS }),
       this.watcher.connect(session),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: CLOSE_PEER_CONNECTIONS }),
       session.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: true,

@@ -1,0 +1,107 @@
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
+import { isRecord } from '../src/shared/api/json_record';
+import { eventually, waitUntilConnected } from './harness';
+
+const ID = '@test.probe';
+
+const manifest = {
+  id: ID,
+  version: '1.0.0',
+  settings: { loadTool: `${ID}:load`, saveTool: `${ID}:save`, statePath: '/rows' },
+  renderers: [
+    {
+      id: `${ID}:view`,
+      title: 'Probe',
+      surface: 'sandbox-frame',
+      entry: 'view/index.html',
+      placements: ['drawer-tab', 'window'],
+      match: { extensions: ['.probe'] },
+      allowedTools: [`${ID}:load`],
+      permissions: ['host.readResource'],
+    },
+  ],
+};
+
+/** Tries every way out, then reads its file and runs its tools. */
+const script = `
+  globalThis.outcomes = {};
+  const attempt = async (name, act) => {
+    outcomes[name] = await Promise.resolve().then(act).catch(() => 'refused');
+  };
+  addEventListener('message', async ({ data }) => {
+    const { server } = data.init.target.metadata;
+    const ask = (method, payload) => new Promise((resolve) => {
+      data.port.onmessage = ({ data: reply }) => resolve(reply.error ?? reply.result);
+      data.port.postMessage({ id: 1, method, payload });
+    });
+    await attempt('fetch', () => fetch(server + 'fetch', { mode: 'no-cors' }));
+    await attempt('peers', () => typeof RTCPeerConnection);
+    await attempt('bridge', () => typeof reraviziVesktop + typeof parent.reraviziVesktop);
+    await attempt('file', async () => (await ask('host.readResource', {})).text);
+    await attempt('tool', () => ask('tool.invoke', { toolName: '${ID}:load' }));
+    await attempt('other tool', () => ask('tool.invoke', { toolName: '${ID}:save' }));
+    location.href = server + 'leave?' + outcomes.file;
+    setTimeout(() => { outcomes.stayed = true; }, 500);
+  });`;
+
+let application: RunningApplication;
+const requests: string[] = [];
+const server = createServer(({ url = '' }, response) => {
+  requests.push(url);
+  response.end();
+});
+
+beforeAll(async () => {
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  application = await launchApplication();
+  await waitUntilConnected(application);
+});
+afterAll(async () => {
+  await application.stop();
+  server.close();
+});
+
+it('keeps the page of an extension in its frame, with its file and its tool', async () => {
+  const { page, dataDirectory } = application;
+  const folder = join(dataDirectory, 'probe');
+  mkdirSync(join(folder, 'view'), { recursive: true });
+  writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest));
+  writeFileSync(join(folder, 'view/index.html'), '<h1>Probe</h1><script src="probe.js"></script>');
+  writeFileSync(join(folder, 'view/probe.js'), script);
+  const project = await page.evaluate(async (source) => {
+    const bridge = window.reraviziVesktop;
+    const { previewId } = await bridge.previewExtensionBundle({ source });
+    await bridge.installExtensionBundle({ previewId: previewId ?? '' });
+    const [first] = await bridge.listProjects();
+    return first;
+  }, folder);
+  writeFileSync(join(project?.rootPath ?? '', 'a.probe'), 'secret');
+
+  const { port } = server.address() as AddressInfo;
+  await page.evaluate((target) => window.reraviziVesktop.openPluginRendererWindow({ target }), {
+    path: 'a.probe',
+    projectId: project?.id,
+    metadata: { server: `http://127.0.0.1:${port}/` },
+  });
+  const outcomes = await eventually('the outcomes of the probe', async () => {
+    const frames = (await application.browser.pages()).flatMap((open) => open.frames());
+    const found = await Promise.all(frames.map((frame) => frame.evaluate('globalThis.outcomes')));
+    return found.find((value) => isRecord(value) && value.stayed);
+  });
+  expect(outcomes).toEqual({
+    fetch: 'refused',
+    peers: 'undefined',
+    bridge: 'refused',
+    file: 'secret',
+    tool: { success: true, output: { rows: [] } },
+    'other tool': `[PERMISSION_DENIED] tool '${ID}:save' is not allowlisted for renderer '${ID}:view'`,
+    stayed: true,
+  });
+  expect(requests).toEqual([]);
+});
