@@ -37,8 +37,6 @@ function Preview(props: ComponentProps<PreviewSlotComponent>) {
 }
 
 function openPreview(target: RendererTarget, { placement = 'drawer-tab' }: PreviewHostOptions = {}): boolean {
-  // Pages of the web have a browser of their own.
-  if (/^https?:/i.test(target.uri ?? '')) return false;
   if (placement === 'window') {
     if (!resolveRenderer(target, placement)) return false;
     pluginTabs.openTab(target, { placement });
@@ -46,7 +44,8 @@ function openPreview(target: RendererTarget, { placement = 'drawer-tab' }: Previ
   }
   if (pluginTabs.openTab(target, { placement })) return true;
   const preview = fromRendererTarget(target);
-  if (!preview.path || /^goal:/i.test(preview.path)) return false;
+  // Neither a goal nor a page of the web is a file or a text.
+  if (!preview.path || /^(?:goal|https?):/i.test(preview.path)) return false;
   executionTaskPanel.openPreview(preview);
   return true;
 }

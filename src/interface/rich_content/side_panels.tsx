@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { atom } from 'nanostores';
+import { computed } from 'nanostores';
 import { lazy, Suspense } from 'react';
 import { onTaskEvent } from '../data/desktop_api';
 import type { SidePanels } from '../shell/areas';
@@ -23,8 +23,10 @@ function Drawers() {
 /** What opens beside the page. */
 export const sidePanels: SidePanels = {
   Drawers,
-  /** The drawer shows pages of projects only; those of the web have no view in it. */
-  showsBrowser: atom(false),
+  showsBrowser: computed(
+    [pluginTabs.state, pluginTabs.activeTab],
+    ({ open }, tab) => open && tab?.surface === 'native-webview',
+  ),
   openTab: (target) => pluginTabs.openTab(target) !== null,
   openTask: panel.openTask,
   openPreview: panel.openPreview,

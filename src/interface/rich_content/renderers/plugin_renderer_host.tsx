@@ -13,6 +13,8 @@ import './renderers.css';
 export interface PluginRendererHostProps {
   target: RendererTarget;
   placement: RendererPlacement;
+  /** Whether it can be seen: the window has one browser for all its pages of the web. */
+  isShown?: boolean;
   /** Takes what the renderer says, in place of the window's own sinks. */
   onSendMessage?: PluginMessageSink;
   onTitleChange?(title: string): void;
@@ -22,6 +24,7 @@ export interface PluginRendererHostProps {
 export default function PluginRendererHost({
   target,
   placement,
+  isShown = true,
   onSendMessage = dispatchPluginMessage,
   onTitleChange,
 }: PluginRendererHostProps) {
@@ -39,7 +42,7 @@ export default function PluginRendererHost({
   const key = JSON.stringify([rendererPluginId(renderer), renderer.id, renderer.entry]);
   const view = { renderer, target, placement, title };
   return renderer.surface === 'native-webview' ? (
-    <WebPageView key={key} {...view} />
+    <WebPageView key={key} {...view} isShown={isShown} />
   ) : (
     <SandboxFrame key={key} {...view} onSendMessage={onSendMessage} onTitleChange={onTitleChange} />
   );

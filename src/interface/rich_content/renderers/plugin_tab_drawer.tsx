@@ -202,6 +202,7 @@ export default function PluginTabDrawer() {
             <PluginRendererHost
               target={tab.target}
               placement="drawer-tab"
+              isShown={open && tab.id === activeTabId}
               onTitleChange={(title) => pluginTabs.updateTabTitle(tab.id, title)}
             />
           </div>

@@ -1,6 +1,9 @@
-import { ExternalLink, Globe, RotateCw } from 'lucide-react';
+import { useStore } from '@nanostores/react';
+import { ArrowLeft, ArrowRight, ExternalLink, Globe, RotateCw } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { BrowserView } from '../../browser/browser_view';
+import { inappBrowser } from '../../browser/in_app_browser';
 import { openExternal } from '../../data/desktop_api';
 import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
@@ -11,6 +14,7 @@ import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { readRendererResource } from './renderer_client';
 import type { RendererView } from './renderer_protocol';
+import { createWebTab, type WebTab } from './web_tab';
 
 const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
@@ -76,19 +80,16 @@ function LocalPage({ target, path, title }: LocalPageProps) {
   );
 }
 
-/** This window has no view for pages of the web: they open where the user reads others. */
-function WebPageNotice({ address }: { address: string }) {
+/** Where the window has no browser of its own, pages open where the user reads others. */
+function WebPageNotice({ address, reason }: { address: string; reason?: string }) {
   return (
     <EmptyState
       testid="plugin-renderer-web-notice"
       icon={Globe}
       heading={new URL(address).hostname}
-      hint={inLocale({
-        zh: '应用窗口内不显示网页，请在浏览器中查看。',
-        en: 'Web pages open in your browser, not in this window.',
-      })}
+      hint={inLocale({ zh: '此网页无法在窗口内显示。', en: 'This page cannot be shown in the window.' })}
     >
-      <Button size="sm" className="mt-item-gap" onClick={() => openInBrowser(address)}>
+      <Button size="sm" className="mt-item-gap" title={reason} onClick={() => openInBrowser(address)}>
         <ExternalLink aria-hidden />
         {inLocale({ zh: '在系统浏览器中打开', en: 'Open in the browser' })}
       </Button>
@@ -96,40 +97,60 @@ function WebPageNotice({ address }: { address: string }) {
   );
 }
 
-interface WebPageViewProps extends RendererView {
-  title: string;
+function WebPage({ tab, address, isShown }: { tab: WebTab; address: string; isShown: boolean }) {
+  const state = useStore(tab.state);
+  useEffect(() => (isShown ? tab.show(address) : undefined), [tab, address, isShown]);
+  if (state.status === 'refused') return <WebPageNotice address={address} reason={state.reason} />;
+  return isShown && state.status === 'open' && <BrowserView className="flex-1" />;
 }
 
-/** Pages of the project's own files, under an address bar. */
-export function WebPageView({ renderer, target, placement, title }: WebPageViewProps) {
+/** The address bar's text: where the page is, unless the user is writing. */
+function useTypedAddress(pageAddress: string) {
+  const [field, setField] = useState({ pageAddress, text: pageAddress, isEdited: false });
+  if (field.pageAddress !== pageAddress) {
+    setField({ ...field, pageAddress, text: field.isEdited ? field.text : pageAddress });
+  }
+  return {
+    text: field.text,
+    write: (text: string) => setField({ ...field, text, isEdited: true }),
+    finish: () => setField({ ...field, isEdited: false }),
+  };
+}
+
+interface WebPageViewProps extends RendererView {
+  title: string;
+  isShown: boolean;
+}
+
+/** Pages of the web and of the project's own files, under an address bar. */
+export function WebPageView({ renderer, target, placement, title, isShown }: WebPageViewProps) {
   useMessages(); // The texts follow the language.
   const ownAddress = addressOf(target);
-  const [shown, setShown] = useState({ ownAddress, address: ownAddress, typed: ownAddress, reads: 0 });
-  // Another target takes the place of whatever was typed.
-  if (shown.ownAddress !== ownAddress)
-    setShown({ ownAddress, address: ownAddress, typed: ownAddress, reads: shown.reads + 1 });
-  const { address, typed, reads } = shown;
-  const reload = () => setShown({ ...shown, reads: reads + 1 });
+  const [shown, setShown] = useState({ ownAddress, address: ownAddress, reads: 0 });
+  // Another target takes the place of wherever the user went.
+  if (shown.ownAddress !== ownAddress) setShown({ ...shown, ownAddress, address: ownAddress });
+  const { address, reads } = shown;
+  const isWeb = isWebAddress(address) && URL.canParse(address);
+
+  const [tab] = useState(() => createWebTab(inappBrowser));
+  const tabState = useStore(tab.state);
+  const { tabs } = useStore(inappBrowser.state);
+  const openTab = isWeb && tabState.status === 'open' ? tabs.find(({ id }) => id === tabState.tabId) : null;
+  const typed = useTypedAddress(openTab?.url || address);
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    const wanted = typed.trim();
-    if (wanted === '') return;
-    setShown({ ...shown, address: wanted, typed: wanted, reads: reads + 1 });
-    if (isWebAddress(wanted)) openInBrowser(wanted);
+    typed.finish();
+    const wanted = typed.text.trim();
+    if (wanted !== '') setShown({ ...shown, address: wanted, reads: reads + 1 });
+  }
+  function reload(): void {
+    if (openTab) inappBrowser.reload().catch(toastError);
+    else setShown({ ...shown, reads: reads + 1 });
   }
 
-  const isWeb = isWebAddress(address) && URL.canParse(address);
-  const labels = {
-    reload: inLocale({ zh: '刷新页面', en: 'Reload the page' }),
-    address: inLocale({ zh: '网页地址', en: 'Address' }),
-    hint: inLocale({ zh: '输入网址或本地 HTML 路径…', en: 'Web address or path of an HTML file…' }),
-    external: inLocale({ zh: '在系统浏览器中打开', en: 'Open in the browser' }),
-  };
-  const button = { variant: 'ghost', size: 'icon-sm' } as const;
-
   function page() {
-    if (isWeb) return <WebPageNotice address={address} />;
+    if (isWeb) return <WebPage tab={tab} address={address} isShown={isShown} />;
     if (address !== '' || typeof target.content === 'string') {
       const path = address === ownAddress ? undefined : address;
       return <LocalPage key={reads} target={target} path={path} title={title} />;
@@ -141,6 +162,15 @@ export function WebPageView({ renderer, target, placement, title }: WebPageViewP
     );
   }
 
+  const labels = {
+    back: inLocale({ zh: '后退', en: 'Back' }),
+    forward: inLocale({ zh: '前进', en: 'Forward' }),
+    reload: inLocale({ zh: '刷新页面', en: 'Reload the page' }),
+    address: inLocale({ zh: '网页地址', en: 'Address' }),
+    hint: inLocale({ zh: '输入网址或本地 HTML 路径…', en: 'Web address or path of an HTML file…' }),
+    external: inLocale({ zh: '在系统浏览器中打开', en: 'Open in the browser' }),
+  };
+  const button = { variant: 'ghost', size: 'icon-sm' } as const;
   return (
     <div
       className="plugin-renderer"
@@ -150,7 +180,29 @@ export function WebPageView({ renderer, target, placement, title }: WebPageViewP
       data-placement={placement}
     >
       <form className="plugin-renderer-address" onSubmit={submit}>
-        {!isWeb && (
+        {openTab && (
+          <>
+            <IconButton
+              {...button}
+              label={labels.back}
+              tip={labels.back}
+              disabled={!openTab.canGoBack}
+              onClick={() => inappBrowser.goBack().catch(toastError)}
+            >
+              <ArrowLeft aria-hidden />
+            </IconButton>
+            <IconButton
+              {...button}
+              label={labels.forward}
+              tip={labels.forward}
+              disabled={!openTab.canGoForward}
+              onClick={() => inappBrowser.goForward().catch(toastError)}
+            >
+              <ArrowRight aria-hidden />
+            </IconButton>
+          </>
+        )}
+        {(openTab || !isWeb) && (
           <IconButton {...button} label={labels.reload} tip={labels.reload} onClick={reload}>
             <RotateCw aria-hidden />
           </IconButton>
@@ -160,15 +212,16 @@ export function WebPageView({ renderer, target, placement, title }: WebPageViewP
           aria-label={labels.address}
           placeholder={labels.hint}
           spellCheck={false}
-          value={typed}
-          onValueChange={(text) => setShown({ ...shown, typed: text })}
+          value={typed.text}
+          onValueChange={typed.write}
+          onBlur={typed.finish}
         />
-        {isWebAddress(typed.trim()) && (
+        {isWebAddress(typed.text.trim()) && (
           <IconButton
             {...button}
             label={labels.external}
             tip={labels.external}
-            onClick={() => openInBrowser(typed.trim())}
+            onClick={() => openInBrowser(typed.text.trim())}
           >
             <ExternalLink aria-hidden />
           </IconButton>
