@@ -2,6 +2,7 @@ import type { ReadableAtom } from 'nanostores';
 import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { getTeam, listTeamAgentSessions, onChatStreamEvent } from '../../data/desktop_api';
+import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import type { GroupLiveStore } from '../store/group_live_store';
 import type { TeamSessionBinding } from '../store/group_state';
 import type { GroupCatalogue } from './group_catalogue';
@@ -87,6 +88,7 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
 
   void refresh();
   const removals = [
+    onDaemonReconnected(refresh),
     onChatStreamEvent(followTurn),
     store.onLocalSend((id) => {
       if (id === teamId) void refresh();

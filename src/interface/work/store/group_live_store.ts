@@ -36,6 +36,11 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
   const projection = createGroupProjection({ state, choice, agents, goals, history, publisher });
   let stop: (() => void) | null = null;
 
+  function refreshAfterDisconnect(): Promise<void> {
+    stream.interruptTurns();
+    return projection.refreshAfterDisconnect();
+  }
+
   return {
     agents: state.agents,
     agentMessages: state.agentMessages,
@@ -54,7 +59,7 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
       const removals = [
         onQueueUpdated(steers.dropSteersRecycledToQueue),
         onChatStreamEvent(stream.follow),
-        onDaemonReconnected(projection.refreshAfterDisconnect),
+        onDaemonReconnected(refreshAfterDisconnect),
         onDaemonReconnected(capacities.rebuildProviderModelIndex),
         onProviderModelsChanged(capacities.rebuildProviderModelIndex),
       ];
@@ -67,7 +72,7 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
 
     /** Takes what the host pushes for any session. */
     follow: stream.follow,
-    refreshAfterDisconnect: projection.refreshAfterDisconnect,
+    refreshAfterDisconnect,
     reset: projection.reset,
     project: projection.project,
     forgetTeam: projection.forgetTeam,

@@ -114,6 +114,15 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
     if (held?.status === 'running') state.histories.set(sessionId, { ...held, status: 'complete' });
   }
 
+  function closeLiveAnswers(sessionId: string): void {
+    const live = state.liveOf(sessionId).filter((message) => !isAnswer(message) || message.parts.length > 0);
+    state.setLive(
+      sessionId,
+      changeEach(live, (message) => closeAnswer(message, ['streaming', 'running'])),
+    );
+    settleBinding(sessionId);
+  }
+
   function freezeLiveStream(sessionId: string): void {
     steers.clearPendingSteers(sessionId);
     const ownerKey = state.sessionKeys.get(sessionId);
@@ -122,12 +131,7 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
       state.forgetSession(sessionId);
       return;
     }
-    const live = state.liveOf(sessionId).filter((message) => !isAnswer(message) || message.parts.length > 0);
-    state.setLive(
-      sessionId,
-      changeEach(live, (message) => closeAnswer(message, ['streaming', 'running'])),
-    );
-    settleBinding(sessionId);
+    closeLiveAnswers(sessionId);
     agents.projectAgents();
     if (!state.isOfOtherTeam(sessionId)) publisher.flushPublishOwner(ownerKey);
     void history.pullHistory(sessionId);
@@ -317,7 +321,12 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
   }
 
   return {
-    freezeLiveStream,
+    /** The daemon was away: what it was doing may have ended without a word. Where it goes on, it will be heard. */
+    interruptTurns(): void {
+      const running = state.latestBindings.map(({ sessionId }) => sessionId);
+      for (const sessionId of new Set([...state.live.keys(), ...running])) closeLiveAnswers(sessionId);
+      agents.projectAgents();
+    },
 
     /** Takes what the host pushes for any session, and leaves what belongs to no group. */
     follow(envelope: ChatStreamEnvelope): void {
