@@ -73,7 +73,7 @@ async function timeOpening(root: Root, messages: readonly ChatMessage[]): Promis
   return (await frame()) - start;
 }
 
-async function streamAnswer(root: Root): Promise<number[]> {
+async function timeStream(root: Root): Promise<number[]> {
   const whole = answer(3).repeat(12);
   const message = makeMessage(MESSAGES + 1);
   const calls = message.parts.slice(0, 3);
@@ -84,30 +84,21 @@ async function streamAnswer(root: Root): Promise<number[]> {
   });
 }
 
-export interface ConversationListResult {
-  openMs: number;
-  changeMs: number;
-  /** Of the page at rest: what this machine can give at most. */
-  restFrames: number[];
-  scrollFrames: number[];
-  streamFrames: number[];
-}
+const page = document.getElementById('app');
+if (!page) throw new Error('The page has no element "app".');
+const root = createRoot(page);
 
-async function measureConversation(): Promise<ConversationListResult> {
-  const page = document.getElementById('app');
-  if (!page) throw new Error('The page has no element "app".');
-  const root = createRoot(page);
-  const openMs = await timeOpening(root, otherConversation);
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  const changeMs = await timeOpening(root, conversation);
+/** Each answers the times between its frames, in ms. */
+const conversationBenchmark = {
+  open: async () => [await timeOpening(root, otherConversation)],
+  change: async () => [await timeOpening(root, conversation)],
+  rest: () => timeFrames(REST_MS, () => {}),
+  scroll: () =>
+    timeFrames(SCROLL_MS, () => {
+      page.scrollTop -= PIXELS_A_FRAME;
+    }),
+  stream: () => timeStream(root),
+};
+export type ConversationBenchmark = typeof conversationBenchmark;
 
-  const restFrames = await timeFrames(REST_MS, () => {});
-  const scrollFrames = await timeFrames(SCROLL_MS, () => {
-    page.scrollTop -= PIXELS_A_FRAME;
-  });
-  page.scrollTop = page.scrollHeight;
-  await frame();
-  return { openMs, changeMs, restFrames, scrollFrames, streamFrames: await streamAnswer(root) };
-}
-
-Object.assign(window, { measureConversation });
+Object.assign(window, { conversationBenchmark });

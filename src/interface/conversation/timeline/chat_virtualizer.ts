@@ -5,7 +5,8 @@ import { findRows, type RowRange, stackRows, type VirtualItem } from './row_layo
 const BOTTOM_DISTANCE = 48;
 const NEAR_TOP = 80;
 const ASSUMED_VIEWPORT = 600;
-const OVERSCAN = 6;
+/** Drawn beyond the view on either side: a few long answers, or many short ones. */
+const OVERSCAN = 600;
 /** Smaller changes of a height would only make the view tremble. */
 const LEAST_CHANGE = 0.5;
 const LEAST_ROW = 20;
@@ -367,6 +368,6 @@ export class ChatVirtualizer<Item extends { id: string }> {
     // While the list follows its end, the position is still to come.
     const isFollowing = this.isAtBottom && this.smoothScroll === undefined;
     const top = isFollowing ? this.totalSize - this.viewportHeight : this.scrollTop;
-    return findRows(this.currentOffsets(), top, top + this.viewportHeight, OVERSCAN);
+    return findRows(this.currentOffsets(), top - OVERSCAN, top + this.viewportHeight + OVERSCAN);
   }
 }

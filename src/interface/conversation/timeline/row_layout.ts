@@ -36,10 +36,9 @@ function indexAbove(values: Float64Array, value: number): number {
   return low;
 }
 
-/** The rows between two heights, with some more on either side. */
-export function findRows(offsets: Float64Array, top: number, bottom: number, overscan: number): RowRange {
+/** The rows between two heights. */
+export function findRows(offsets: Float64Array, top: number, bottom: number): RowRange {
   const end = offsets.length - 2;
   const first = Math.min(Math.max(0, indexAbove(offsets, top) - 1), Math.max(0, end));
-  const last = Math.max(first, indexAbove(offsets, bottom) - 1);
-  return { first: Math.max(0, first - overscan), last: Math.min(end, last + overscan) };
+  return { first, last: Math.min(end, Math.max(first, indexAbove(offsets, bottom) - 1)) };
 }
