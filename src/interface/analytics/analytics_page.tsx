@@ -14,6 +14,7 @@ import { RangePicker } from './header/range_picker';
 import { RefreshControls } from './header/refresh_controls';
 import { UsageFilters } from './header/usage_filters';
 import { ModelsTab } from './models/models_tab';
+import { PerformanceTab } from './performance/panel/performance_tab';
 import { SkillsTab } from './skills/skills_tab';
 import { ToolsTab } from './tools/tools_tab';
 
@@ -138,7 +139,7 @@ function TabBody({ screen, state }: ScreenProps) {
         />
       );
     case 'performance_statistic':
-      return null;
+      return <PerformanceTab range={range} {...window} scope={state.scope} onScopeChange={screen.setScope} />;
   }
 }
 

@@ -1,11 +1,25 @@
 import {
+  PERF_HISTORY_VERSION,
   type PerfDaemonBucket,
+  type PerfHistoryBucket,
   type PerfProcessBucket,
   type PerfProcessFigures,
   perfHistoryBucketStart,
 } from '../../../../shared/api/perf_history';
 import type { ProcessMetricsEntry, ProcessMetricsSnapshot } from '../../../../shared/api/process_metrics';
 import { roundTo } from '../monitor/frame_baseline';
+
+export type PerfBucketPart = Pick<PerfHistoryBucket, 'frame' | 'daemon' | 'process'>;
+
+/** Adds a part to the bucket of its time; of each kind of part the later one holds. */
+export function mergeBucket(
+  buckets: Map<number, PerfHistoryBucket>,
+  bucketStartUnixMs: number,
+  part: PerfBucketPart,
+): void {
+  const known = buckets.get(bucketStartUnixMs);
+  buckets.set(bucketStartUnixMs, { version: PERF_HISTORY_VERSION, bucketStartUnixMs, ...known, ...part });
+}
 
 /** The part of the same stretch of time; of an earlier one nothing is taken over. */
 const ofSameTime = <Part extends { bucketStartUnixMs: number }>(part: Part | undefined, start: number) =>

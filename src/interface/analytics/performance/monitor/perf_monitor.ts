@@ -2,8 +2,9 @@ import { atom, readonlyType } from 'nanostores';
 import type { FrameTier, PerfDaemonBucket, PerfProcessBucket } from '../../../../shared/api/perf_history';
 import type { ProcessMetricsSnapshot } from '../../../../shared/api/process_metrics';
 import type { BridgeCallTiming } from '../../../data/bridge_access';
-import { addDaemonBucketSample, addProcessBucketSample } from '../history/bucket_parts';
-import { PerfHistory, type PerfHistoryHost } from '../history/perf_history';
+import { addDaemonBucketSample, addProcessBucketSample, type PerfBucketPart } from '../history/bucket_parts';
+import { PerfHistory, type PerfHistoryWriter } from '../history/perf_history';
+import { type PerfHistoryReader, ShownHistory } from '../history/shown_history';
 import { type Degradation, type DegradeReport, DegradeWindows } from './degradations';
 import { DEFAULT_FRAME_MS } from './frame_baseline';
 import { FrameMeter } from './frame_meter';
@@ -20,7 +21,7 @@ export interface PerfDegradeRecord extends DegradeReport {
   atUnixMs: number;
 }
 
-export interface PerfMonitorHost extends PerfHistoryHost {
+export interface PerfMonitorHost extends PerfHistoryReader, PerfHistoryWriter {
   getProcessMetrics?(): Promise<ProcessMetricsSnapshot>;
   onProcessMetrics?(listener: (snapshot: ProcessMetricsSnapshot) => void): () => void;
 }
@@ -43,7 +44,8 @@ export class PerfMonitor {
   readonly frameBaselineMs = readonlyType(this.baselineStore);
   readonly hasUnreadPerfDegrade = readonlyType(this.unreadStore);
 
-  readonly history: PerfHistory;
+  readonly shownHistory: ShownHistory;
+  private readonly history: PerfHistory;
   readonly frames: FrameMeter;
   private readonly windows = new DegradeWindows((report) => this.logPerfDegrade(report));
   private readonly requestWatch = new RequestWatch();
@@ -60,14 +62,13 @@ export class PerfMonitor {
       onMinute: (startUnixMs, figures) => this.judgeMinute(startUnixMs, figures),
       onBaselineChange: (baselineMs) => this.baselineStore.set(baselineMs),
       onBucket: (frame, isFinal) => {
+        this.shownHistory.add(frame.bucketStartUnixMs, { frame });
         if (isFinal) this.history.queue(frame.bucketStartUnixMs, { frame });
-        else {
-          this.history.show(frame.bucketStartUnixMs, { frame });
-          this.history.scheduleFlush();
-        }
+        else this.history.scheduleFlush();
       },
     });
     this.history = new PerfHistory(surroundings.host, (now) => this.frames.finishEndedBucket(now));
+    this.shownHistory = new ShownHistory(surroundings.host, this.history.listPending);
   }
 
   markPerfDegradeRead(): void {
@@ -83,7 +84,7 @@ export class PerfMonitor {
     if (timing.category === 'daemon') {
       const isDegraded = degradation !== undefined;
       this.daemonBucket = addDaemonBucketSample(this.daemonBucket, timing.durationMs, isDegraded, Date.now());
-      this.history.queue(this.daemonBucket.bucketStartUnixMs, { daemon: this.daemonBucket });
+      this.keep(this.daemonBucket.bucketStartUnixMs, { daemon: this.daemonBucket });
     }
     if (degradation) this.recordDegradations([degradation]);
   }
@@ -96,7 +97,7 @@ export class PerfMonitor {
     const degradations = this.processWatch.check(snapshot.entries);
     const pids = new Set(degradations.flatMap(({ figures }) => figures?.pid ?? []));
     this.processBucket = addProcessBucketSample(this.processBucket, snapshot, pids);
-    this.history.queue(this.processBucket.bucketStartUnixMs, { process: this.processBucket });
+    this.keep(this.processBucket.bucketStartUnixMs, { process: this.processBucket });
     this.recordDegradations(degradations);
   }
 
@@ -111,6 +112,11 @@ export class PerfMonitor {
     clearTimeout(this.dueTimer);
     this.windows.closeAll();
     this.history.stop();
+  }
+
+  private keep(start: number, part: PerfBucketPart): void {
+    this.shownHistory.add(start, part);
+    this.history.queue(start, part);
   }
 
   private judgeMinute(startUnixMs: number, figures: FrameFigures): void {

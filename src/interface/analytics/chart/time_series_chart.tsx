@@ -1,0 +1,321 @@
+import { memo, type PointerEvent, useMemo, useState } from 'react';
+import { mergeClasses } from '../../design/merge_classes';
+import { useFormats } from '../formats';
+import { EmptyNote } from '../parts/panel_section';
+import { timeTicks } from './chart_axes';
+import { CHART_HEIGHT, type ChartDrawing, type ChartInput, layOutChart } from './chart_geometry';
+import { type ChartRange, type ChartSeries, pickAlertMarkers, thinPoints } from './chart_series';
+import { useChartTexts } from './chart_texts';
+import { FiguresTable } from './figures_table';
+import { useElementWidth } from './use_element_width';
+
+const DAY_MS = 86_400_000;
+const LABEL_WIDTH = 84;
+const TABLE_PERIODS = 12;
+const none: readonly never[] = [];
+
+interface TimeSeriesChartProps extends Partial<Omit<ChartInput, 'series' | 'range'>> {
+  series: readonly ChartSeries[];
+  range: ChartRange;
+  unit: string;
+  secondaryUnit?: string;
+  stackedTotalLabel?: string;
+  emptyText: string;
+  ariaLabel: string;
+}
+
+const colorOf = (token: string): string => `var(${token})`;
+const unitOf = ({ axis }: ChartSeries, props: TimeSeriesChartProps): string =>
+  axis === 'right' ? (props.secondaryUnit ?? '') : props.unit;
+
+function useTimeText({ fromUnixMs, toUnixMs }: ChartRange): (unixMs: number) => string {
+  const { formatClock, formatMonthDay } = useFormats();
+  return toUnixMs - fromUnixMs > DAY_MS
+    ? (unixMs) => `${formatMonthDay(unixMs)} ${formatClock(unixMs)}`
+    : formatClock;
+}
+
+function Axes({ drawing, props }: { drawing: ChartDrawing; props: TimeSeriesChartProps }) {
+  const { formatCount } = useFormats();
+  const timeText = useTimeText(props.range);
+  const { plot, left, right, yOf, xAt } = drawing;
+  const steps = Array.from({ length: Math.round(left.max / left.step) + 1 }, (_, index) => index * left.step);
+  const rightSteps = right ? [0, right.max / 2, right.max] : [];
+  const ticks = timeTicks(props.range, (plot.right - plot.left) / LABEL_WIDTH);
+  return (
+    <g className="fill-muted-foreground text-2xs tabular-nums">
+      {steps.map((value) => {
+        const y = Math.round(yOf(value)) + 0.5;
+        return (
+          <g key={value}>
+            <line
+              x1={plot.left}
+              x2={plot.right}
+              y1={y}
+              y2={y}
+              className={value === 0 ? 'stroke-border' : 'stroke-border-subtle'}
+              strokeDasharray={value === 0 ? undefined : '3 3'}
+            />
+            <text x={plot.left - 8} y={y} dy="0.32em" textAnchor="end">
+              {formatCount(value)}
+              {props.unit}
+            </text>
+          </g>
+        );
+      })}
+      {right &&
+        rightSteps.map((value) => (
+          <text
+            key={value}
+            x={plot.right + 8}
+            y={plot.bottom - (value / right.max) * (plot.bottom - plot.top)}
+            dy="0.32em"
+          >
+            {formatCount(value)}
+            {props.secondaryUnit}
+          </text>
+        ))}
+      {ticks.map((time) => (
+        <text key={time} x={xAt(time)} y={CHART_HEIGHT - 8} textAnchor="middle">
+          {timeText(time)}
+        </text>
+      ))}
+    </g>
+  );
+}
+
+/** What all series show at the place under the pointer. */
+function Readout({
+  drawing,
+  slot,
+  props,
+}: {
+  drawing: ChartDrawing;
+  slot: number;
+  props: TimeSeriesChartProps;
+}) {
+  const { formatDecimal, formatCallTime } = useFormats();
+  const { plot, drawn, xOf } = drawing;
+  const shown = drawn.flatMap(({ series, points }) => {
+    const point = points.find((candidate) => candidate.slot === slot);
+    return point ? { series, point } : [];
+  });
+  const total = shown.reduce((sum, { point }) => sum + point.value, 0);
+  const isOnLeft = xOf(slot) > (plot.left + plot.right) / 2;
+  return (
+    <div
+      className="pointer-events-none absolute top-card-pad-sm z-10 flex flex-col gap-stack rounded-lg border border-border/half bg-popover px-badge-inset py-card-pad-sm text-popover-foreground text-xs tabular-nums shadow-md"
+      style={isOnLeft ? { right: `calc(100% - ${xOf(slot) - 10}px)` } : { left: xOf(slot) + 10 }}
+    >
+      <span className="text-muted-foreground">{formatCallTime(shown[0]?.point.atUnixMs)}</span>
+      {shown.map(({ series, point }) => (
+        <span key={series.name} className="flex items-center gap-control-tight whitespace-nowrap">
+          <i className="size-card-pad-sm rounded-xs" style={{ background: colorOf(series.colorToken) }} />
+          {series.name}
+          <span className="ml-auto pl-card-gap">
+            {formatDecimal(point.value)}
+            {unitOf(series, props)}
+          </span>
+        </span>
+      ))}
+      {props.chartType === 'stackedBar' && shown.length > 1 && (
+        <strong className="flex justify-between gap-card-gap font-semibold">
+          {props.stackedTotalLabel}
+          <span>
+            {formatDecimal(total)}
+            {props.unit}
+          </span>
+        </strong>
+      )}
+    </div>
+  );
+}
+
+function Plot(props: TimeSeriesChartProps) {
+  const { series, range, chartType = 'line', thresholds = none, areas = none, yMax = 0, yStep = 0 } = props;
+  const [area, width] = useElementWidth();
+  const [hovered, setHovered] = useState<number | null>(null);
+  const drawing = useMemo(
+    () => layOutChart({ series, range, chartType, thresholds, areas, yMax, yStep }, width),
+    [series, range, chartType, thresholds, areas, yMax, yStep, width],
+  );
+  const { plot, drawn, slots, xOf, xAt, yOf } = drawing;
+
+  function follow(event: PointerEvent<SVGSVGElement>): void {
+    const x = event.clientX - event.currentTarget.getBoundingClientRect().left;
+    const slot = ((x - plot.left) / (plot.right - plot.left)) * slots.count - 0.5;
+    const filled = drawn.flatMap(({ points }) => points.map((point) => point.slot));
+    const nearest = filled.reduce<number | null>(
+      (best, next) => (best === null || Math.abs(next - slot) < Math.abs(best - slot) ? next : best),
+      null,
+    );
+    setHovered(nearest);
+  }
+
+  return (
+    <div ref={area} className="relative h-chart">
+      {width > 0 && (
+        <svg
+          role="img"
+          aria-label={props.ariaLabel}
+          width={width}
+          height={CHART_HEIGHT}
+          className="block"
+          onPointerMove={follow}
+          onPointerLeave={() => setHovered(null)}
+        >
+          {areas.map(({ from, to, colorToken }) => (
+            <rect
+              key={from}
+              x={plot.left}
+              width={plot.right - plot.left}
+              y={yOf(to)}
+              height={yOf(from) - yOf(to)}
+              fill={colorOf(colorToken)}
+              opacity={0.08}
+            />
+          ))}
+          <Axes drawing={drawing} props={props} />
+          {drawn.map(({ series: each, path }) =>
+            chartType === 'stackedBar' ? (
+              <path key={each.name} d={path} fill={colorOf(each.colorToken)} shapeRendering="crispEdges" />
+            ) : (
+              <path
+                key={each.name}
+                d={path}
+                fill="none"
+                stroke={colorOf(each.colorToken)}
+                strokeWidth={1.5}
+                strokeLinecap="round"
+                strokeLinejoin="round"
+              />
+            ),
+          )}
+          {thresholds.map(({ value, label, colorToken = '--warning' }) => (
+            <g key={label}>
+              <line
+                x1={plot.left}
+                x2={plot.right}
+                y1={yOf(value)}
+                y2={yOf(value)}
+                stroke={colorOf(colorToken)}
+                strokeDasharray="4 3"
+              />
+              <text
+                x={plot.right - 4}
+                y={yOf(value) - 4}
+                textAnchor="end"
+                className="fill-foreground stroke-card text-2xs"
+                strokeWidth={3}
+                paintOrder="stroke"
+              >
+                {label}
+              </text>
+            </g>
+          ))}
+          {chartType === 'line' &&
+            drawn.map(({ series: each, yOf: yOfSeries }) =>
+              pickAlertMarkers(each).map(({ atUnixMs, value, detail, alertColorToken = '--warning' }) => (
+                <circle
+                  key={`${each.name}:${atUnixMs}`}
+                  cx={xAt(atUnixMs)}
+                  cy={yOfSeries(value)}
+                  r={3.5}
+                  fill={colorOf(alertColorToken)}
+                  className="stroke-card"
+                  strokeWidth={1.5}
+                >
+                  <title>{detail ?? each.name}</title>
+                </circle>
+              )),
+            )}
+          {hovered !== null && (
+            <line
+              x1={xOf(hovered)}
+              x2={xOf(hovered)}
+              y1={plot.top}
+              y2={plot.bottom}
+              className="stroke-border"
+              strokeDasharray="3 3"
+            />
+          )}
+        </svg>
+      )}
+      {hovered !== null && <Readout drawing={drawing} slot={hovered} props={props} />}
+    </div>
+  );
+}
+
+function Legend({ series }: { series: readonly ChartSeries[] }) {
+  return (
+    <ul aria-hidden className="flex flex-wrap gap-x-panel gap-y-stack text-muted-foreground text-xs">
+      {series.map(({ name, colorToken }) => (
+        <li key={name} className="flex items-center gap-control-tight">
+          <i className="size-card-pad-sm rounded-xs" style={{ background: colorOf(colorToken) }} />
+          {name}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** One value of each series in each period. */
+function summarisePeriods(series: readonly ChartSeries[], range: ChartRange) {
+  const slots = { count: TABLE_PERIODS, lengthMs: (range.toUnixMs - range.fromUnixMs) / TABLE_PERIODS };
+  const placed = series.map((each) => thinPoints(each, range, slots));
+  return Array.from({ length: TABLE_PERIODS }, (_, slot) => ({
+    start: range.fromUnixMs + slot * slots.lengthMs,
+    end: range.fromUnixMs + (slot + 1) * slots.lengthMs,
+    values: placed.map((points) => points.find((point) => point.slot === slot)?.value),
+  })).filter(({ values }) => values.some((value) => value !== undefined));
+}
+
+function PeriodsTable(props: TimeSeriesChartProps) {
+  const { series, range, ariaLabel } = props;
+  const texts = useChartTexts();
+  const { formatDecimal } = useFormats();
+  const timeText = useTimeText(range);
+  const periods = useMemo(() => summarisePeriods(series, range), [series, range]);
+  return (
+    <FiguresTable
+      caption={ariaLabel}
+      columns={[
+        texts.time,
+        ...series.map(({ name, isRate }) => (isRate ? texts.mean(name) : texts.highest(name))),
+      ]}
+      rows={periods.map(({ start, end, values }) => ({
+        key: start,
+        cells: [
+          `${timeText(start)}–${timeText(end)}`,
+          ...series.map((each, index) =>
+            values[index] === undefined ? '—' : formatDecimal(values[index]) + unitOf(each, props),
+          ),
+        ],
+      }))}
+    />
+  );
+}
+
+/** Values over time, as lines or as bars that stand on each other. Give it the same records to keep it still. */
+export const TimeSeriesChart = memo(function TimeSeriesChart(props: TimeSeriesChartProps) {
+  const { series, emptyText } = props;
+  const pointCount = series.reduce((total, { points }) => total + points.length, 0);
+  return (
+    <div
+      data-testid="time-series-chart"
+      data-series-count={series.length}
+      data-point-count={pointCount}
+      className={mergeClasses('flex flex-col gap-item-gap')}
+    >
+      {pointCount === 0 ? (
+        <EmptyNote className="h-chart">{emptyText}</EmptyNote>
+      ) : (
+        <>
+          {series.length > 1 && <Legend series={series} />}
+          <Plot {...props} />
+          <PeriodsTable {...props} />
+        </>
+      )}
+    </div>
+  );
+});
