@@ -36,7 +36,8 @@ function ConnectedBrowsers({ status: { connectedBrowsers } }: { status: BrowserR
           {relayBrowserNeedsExtensionUpdate(browser) && (
             <span
               data-testid={`relay-bar-extension-update-hint-${browser.browserId}`}
-              className="text-warning-foreground-aa"
+              title={updateHint}
+              className="max-w-preset truncate text-warning-foreground-aa"
             >
               {updateHint}
             </span>
@@ -110,19 +111,27 @@ export function RelayStatusBar({ driverKind, relay, onOpenSettings }: RelayStatu
     <div
       data-testid="relay-status-bar"
       data-driver-kind={driverKind}
-      className="flex min-h-control-sm shrink-0 flex-wrap items-center justify-between gap-x-panel gap-y-stack border-border-subtle border-b px-panel py-micro text-2xs text-muted-foreground"
+      className="flex min-h-control-sm shrink-0 flex-wrap items-center gap-x-panel gap-y-stack border-border-subtle border-b px-panel py-micro text-2xs text-muted-foreground"
     >
-      <div className="flex min-w-none flex-wrap items-center gap-item-gap">
+      <div className="flex flex-wrap items-center gap-item-gap">
         <Badge size="2xs" variant={variant} testid="relay-status-bar-badge">
           {t(textKey)}
         </Badge>
         <ConnectedBrowsers status={status} />
-        {hasTabs && <span data-testid="relay-debugging-hint">{t('debuggingBannerHint')}</span>}
+        {hasTabs && (
+          <span
+            data-testid="relay-debugging-hint"
+            title={t('debuggingBannerHint')}
+            className="max-w-preset truncate"
+          >
+            {t('debuggingBannerHint')}
+          </span>
+        )}
       </div>
-      <div className="ml-auto flex min-w-none flex-wrap items-center justify-end gap-item-gap">
+      <div className="ml-auto flex flex-wrap items-center justify-end gap-item-gap">
         {hasTabs ? (
           <>
-            <ul data-testid="relay-attached-tabs-list" className="flex flex-wrap gap-stack">
+            <ul data-testid="relay-attached-tabs-list" className="flex flex-wrap justify-end gap-stack">
               {status.attachedTabs.map((tab) => (
                 <AttachedTab
                   key={`${tab.browserId} ${tab.tabId}`}

@@ -58,10 +58,10 @@ export function TabBar({ screen, onPageWanted }: TabBarProps) {
   const { tabs, activeTabId, isVisible, extensions } = useStore(inappBrowser.state);
   const { isExtensionsOpen } = useStore(screen.state);
   return (
-    <div className="flex min-w-none flex-1 items-center gap-item-gap">
+    <div className="flex min-w-none flex-1 items-center gap-stack">
       <ul
         aria-label={texts.tabs}
-        className="flex min-w-none items-center gap-micro overflow-x-auto py-micro [scrollbar-width:none]"
+        className="flex min-w-none items-center gap-micro scroll-px-card-pad-sm overflow-x-auto px-card-pad-sm py-micro [mask-image:linear-gradient(to_right,transparent,black_var(--spacing-card-pad-sm),black_calc(100%-var(--spacing-card-pad-sm)),transparent)] [scrollbar-width:none]"
       >
         {tabs.map((tab) => (
           <BrowserTab
