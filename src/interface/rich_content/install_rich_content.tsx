@@ -1,40 +1,19 @@
-import { type ComponentProps, lazy, Suspense } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
 import { resolveRenderer } from '../stores/renderer_catalog';
-import { type BrowserViewportProps, setToolResourceRenderer } from '../tool_cards/card/browser_viewport';
+import { setToolResourceRenderer } from '../tool_cards/card/browser_viewport';
 import { browserFrameCache } from './browser_frames/browser_frame_cache';
 import { setMarkdownResourceRenderer } from './elements/resource_renderer';
 import { sendToAssistantSink } from './entities/assistant_message_sinks';
-import {
-  type PreviewHostOptions,
-  type PreviewSlotComponent,
-  setPreviewOpener,
-  setPreviewSlot,
-} from './entities/preview_host';
+import { type PreviewHostOptions, setPreviewOpener, setPreviewSlot } from './entities/preview_host';
 import { fromRendererTarget } from './entities/preview_target';
 import { executionTaskPanel } from './executions/execution_task_panel';
+import { fetchedPart } from './fetched_part';
 import { registerPluginMessageSink } from './renderers/plugin_message_sinks';
 import { pluginTabs } from './renderers/plugin_tabs';
 import { ResourceBlock } from './resources/resource_block';
 
-const BrowserFrameCanvas = lazy(() => import('./browser_frames/browser_frame_canvas'));
-const PluginRendererHost = lazy(() => import('./renderers/plugin_renderer_host'));
-
-function LiveBrowser(props: BrowserViewportProps) {
-  return (
-    <Suspense>
-      <BrowserFrameCanvas {...props} />
-    </Suspense>
-  );
-}
-
-function Preview(props: ComponentProps<PreviewSlotComponent>) {
-  return (
-    <Suspense>
-      <PluginRendererHost {...props} />
-    </Suspense>
-  );
-}
+const BrowserFrameCanvas = fetchedPart(() => import('./browser_frames/browser_frame_canvas'));
+const PluginRendererHost = fetchedPart(() => import('./renderers/plugin_renderer_host'));
 
 function openPreview(target: RendererTarget, { placement = 'drawer-tab' }: PreviewHostOptions = {}): boolean {
   if (placement === 'window') {
@@ -53,8 +32,8 @@ function openPreview(target: RendererTarget, { placement = 'drawer-tab' }: Previ
 /** Gives messages and tool cards what draws files, live browsers and the views of extensions. */
 export function installRichContent(): void {
   setMarkdownResourceRenderer(ResourceBlock);
-  setToolResourceRenderer(LiveBrowser);
-  setPreviewSlot(Preview);
+  setToolResourceRenderer(BrowserFrameCanvas);
+  setPreviewSlot(PluginRendererHost);
   setPreviewOpener(openPreview);
   registerPluginMessageSink(sendToAssistantSink);
   browserFrameCache.start();

@@ -1,21 +1,21 @@
 import { useStore } from '@nanostores/react';
 import { computed } from 'nanostores';
-import { lazy, Suspense } from 'react';
 import { onTaskEvent } from '../data/desktop_api';
 import type { SidePanels } from '../shell/areas';
 import { executionTaskPanel as panel } from './executions/execution_task_panel';
+import { fetchedPart } from './fetched_part';
 import { pluginTabs } from './renderers/plugin_tabs';
 
-const PluginTabDrawer = lazy(() => import('./renderers/plugin_tab_drawer'));
-const ExecutionTaskSidebar = lazy(() => import('./executions/execution_task_sidebar'));
+const PluginTabDrawer = fetchedPart(() => import('./renderers/plugin_tab_drawer'));
+const ExecutionTaskSidebar = fetchedPart(() => import('./executions/execution_task_sidebar'));
 
 function Drawers() {
   const { tabs } = useStore(pluginTabs.state);
   const { open } = useStore(panel.state);
   return (
     <>
-      <Suspense>{tabs.length > 0 && <PluginTabDrawer />}</Suspense>
-      <Suspense>{open && <ExecutionTaskSidebar />}</Suspense>
+      {tabs.length > 0 && <PluginTabDrawer />}
+      {open && <ExecutionTaskSidebar />}
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { createContext, createElement, lazy, memo, type ReactNode, Suspense, useContext } from 'react';
+import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
@@ -7,6 +7,7 @@ import { IdentifierChip } from '../elements/identifier_chip';
 import { MarkdownAlert } from '../elements/markdown_alert';
 import { MarkdownMedia } from '../elements/markdown_media';
 import { reachableScroller } from '../elements/reachable_scroller';
+import { fetchedPart } from '../fetched_part';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
 import { FreshText } from './fresh_text';
@@ -110,15 +111,11 @@ function CodeNode({ text, language, isOpen }: ElementOf<'code'>) {
 }
 
 /** Few messages have such cards. */
-const OpenUIBlock = lazy(() => import('../generative_ui/openui_block'));
+const OpenUIBlock = fetchedPart(() => import('../generative_ui/openui_block'));
 
 function OpenUiNode({ text, isOpen }: ElementOf<'openui'>) {
   const isGrowing = useContext(GrowingBlock);
-  return (
-    <Suspense>
-      <OpenUIBlock text={text} isOpen={isGrowing && isOpen} />
-    </Suspense>
-  );
+  return <OpenUIBlock text={text} isOpen={isGrowing && isOpen} />;
 }
 
 /** Drawn again only when its node is another one. */

@@ -1,0 +1,52 @@
+import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
+import { Button } from '../design/button';
+import { useMessages } from '../texts/message_formatter';
+import { inLocale } from '../tool_cards/names/bilingual_text';
+
+function FailedPart({ message }: { message: string }) {
+  useMessages(); // The texts follow the language.
+  return (
+    <div
+      role="alert"
+      title={message}
+      className="m-auto flex flex-col items-center gap-item-gap p-panel text-sm"
+    >
+      {inLocale({ zh: '这部分内容未能加载。', en: 'This part could not be loaded.' })}
+      <Button variant="outline" size="xs" onClick={() => window.location.reload()}>
+        {inLocale({ zh: '重新加载窗口', en: 'Reload the window' })}
+      </Button>
+    </div>
+  );
+}
+
+class PartBoundary extends Component<{ children: ReactNode }, { message: string | null }> {
+  override state = { message: null };
+
+  static getDerivedStateFromError(error: unknown) {
+    return { message: error instanceof Error ? error.message : String(error) };
+  }
+
+  override render() {
+    const { message } = this.state;
+    return message === null ? this.props.children : <FailedPart message={message} />;
+  }
+}
+
+/**
+ * A component whose file is fetched when it first shows. Without the file, as after an update under a running window,
+ * only its own place is lost.
+ */
+export function fetchedPart<Props extends object>(
+  load: () => Promise<{ default: ComponentType<Props> }>,
+): (props: Props) => ReactNode {
+  const Part: ComponentType<Props> = lazy(load);
+  return function FetchedPart(props: Props) {
+    return (
+      <PartBoundary>
+        <Suspense>
+          <Part {...props} />
+        </Suspense>
+      </PartBoundary>
+    );
+  };
+}
