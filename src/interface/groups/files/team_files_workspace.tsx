@@ -97,14 +97,19 @@ function OpenTabs({ store }: { store: FilesStore }) {
               title={path}
               data-testid={`team-files-tab-${path}`}
               onClick={() => store.activateTab(path)}
+              onKeyDown={({ key }) => key === 'Delete' && store.closeTab(path)}
               className="flex h-full min-w-none items-center gap-item-gap-sm pl-card-compact outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
             >
               {entry && <EntryIcon entry={entry} />}
               <span className="truncate">{label}</span>
             </button>
+            {/* For the pointer: a list of tabs may hold nothing else, so by keyboard Delete closes one. */}
             <button
               type="button"
+              aria-hidden
+              tabIndex={-1}
               aria-label={texts.closeTab(label)}
+              title={texts.closeTab(label)}
               data-testid={`team-files-tab-close-${path}`}
               onClick={() => store.closeTab(path)}
               className="flex size-icon-sm shrink-0 items-center justify-center rounded-sm outline-none hover:bg-muted focus-visible:ring-2 focus-visible:ring-ring"

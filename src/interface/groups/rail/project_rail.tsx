@@ -25,6 +25,7 @@ import { MemberSection, useMemberFaces } from './member_section';
 import { conversationKeyOf, createRailController, type RailController } from './rail_controller';
 import { RailFooter } from './rail_footer';
 import { RailRow, RailSection } from './rail_row';
+import { stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 import { RemoveDialog } from './remove_dialog';
 import { ResourceSection } from './resource_section';
@@ -190,6 +191,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
   if (conversation.type === 'session') {
     const { session } = conversation;
     const member = team.members?.find(({ agentId }) => agentId && agentId === session.agentId);
+    const agentName = member ? faceOf(member).name : (session.agentId ?? '');
     return (
       MemberSession && (
         <MemberSession
@@ -197,8 +199,8 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
           team={team}
           spaceId={spaceId}
           session={session}
-          agentName={member ? faceOf(member).name : (session.agentId ?? '')}
-          roleTitle={member?.isLead ? texts.lead : (member?.title ?? '')}
+          agentName={agentName}
+          roleTitle={member?.isLead ? texts.lead : stripNameFromTitle(member?.title, agentName)}
           onBackToChannel={controller.openDirectChat}
         />
       )

@@ -137,6 +137,8 @@ export function createRailController(surroundings: RailSurroundings) {
   function selectResource(resource: RailResource): void {
     navigations += 1;
     change({ resource });
+    // It may have begun sessions since the last look.
+    void refreshSessions();
   }
 
   function attribution() {
@@ -186,6 +188,13 @@ export function createRailController(surroundings: RailSurroundings) {
     return listSessions(members(), sessions, placeholderOf);
   }
 
+  async function refreshSessions(): Promise<void> {
+    const listed = await readSessions().catch(() => null);
+    if (isClosed || !listed) return;
+    change({ sessions: listed.lists });
+    replacePlaceholder();
+  }
+
   async function loadSessions(): Promise<void> {
     const isUndisturbed = watchNavigation();
     const { lists, agentIds } = await readSessions().catch(() => listSessions(members(), [], placeholderOf));
@@ -216,12 +225,7 @@ export function createRailController(surroundings: RailSurroundings) {
     },
 
     /** Members have begun or ended something: their sessions may be others, or at rest by now. */
-    async refreshSessions(): Promise<void> {
-      const listed = await readSessions().catch(() => null);
-      if (isClosed || !listed) return;
-      change({ sessions: listed.lists });
-      replacePlaceholder();
-    },
+    refreshSessions,
 
     /** The page has opened another conversation by itself. */
     followConversation(): void {
@@ -285,6 +289,7 @@ export function createRailController(surroundings: RailSurroundings) {
     async triggerSchedule({ id }: TeamSchedule): Promise<ScheduleRun> {
       const run = await client.triggerTeamSchedule(teamId, id);
       void schedules.load();
+      void refreshSessions();
       return run;
     },
 

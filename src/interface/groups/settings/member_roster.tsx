@@ -1,7 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { Crown, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import type { Agent } from '../../../shared/api/agent_records';
 import type { TeamMember } from '../../../shared/api/team_records';
+import { listAgents } from '../../data/desktop_api';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
@@ -20,10 +22,12 @@ interface MemberRosterProps
 type Opened = { dialog: 'picker' } | { dialog: 'edit' | 'promote'; memberId: string };
 
 /** Who serves in the group, the lead first. */
-export function MemberRoster({ settings, teams, profiles, profilesLoaded, experts }: MemberRosterProps) {
+export function MemberRoster({ settings, teams, experts, ...known }: MemberRosterProps) {
   const texts = useRosterTexts();
   const { server, busyKey } = useStore(settings.state);
   const [opened, setOpened] = useState<Opened | null>(null);
+  const [latest, setLatest] = useState<readonly Agent[] | null>(null);
+  const profiles = latest ?? known.profiles;
   const isBusy = busyKey !== null;
   const members = leadFirst(server.members);
   const close = () => setOpened(null);
@@ -57,7 +61,11 @@ export function MemberRoster({ settings, teams, profiles, profilesLoaded, expert
           testid="members-add-btn"
           aria-label={texts.addLabel}
           disabled={isBusy}
-          onClick={() => setOpened({ dialog: 'picker' })}
+          onClick={() => {
+            setOpened({ dialog: 'picker' });
+            // An agent may have been made since the page read them.
+            listAgents(settings.spaceId).then(setLatest, () => {});
+          }}
         >
           <Plus aria-hidden />
           {texts.add}
@@ -160,7 +168,7 @@ export function MemberRoster({ settings, teams, profiles, profilesLoaded, expert
           candidates={memberCandidates(profiles, occupiedIds)}
           occupiedIds={occupiedIds}
           hasProfiles={profiles.length > 0}
-          profilesLoaded={profilesLoaded}
+          profilesLoaded={latest !== null || known.profilesLoaded}
           onClose={close}
         />
       )}
