@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import { isMissing } from './replace_file';
 
 /** The JSON object in the file; nothing when it is missing, unreadable or something else. */
 export function readJsonRecord(path: string): JsonRecord | undefined {
@@ -18,12 +19,33 @@ export function textMember(record: JsonRecord, key: string): string {
   return typeof value === 'string' ? value.trim() : '';
 }
 
-/** Replaces the file as a whole, so a crash leaves either the old content or the new. */
-export function atomicWriteJson(path: string, value: unknown): void {
-  mkdirSync(dirname(path), { recursive: true });
+/**
+ * The same before a change: nothing only when there is no file. One that exists but can't be read may hold
+ * everything, so it must not be replaced; of a damaged one a copy stays.
+ */
+export function readJsonForChange(path: string): JsonRecord | undefined {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+  const record = parseRecord(text);
+  if (!record) copyFileSync(path, `${path}.damaged-${Date.now()}`);
+  return record;
+}
+
+/**
+ * Replaces the file as a whole, so a crash leaves either the old content or the new. A private one is for its
+ * owner alone, and so are the folders that are made for it.
+ */
+export function atomicWriteJson(path: string, value: unknown, { isPrivate = false } = {}): void {
+  mkdirSync(dirname(path), { recursive: true, mode: isPrivate ? 0o700 : undefined });
   const temporary = `${path}.${randomUUID()}.tmp`;
   try {
-    writeFileSync(temporary, `${JSON.stringify(value, null, 2)}\n`);
+    const mode = isPrivate ? 0o600 : undefined;
+    writeFileSync(temporary, `${JSON.stringify(value, null, 2)}\n`, { mode });
     renameSync(temporary, path);
   } finally {
     rmSync(temporary, { force: true });

@@ -3,6 +3,9 @@ import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
+import { BrowserExtensionService } from '../bizservice/browser/browser_extension_service';
+import { BrowserProxyService } from '../bizservice/browser/browser_proxy_service';
+import { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
@@ -27,6 +30,8 @@ import {
 } from '../call/install/runtime_renderer';
 import { PerfHistoryStore } from '../call/perf_history/perf_history_store';
 import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
+import { BrowserProxyStorage } from '../call/storage/browser_proxy_storage';
+import { createKeychainCipher } from '../call/storage/keychain_cipher';
 import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
@@ -41,9 +46,11 @@ import {
   logEvent,
 } from '../common/logger';
 import { captureRendererConsole } from '../common/page_console_capture';
+import { DIRECT_TAB_PROXY } from '../domainservice/browser/browser_tab';
 import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
 import { adaptHubBrowserRelayEvent } from '../domainservice/browser/relay_status';
 import { adaptBrowserSessionStatus } from '../domainservice/browser/session_status_adapter';
+import { BrowserControlServer } from '../openservice/control/browser_control_server';
 import { createIpcSecurityGate } from '../openservice/ipc/gate';
 import type { DaemonRpc, IpcHostCapabilities } from '../openservice/ipc/handler_ports';
 import { registerLeafIpcHandlers } from '../openservice/ipc/handler_registry';
@@ -67,7 +74,8 @@ export interface HostOptions {
  * Starts the host. The order matters: the profile is settled before the single-instance lock, which is scoped
  * by it, and every bridge channel has its handler before the first window loads.
  */
-export function startHost({ app, windows, bridge, sessions, desktop }: Platform, options: HostOptions): void {
+export function startHost(platform: Platform, options: HostOptions): void {
+  const { app, windows, bridge, sessions, views, desktop } = platform;
   installPlatformGuards(app);
   app.setName('tessarin');
 
@@ -112,8 +120,19 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     dataDir,
     resolveExecutable: () => resolveDaemonExecutable(app),
     failStreams: (binding, reason) => endStreams(binding, reason, true),
+    // No page of the web has any business there.
+    onStarted: ({ daemonUrl }) => views.protectPort(Number(new URL(daemonUrl).port)),
   });
   const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent });
+  const proxyService = new BrowserProxyService({
+    storage: new BrowserProxyStorage(dataDir),
+    cipher: createKeychainCipher(app.sealer),
+  });
+  views.setLoginRule((challenge) => proxyService.handleProxyLogin(challenge));
+  const browserExtensions = new BrowserExtensionService({
+    dataDir,
+    directSession: views.fromPartition(DIRECT_TAB_PROXY.partition).extensions,
+  });
   const windowLink = new WindowLink({
     dataDir: shownDataDir,
     getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),
@@ -162,6 +181,14 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     logDaemonStartupFailure: (error) =>
       logDaemonStartupFailure(messageOf(error), { phase: 'resolve-endpoint', error }),
     createConnection: (input) => windowLink.createConnectionOrchestrator(input),
+    createBrowser: (window) =>
+      new InAppBrowserOrchestrator({
+        window,
+        views,
+        proxies: proxyService,
+        extensions: browserExtensions,
+        openExternal: (url) => desktop.openExternal(url),
+      }),
     getClientVersion: () => updates.getClientInfo().version,
     resolveAppEnv: (version) => resolveAppEnv(version, environmentHints),
     resolveIconPath: (environment) => resolveAppIconPath(environment, process.env, hostFolders),
@@ -220,6 +247,8 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     voiceBizService,
     processSampler,
     perfHistoryStore,
+    proxyService,
+    views,
     providerDataDir: dataDir,
     shownDataDir,
   });
@@ -237,6 +266,15 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     mainWindows.activatePrimaryWindow();
   };
   const livePrimaryWindow = () => (state.primaryWindow?.isDestroyed ? undefined : state.primaryWindow);
+  const browserControl = new BrowserControlServer({
+    dataDir,
+    getBrowser: () => state.windowBindings.get(livePrimaryWindow()?.page.id ?? -1)?.inAppBrowser,
+    presentBrowser() {
+      const window = livePrimaryWindow();
+      if (window) void navigation.navigateWindowToBrowserRoute(window);
+    },
+    protectPort: (port) => views.protectPort(port),
+  });
 
   app.secondInstance.subscribe(() => {
     if (state.isAppQuitting) return;
@@ -281,6 +319,10 @@ export function startHost({ app, windows, bridge, sessions, desktop }: Platform,
     }
     decorateDock();
     await mainWindows.ensureSingleDesktopWindow();
+    shutdown.addCleanUp(() => browserControl.stop());
+    await browserControl
+      .start()
+      .catch((error) => console.error('[in-app-browser] Agents cannot reach the browser:', error));
     void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { FakeWindow, FakeWindows } from '../../platform/testing/fake_window';
+import { createTestBrowser } from '../bizservice/browser/testing/test_browser';
 import { HostState } from '../bizservice/window/host_state';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 import { messageOf } from '../common/error_message';
@@ -39,6 +40,7 @@ function createHost(options: Partial<MainWindowsOptions> = {}) {
           release: () => void log.push('release'),
         },
       }).connection,
+    createBrowser: () => createTestBrowser().browser,
     getClientVersion: () => '1.0.0',
     resolveAppEnv: () => 'prod',
     resolveIconPath: () => undefined,
@@ -100,7 +102,7 @@ describe('the main windows', () => {
   });
 
   it('keep their page at home and their streams through a change of route', async () => {
-    const { mainWindows, windows, log } = createHost();
+    const { mainWindows, windows, log, state } = createHost();
     await mainWindows.ensureSingleDesktopWindow();
     const page = windows.created[0]?.page;
     if (!page) throw new Error('No window was created.');
@@ -114,7 +116,9 @@ describe('the main windows', () => {
     );
     page.newWindowRequested.emit('mailto:a@b.example');
     page.navigationStarted.emit({ url: `${OWN_PAGE}#work`, isMainFrame: true, isSameDocument: true });
-    expect(log).toEqual(['external https://a.example/', 'external mailto:a@b.example']);
+    expect(log).toEqual(['external mailto:a@b.example']);
+    const browser = state.windowBindings.get(page.id)?.inAppBrowser;
+    await expect.poll(() => browser?.getState().tabs.map(({ url }) => url)).toEqual(['https://a.example/']);
     page.navigationStarted.emit({ url: OWN_PAGE, isMainFrame: true, isSameDocument: false });
     expect([answers, frameAnswers, log.at(-1)]).toEqual([
       [true, false, false],

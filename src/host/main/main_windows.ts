@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { AppPort } from '../../platform/app_port';
 import type { WindowPort, WindowsPort } from '../../platform/window_port';
 import type { AppLocale } from '../../shared/api/locale';
+import type { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import type { HostState } from '../bizservice/window/host_state';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
 import type { DaemonEndpoint } from '../call/connect_rpc/daemon_channel';
@@ -27,6 +28,7 @@ export interface MainWindowsOptions {
   getOrStartOwnedDaemon(): Promise<DaemonEndpoint>;
   logDaemonStartupFailure(error: unknown): void;
   createConnection(request: ConnectionRequest): WindowConnection;
+  createBrowser(window: WindowPort): InAppBrowserOrchestrator;
   getClientVersion(): string;
   resolveAppEnv(version: string): AppEnvironment;
   resolveIconPath(environment: AppEnvironment): string | undefined;
@@ -97,6 +99,7 @@ export class MainWindows {
       activeChatStreams: new Map(),
       activeAssistantChatStreams: new Map(),
       locale: FIRST_LOCALE,
+      inAppBrowser: options.createBrowser(window),
       appEnv,
       appVersion,
       spaceId,

@@ -85,7 +85,7 @@ export class WindowNavigation {
       return;
     }
     try {
-      const tab = await binding.inAppBrowser.openTab(url, true, false);
+      const tab = await binding.inAppBrowser.openTab({ url, revealViewport: false });
       if (!tab?.tabId || binding.isClosing) return;
       await this.navigateWindowToBrowserRoute(binding.window);
     } catch (error) {

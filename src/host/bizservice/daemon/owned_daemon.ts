@@ -26,6 +26,8 @@ export interface OwnedDaemonOptions {
   resolveExecutable(): DaemonCommand;
   /** Ends the window's chat and assistant streams with this error. */
   failStreams(binding: WindowBinding, reason: string): void;
+  /** A daemon listens there now. */
+  onStarted?(endpoint: DaemonEndpoint): void;
 }
 
 /** The one daemon process that the host runs for all its windows. */
@@ -92,6 +94,7 @@ export class OwnedDaemon {
       const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message));
       if (host.isAppQuitting) throw new Error('Application is quitting.');
       this.currentEndpoint = { daemonUrl, token };
+      this.options.onStarted?.(this.currentEndpoint);
       return this.currentEndpoint;
     } catch (error) {
       if (!(await this.endChild(child))) {

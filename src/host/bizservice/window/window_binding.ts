@@ -12,7 +12,7 @@ import type {
   StreamSubscription,
 } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
-import type { InAppBrowser } from '../browser/in_app_browser';
+import type { InAppBrowserOrchestrator } from '../browser/in_app_browser_orchestrator';
 
 export type AppEnvironment = 'dev' | 'sit' | 'prod';
 
@@ -57,7 +57,7 @@ export interface WindowBinding {
   activeAssistantChatStreams: Map<string, ActiveStreamRecord>;
   locale: AppLocale;
   /** Only main windows have one. */
-  inAppBrowser?: InAppBrowser;
+  inAppBrowser?: InAppBrowserOrchestrator;
   appEnv: AppEnvironment;
   appVersion: string;
   spaceId?: string;

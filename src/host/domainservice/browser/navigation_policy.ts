@@ -43,6 +43,13 @@ export function classifyUrlNavigation(rawUrl: unknown): UrlNavigation {
   return { action: isOAuthOrExternalAuthUrl(url) ? 'external-system' : 'in-app-tab', url: url.href };
 }
 
+/** Whether a tab could show it; some such addresses belong elsewhere all the same. */
+export function isAllowedHttpUrl(
+  navigation: UrlNavigation,
+): navigation is Exclude<UrlNavigation, { action: 'deny' }> {
+  return navigation.action !== 'deny' && /^https?:\/\//.test(navigation.url);
+}
+
 /** Sign-in pages belong in the browser where the user is signed in already. */
 export function isOAuthOrExternalAuthUrl(url: unknown): boolean {
   const parsed = typeof url === 'string' && URL.canParse(url.trim()) ? new URL(url.trim()) : url;

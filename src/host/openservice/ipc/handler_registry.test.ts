@@ -2,10 +2,12 @@ import { describe, expect, it } from 'vitest';
 import type { AppPort } from '../../../platform/app_port';
 import type { BridgeEvent, BridgePort } from '../../../platform/bridge_port';
 import { FakeDesktop } from '../../../platform/testing/fake_desktop';
+import { FakeViews } from '../../../platform/testing/fake_views';
 import { FakeWindow, FakeWindows } from '../../../platform/testing/fake_window';
 import { bridgeTable, browserRelayTable } from '../../../shared/api/bridge/bridge_table';
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
+import { createTestBrowser } from '../../bizservice/browser/testing/test_browser';
 import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
@@ -77,6 +79,8 @@ function registerAll() {
       windows: new FakeWindows(),
     }),
     perfHistoryStore: new PerfHistoryStore({ dataDir: '/nowhere' }),
+    proxyService: createTestBrowser().proxies,
+    views: new FakeViews(),
     providerDataDir: '/nowhere',
     shownDataDir: '~',
   });

@@ -1,7 +1,9 @@
 import type { DesktopPort } from '../../../platform/desktop_port';
 import type { SessionPort } from '../../../platform/session_port';
+import type { ViewsPort } from '../../../platform/view_port';
 import type { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import type { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
+import type { BrowserProxyService } from '../../bizservice/browser/browser_proxy_service';
 import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
@@ -9,6 +11,7 @@ import type { WindowBizService } from '../../bizservice/window/window_bizservice
 import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { registerAppUpdateIpc } from './app_update.ipc';
 import { registerAssistantIpc } from './assistant.ipc';
+import { registerBrowserIpc } from './browser.ipc';
 import { registerCapabilitiesIpc } from './capabilities.ipc';
 import { registerChatQueueIpc } from './chat_queue.ipc';
 import { registerConnectionIpc } from './connection.ipc';
@@ -47,6 +50,8 @@ export interface LeafIpcHandlerOptions {
   voiceBizService: VoiceBizService;
   processSampler: ProcessSampler;
   perfHistoryStore: PerfHistoryStore;
+  proxyService: BrowserProxyService;
+  views: ViewsPort;
   providerDataDir: string;
   /** The data directory as the user sees it. */
   shownDataDir: string;
@@ -77,5 +82,6 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerVoiceIpc(gate, options.voiceBizService);
   registerPerfIpc(options);
   registerAppUpdateIpc(options);
+  registerBrowserIpc(options);
   refuseUnservedChannels(gate);
 }

@@ -1,4 +1,3 @@
-import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import { describeMissingFeature } from '../../../shared/api/missing_feature';
@@ -6,7 +5,6 @@ import type { IpcGate } from './gate';
 
 /** Features whose service the host doesn't have yet, by the name that a refusal shows. */
 const unservedFeatures = {
-  'The in-app browser': browserBridge,
   'The browser relay': browserRelayBridge,
   'Signing in': identityBridge,
 };

@@ -45,7 +45,6 @@ export class DriverView implements ViewPort, PictureSource {
   private readonly navigation = new ViewNavigation();
   private readonly world = new ViewWorld();
   private readonly frames = new PageFrames();
-  private browser: ViewBrowser | undefined;
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
   private pointer: ViewPoint = { x: 0, y: 0 };
@@ -66,7 +65,8 @@ export class DriverView implements ViewPort, PictureSource {
     this.world.reported.subscribe((report) => this.hear(report));
     this.page = this.open();
     this.window = new ViewWindow(this.page);
-    this.page.catch(() => this.end());
+    // A view without a page stays, and whoever wants to use it hears why.
+    this.page.catch(() => undefined);
   }
 
   get url(): string {
@@ -107,11 +107,10 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   close(): void {
-    this.order(async () => {
-      const targetId = this.frames.mainFrameId;
-      this.end();
-      await this.browser?.root.send('Target.closeTarget', { targetId });
-    });
+    this.end();
+    this.page
+      .then(({ browser, targetId }) => browser.root.send('Target.closeTarget', { targetId }))
+      .catch(() => undefined);
   }
 
   showIn(window: WindowPort): void {
@@ -231,7 +230,6 @@ export class DriverView implements ViewPort, PictureSource {
   private async open(): Promise<OpenedPage> {
     const browser = await this.options.getBrowser();
     const page = await browser.openPage();
-    this.browser = browser;
     const { targetId } = page;
     const listeners = [
       browser.targetEnded.subscribe((id) => {

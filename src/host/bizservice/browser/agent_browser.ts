@@ -1,0 +1,400 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+import type { CuaCursorState } from '../../call/browser/agent_cursor';
+import type { BrowserClickInput, BrowserKeySpec, BrowserTypeInput } from '../../call/browser/page_actor';
+import type {
+  BrowserDownloadInput,
+  BrowserDownloadResult,
+  BrowserUploadInput,
+} from '../../call/browser/page_files';
+import type {
+  BrowserAuthState,
+  BrowserQueryInput,
+  BrowserQueryResult,
+  PageElementSummary,
+  PageScroll,
+  PageSnapshotOptions,
+} from '../../call/browser/page_reader';
+import type { PageReadyOptions } from '../../call/browser/tab_view_adapter';
+import { messageOf } from '../../common/error_message';
+import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
+import type { InAppBrowserOrchestrator, OpenTab } from './in_app_browser_orchestrator';
+
+interface CompactElement {
+  ref: string;
+  role: string;
+  text: string;
+  href?: string;
+}
+
+/** A page as an agent gets to see it after every action, within a few kilobytes. */
+export interface BrowserSessionState {
+  sessionId: string;
+  tabId: string;
+  proxyLabel: string;
+  url: string;
+  requestedUrl: string;
+  redirected: boolean;
+  redirectChain: string[];
+  title: string;
+  readyState: string;
+  viewport: { width: number; height: number };
+  cursor: CuaCursorState;
+  authState: BrowserAuthState;
+  textPreview: string;
+  textLength: number;
+  isBlank: boolean;
+  scroll: PageScroll;
+  elements: CompactElement[];
+}
+
+export interface SessionNavigateOptions extends PageReadyOptions {
+  tabId?: string;
+  newTab?: boolean;
+  proxy?: string;
+  /** Shows the page to the user. */
+  presentToUser?: boolean;
+}
+
+export interface BrowserScreenshotResult {
+  tabId: string;
+  proxyLabel: string;
+  path: string;
+  width: number;
+  height: number;
+  bytes: number;
+  format: 'png';
+  url: string;
+  title: string;
+  textLength: number;
+  isBlank: boolean;
+  authState: BrowserAuthState;
+}
+
+export type BrowserTabsAction = 'list' | 'activate' | 'close';
+
+/** An operation on the tab that is named, or else on the session's current one. */
+type InTab<Input> = Input & { tabId?: string };
+
+interface StateBudget {
+  maxChars: number;
+  textBytes: number;
+  elements: number;
+}
+
+const INLINE_TEXT_BYTES = 1100;
+const INLINE_ELEMENT_BYTES = 1500;
+const ACTION_BUDGET: StateBudget = { maxChars: 900, textBytes: INLINE_TEXT_BYTES, elements: 25 };
+const LONGEST_SHOWN_ADDRESS = 80;
+const SHOWN_LABEL_LENGTH = 28;
+
+const notFound = (tabId: string) => new Error(`[BROWSER_TAB_NOT_FOUND] ${tabId}`);
+
+/** The text within so many bytes of UTF-8, without half a letter at its end. */
+export function clampUtf8(text: string, maximumBytes: number): string {
+  const bytes = Buffer.from(text);
+  if (bytes.length <= maximumBytes) return text;
+  return bytes
+    .subarray(0, maximumBytes)
+    .toString('utf8')
+    .replace(/\uFFFD+$/, '');
+}
+
+/** The first elements whose JSON fits into the budget. */
+export function compactElements(elements: PageElementSummary[], maximum: number): CompactElement[] {
+  const compact: CompactElement[] = [];
+  let size = 0;
+  for (const { ref, role, text, href } of elements.slice(0, maximum)) {
+    const element = {
+      ref,
+      role,
+      text: text.slice(0, SHOWN_LABEL_LENGTH),
+      ...(href && href.length <= LONGEST_SHOWN_ADDRESS && { href }),
+    };
+    size += Buffer.byteLength(JSON.stringify(element)) + 1;
+    if (size > INLINE_ELEMENT_BYTES) break;
+    compact.push(element);
+  }
+  return compact;
+}
+
+function hostOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).host : '';
+}
+
+/**
+ * What agents do in the tabs of one window. Each session of an agent keeps to tabs of its own, one for every
+ * proxy.
+ */
+export class AgentBrowser {
+  constructor(private readonly browser: InAppBrowserOrchestrator) {}
+
+  /** Loads the page unless the session's tab shows it already. */
+  aiOpen(sessionId: string, url: string, options: SessionNavigateOptions = {}): Promise<BrowserSessionState> {
+    return this.navigateSession(sessionId, url, options, false);
+  }
+
+  aiGoto(sessionId: string, url: string, options: SessionNavigateOptions = {}): Promise<BrowserSessionState> {
+    return this.navigateSession(sessionId, url, options, true);
+  }
+
+  async aiClick(
+    sessionId: string,
+    { tabId, ...input }: InTab<BrowserClickInput>,
+  ): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    await page.actor.performClick(input);
+    return this.buildRichSessionState(sessionId, page);
+  }
+
+  async aiType(
+    sessionId: string,
+    { tabId, ...input }: InTab<BrowserTypeInput>,
+  ): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    await page.actor.performType(input);
+    return this.buildRichSessionState(sessionId, page);
+  }
+
+  async aiPress(sessionId: string, key: BrowserKeySpec, tabId?: string): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    await page.actor.performPress(key);
+    return this.buildRichSessionState(sessionId, page);
+  }
+
+  async aiUpload(
+    sessionId: string,
+    { tabId, ...input }: InTab<BrowserUploadInput>,
+  ): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    await page.files.performUpload(input);
+    return this.buildRichSessionState(sessionId, page);
+  }
+
+  async aiScroll(
+    sessionId: string,
+    deltaX: number,
+    deltaY: number,
+    tabId?: string,
+  ): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    await page.actor.performScroll(deltaX, deltaY);
+    await page.view.waitForIdle(2000);
+    return this.buildRichSessionState(sessionId, page);
+  }
+
+  aiStatus(sessionId: string, tabId?: string): Promise<BrowserSessionState> {
+    return this.buildRichSessionState(sessionId, this.resolveAiTarget(sessionId, tabId));
+  }
+
+  async aiRead(
+    sessionId: string,
+    { tabId, maxChars, ...options }: InTab<PageSnapshotOptions>,
+  ): Promise<BrowserSessionState> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    const budget =
+      maxChars === undefined
+        ? { maxChars: 1200, textBytes: INLINE_TEXT_BYTES }
+        : { maxChars, textBytes: Number.POSITIVE_INFINITY };
+    return this.buildRichSessionState(sessionId, page, { ...budget, elements: 35 }, options);
+  }
+
+  async aiQuery(
+    sessionId: string,
+    { tabId, ...input }: InTab<BrowserQueryInput>,
+  ): Promise<BrowserQueryResult & { tabId: string }> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    return { tabId: page.tab.id, ...(await page.reader.queryElements(input)) };
+  }
+
+  async aiDownload(
+    sessionId: string,
+    { tabId, ...input }: InTab<BrowserDownloadInput>,
+  ): Promise<BrowserDownloadResult & { tabId: string }> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    const result = await page.files.performDownload(input);
+    return { tabId: page.tab.id, ...result, url: redactProxyCredentials(result.url) };
+  }
+
+  async aiScreenshot(sessionId: string, path: string, tabId?: string): Promise<BrowserScreenshotResult> {
+    const page = this.resolveAiTarget(sessionId, tabId);
+    const { png, width, height } = await page.files.capturePng();
+    if (path) await mkdir(dirname(resolve(path)), { recursive: true });
+    await writeFile(path, png);
+    const snapshot = await page.reader.extractPageSnapshot({ includeElements: false, maxChars: 1 });
+    return {
+      tabId: page.tab.id,
+      proxyLabel: page.proxy.info.label,
+      path,
+      width,
+      height,
+      bytes: png.length,
+      format: 'png',
+      url: redactProxyCredentials(snapshot.url),
+      title: snapshot.title,
+      textLength: snapshot.textLength,
+      isBlank: snapshot.isBlank,
+      authState: await page.reader.inspectAuthState(),
+    };
+  }
+
+  aiClose(sessionId: string, tabId?: string): { closed: boolean; tabId: string | null } {
+    const { agentTabs } = this.browser;
+    const named = tabId?.trim();
+    const target = named || agentTabs.findCurrent(sessionId);
+    if (!named) agentTabs.forgetCurrent(sessionId);
+    if (!target) return { closed: false, tabId: null };
+    const closed = this.browser.findTab(target) !== undefined;
+    this.browser.closeTab(target);
+    return { closed, tabId: target };
+  }
+
+  aiTabs(sessionId: string, action: BrowserTabsAction, tabId?: string) {
+    const { agentTabs } = this.browser;
+    const named = tabId?.trim();
+    if (action !== 'list') {
+      const wanted = named || (action === 'close' ? agentTabs.findCurrent(sessionId) : undefined);
+      const page = this.browser.findTab(wanted ?? '');
+      if (!page) throw notFound(wanted || 'tabId required');
+      if (action === 'close') this.browser.closeTab(page.tab.id);
+      else {
+        agentTabs.remember(sessionId, page.tab.id, page.tab.proxyKey);
+        this.browser.activateTab(page.tab.id);
+      }
+    }
+    const activeTabId = agentTabs.findCurrent(sessionId) ?? this.browser.getState().activeTabId;
+    return {
+      ok: true,
+      action,
+      sessionId,
+      activeTabId,
+      ...(tabId !== undefined && { tabId }),
+      ...(action === 'close' && { closed: true }),
+      tabs: this.browser.getState().tabs.map(({ id, url, title, isLoading, proxy, lastLoadError }) => ({
+        tabId: id,
+        id,
+        url: redactProxyCredentials(url),
+        title,
+        active: id === activeTabId,
+        isLoading,
+        proxyLabel: proxy.label,
+        proxyKey: proxy.proxyKey,
+        mode: proxy.mode,
+        lastLoadError,
+      })),
+    };
+  }
+
+  /** The tab that a request names, which stays what it is to the session, or else the session's current one. */
+  private resolveAiTarget(sessionId: string, tabId?: string): OpenTab {
+    const named = tabId?.trim();
+    const page = this.browser.findTab(named || (this.browser.agentTabs.findCurrent(sessionId) ?? ''));
+    if (page) return page;
+    throw named ? notFound(named) : new Error(`[BROWSER_SESSION_NOT_FOUND] ${sessionId}`);
+  }
+
+  private async navigateSession(
+    sessionId: string,
+    address: string,
+    options: SessionNavigateOptions,
+    forceReload: boolean,
+  ): Promise<BrowserSessionState> {
+    const navigation = classifyUrlNavigation(address);
+    if (!isAllowedHttpUrl(navigation)) throw new Error(`[INVALID_URL] ${address}`);
+    const { url } = navigation;
+    const page = await this.chooseTab(sessionId, url, options);
+    const { tab, view } = page;
+    this.browser.agentTabs.remember(sessionId, tab.id, tab.proxyKey);
+    // What could not be loaded once may be there by now.
+    if (forceReload || view.getUrl() !== url || view.getLastLoadError()) await this.load(page, url);
+    failOnLoadError(page);
+    await view.waitForReady(options);
+    failOnLoadError(page);
+    await view.cursor.update({ action: 'open', x: 640, y: 360, label: 'AI 正在操作页面' });
+    this.browser.activateTab(tab.id);
+    if (options.presentToUser) this.browser.setVisible(true);
+    return this.buildRichSessionState(sessionId, page);
+  }
+
+  private async load({ view }: OpenTab, url: string): Promise<void> {
+    try {
+      await view.loadURL(url);
+    } catch (error) {
+      const message = redactProxyCredentials(view.getLastLoadError() ?? messageOf(error));
+      throw new Error(message.startsWith('[') ? message : `[BROWSER_LOAD_FAILED] ${message}`);
+    }
+  }
+
+  private async chooseTab(
+    sessionId: string,
+    url: string,
+    { tabId, newTab, proxy }: SessionNavigateOptions,
+  ): Promise<OpenTab> {
+    const { agentTabs, proxies } = this.browser;
+    const named = tabId?.trim();
+    if (!newTab && named) {
+      const page = this.browser.findTab(named);
+      if (!page) throw notFound(named);
+      if (proxy && proxies.resolveProxy(proxy).info.proxyKey !== page.tab.proxyKey)
+        throw new Error(`[PROXY_IMMUTABLE] 标签页 ${named} 分区不可变更，请指定 newTab=true 新建代理标签`);
+      return page;
+    }
+    if (!newTab) {
+      const { proxyKey } = proxies.resolveProxy(proxy).info;
+      const known = this.browser.findTab(agentTabs.findByProxy(sessionId, proxyKey) ?? '');
+      if (known) return known;
+      const sameSite = this.browser
+        .listTabs()
+        .find(({ tab, view }) => tab.proxyKey === proxyKey && hostOf(view.getUrl()) === hostOf(url));
+      if (sameSite) return sameSite;
+    }
+    const opened = await this.browser.openTab({
+      url,
+      proxy,
+      revealViewport: false,
+      allowDuplicate: true,
+      allowAuthInApp: true,
+      failClosed: true,
+      skipInitialLoad: true,
+    });
+    const page = this.browser.findTab(opened?.tabId ?? '');
+    if (!page) throw new Error(`[BROWSER_OPEN_FAILED] ${redactProxyCredentials(url)}`);
+    return page;
+  }
+
+  private async buildRichSessionState(
+    sessionId: string,
+    { tab, view, reader, proxy }: OpenTab,
+    budget = ACTION_BUDGET,
+    options: PageSnapshotOptions = {},
+  ): Promise<BrowserSessionState> {
+    const snapshot = await reader.extractPageSnapshot({ ...options, maxChars: budget.maxChars });
+    const redirectChain = view.getRedirectChain().map(redactProxyCredentials);
+    const url = redactProxyCredentials(snapshot.url || tab.url);
+    return {
+      sessionId,
+      tabId: tab.id,
+      proxyLabel: proxy.info.label,
+      url,
+      requestedUrl: redactProxyCredentials(view.getRequestedUrl()) || url,
+      redirected: redirectChain.length > 1,
+      redirectChain,
+      title: snapshot.title || tab.title,
+      readyState: snapshot.readyState,
+      viewport: view.getViewport(),
+      cursor: view.cursor.state,
+      authState: await reader.inspectAuthState(),
+      textPreview: clampUtf8(snapshot.visibleText, budget.textBytes),
+      textLength: snapshot.textLength,
+      isBlank: snapshot.isBlank,
+      scroll: snapshot.scroll,
+      elements: compactElements(snapshot.elements, budget.elements),
+    };
+  }
+}
+
+function failOnLoadError({ view }: OpenTab): void {
+  const error = view.getLastLoadError();
+  if (error) throw new Error(redactProxyCredentials(error));
+}

@@ -1,0 +1,221 @@
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import type { LoadedExtension, ViewExtensionsPort } from '../../../platform/view_port';
+import type { InAppBrowserExtension } from '../../../shared/api/browser_records';
+import type { JsonRecord } from '../../../shared/api/json_record';
+import {
+  deriveStorageId,
+  downloadWithTimeout,
+  hasManifest,
+  isExtensionArchive,
+  locateManifestDirectory,
+  parseWebStoreExtensionId,
+  readManifest,
+  unpackExtension,
+  webStoreCrxUrl,
+} from '../../call/browser/extension_package';
+import { isPathStrictlyInside } from '../../common/contained_path';
+import { messageOf } from '../../common/error_message';
+import { textMember } from '../../common/json_file';
+
+export interface BrowserExtensionServiceOptions {
+  dataDir: string;
+  /** The extensions of the session that tabs without a proxy share. */
+  directSession: ViewExtensionsPort;
+  download?(url: string): Promise<Uint8Array>;
+}
+
+interface InstalledFolder {
+  storageId: string;
+  path: string;
+}
+
+function warn(message: string, error: unknown): void {
+  console.warn(`[browser-extensions] ${message}`, error);
+}
+
+/**
+ * The browser extensions that the user has added. Each lies unpacked in a folder of the data directory, and every
+ * session in use loads all of them.
+ */
+export class BrowserExtensionService {
+  private readonly root: string;
+  private readonly sessions: Set<ViewExtensionsPort>;
+  /** Changes run one after another: two of the same extension would share their folders. */
+  private lastChange: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly options: BrowserExtensionServiceOptions) {
+    this.root = join(options.dataDir, 'browser', 'extensions');
+    this.sessions = new Set([options.directSession]);
+  }
+
+  async list(): Promise<InAppBrowserExtension[]> {
+    const loaded = await this.readSession(this.options.directSession);
+    return this.scanInstalledFolders().map((folder) => {
+      const extension = loaded.find(({ path }) => resolve(path) === folder.path);
+      return describe(folder, extension, readManifestOrNothing(folder.path));
+    });
+  }
+
+  /** Loads what the session lacks. From now on it also follows every change. */
+  async syncSession(session: ViewExtensionsPort): Promise<void> {
+    this.sessions.add(session);
+    const folders = this.scanInstalledFolders();
+    if (folders.length === 0) return;
+    const loaded = (await this.readSession(session)).map(({ path }) => resolve(path));
+    for (const { path } of folders) {
+      if (loaded.includes(path)) continue;
+      await session.load(path).catch((error) => warn(`分区扩展同步失败：${path}`, error));
+    }
+  }
+
+  installFromLocal(sourcePath: string): Promise<InAppBrowserExtension> {
+    return this.change(async () => {
+      const source = resolve(sourcePath.trim());
+      if (!sourcePath.trim() || !existsSync(source)) throw new Error(`本地插件路径不存在：${source}`);
+      if (statSync(source).isDirectory()) return this.installFromFolder(source);
+      if (/\.(crx|zip)$/i.test(source)) return this.installFromArchive(readFileSync(source));
+      throw new Error('仅支持已解压插件文件夹（含 manifest.json）或 .crx / .zip 插件包');
+    });
+  }
+
+  installFromWebStore(input: string): Promise<InAppBrowserExtension> {
+    return this.change(async () => {
+      const id = parseWebStoreExtensionId(input);
+      if (!id) throw new Error('未识别到 Chrome 插件 ID：请粘贴 32 位插件 ID 或应用商店详情页链接');
+      const download = this.options.download ?? downloadWithTimeout;
+      const bytes = await download(webStoreCrxUrl(id)).catch((error) => {
+        throw new Error(`插件下载失败（扩展 ${id}）：${messageOf(error)}`);
+      });
+      if (!isExtensionArchive(bytes))
+        throw new Error('下载内容不是合法的 CRX/ZIP 插件包（该插件可能禁止离线安装，或下载被网络策略拦截）');
+      return this.installFromArchive(bytes, id);
+    });
+  }
+
+  remove(extensionId: string): Promise<void> {
+    return this.change(async () => {
+      const id = extensionId.trim();
+      if (!id) throw new Error('插件 ID 不能为空');
+      const folder = await this.findFolder(id);
+      for (const session of this.sessions) {
+        for (const extension of await this.readSession(session)) {
+          if (extension.id !== id && resolve(extension.path) !== folder) continue;
+          await session.remove(extension.id).catch((error) => warn('removeExtension 失败:', error));
+        }
+      }
+      if (!folder) throw new Error(`未找到已安装的浏览器插件：${id}`);
+      rmSync(folder, { recursive: true, force: true });
+    });
+  }
+
+  private change<Answer>(action: () => Promise<Answer>): Promise<Answer> {
+    const change = this.lastChange.then(action);
+    this.lastChange = change.catch(() => undefined);
+    return change;
+  }
+
+  private async installFromArchive(bytes: Uint8Array, storageId?: string): Promise<InAppBrowserExtension> {
+    const folder = mkdtempSync(join(tmpdir(), 'tessarin-browser-ext-'));
+    try {
+      await unpackExtension(bytes, folder);
+      return await this.installFromFolder(join(folder, 'unpacked'), storageId);
+    } finally {
+      rmSync(folder, { recursive: true, force: true });
+    }
+  }
+
+  private async installFromFolder(folder: string, knownId?: string): Promise<InAppBrowserExtension> {
+    const source = locateManifestDirectory(folder);
+    const manifest = readManifest(source);
+    const storageId = knownId ?? deriveStorageId(manifest);
+    const path = this.placeInStore(source, storageId);
+    const { directSession } = this.options;
+    const extension = await this.reload(directSession, path);
+    for (const session of this.sessions) {
+      if (session === directSession) continue;
+      await this.reload(session, path).catch((error) => warn('其他代理分区同步扩展失败:', error));
+    }
+    return describe({ storageId, path }, extension, manifest);
+  }
+
+  /** Copies beside the old version first, so that a failed copy leaves that one. */
+  private placeInStore(source: string, storageId: string): string {
+    const target = join(this.root, storageId);
+    if (resolve(source) === target) return target;
+    const staging = join(this.root, `.staging-${storageId}-${process.pid}`);
+    mkdirSync(this.root, { recursive: true });
+    rmSync(staging, { recursive: true, force: true });
+    cpSync(source, staging, { recursive: true });
+    rmSync(target, { recursive: true, force: true });
+    renameSync(staging, target);
+    return target;
+  }
+
+  private async reload(session: ViewExtensionsPort, path: string): Promise<LoadedExtension> {
+    const earlier = (await this.readSession(session)).find((extension) => resolve(extension.path) === path);
+    if (earlier) await session.remove(earlier.id).catch((error) => warn('覆盖安装前卸载失败:', error));
+    return session.load(path);
+  }
+
+  private async findFolder(id: string): Promise<string | undefined> {
+    const loaded = (await this.readSession(this.options.directSession)).find(
+      (extension) => extension.id === id,
+    );
+    const named = [loaded?.path, join(this.root, id)].filter((path) => path !== undefined);
+    return named.map((path) => resolve(path)).find((path) => existsSync(path) && this.isOwnedPath(path));
+  }
+
+  private isOwnedPath(path: string): boolean {
+    return isPathStrictlyInside(path, this.root);
+  }
+
+  private scanInstalledFolders(): InstalledFolder[] {
+    if (!existsSync(this.root)) return [];
+    return readdirSync(this.root)
+      .filter((name) => !name.startsWith('.'))
+      .map((storageId) => ({ storageId, path: join(this.root, storageId) }))
+      .filter(({ path }) => hasManifest(path));
+  }
+
+  private readSession(session: ViewExtensionsPort): Promise<LoadedExtension[]> {
+    return session.list().catch((error) => {
+      warn('读取已加载插件失败:', error);
+      return [];
+    });
+  }
+}
+
+function readManifestOrNothing(folder: string): JsonRecord {
+  try {
+    return readManifest(folder);
+  } catch {
+    return {};
+  }
+}
+
+function describe(
+  { storageId, path }: InstalledFolder,
+  loaded: LoadedExtension | undefined,
+  manifest: JsonRecord,
+): InAppBrowserExtension {
+  return {
+    id: loaded?.id ?? storageId,
+    storageId,
+    name: loaded?.name || textMember(manifest, 'name') || storageId,
+    version: loaded?.version || textMember(manifest, 'version'),
+    path,
+    loaded: loaded !== undefined,
+  };
+}

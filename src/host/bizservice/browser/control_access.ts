@@ -1,0 +1,60 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
+
+/** How a program on this computer finds the endpoint that drives the browser. */
+export interface BrowserRuntime {
+  host: string;
+  port: number;
+  pid: number;
+  bearerToken: string;
+}
+
+const RUNTIME_FILE = 'electron-browser.json';
+
+export const generateBrowserControlToken = (): string => randomBytes(32).toString('hex');
+
+/** Only the user who runs the application can read the file, whatever the process creates otherwise. */
+export function writeBrowserRuntimeFile(runtimeDir: string, runtime: BrowserRuntime): string {
+  const { host, port, pid, bearerToken } = runtime;
+  const file = join(runtimeDir, RUNTIME_FILE);
+  const temporary = join(runtimeDir, `.electron-browser.${process.pid}.${Date.now()}.tmp`);
+  mkdirSync(runtimeDir, { recursive: true, mode: 0o700 });
+  try {
+    writeFileSync(temporary, JSON.stringify({ host, port, pid, bearerToken }), { mode: 0o600, flag: 'wx' });
+    chmodSync(temporary, 0o600);
+    renameSync(temporary, file);
+  } finally {
+    rmSync(temporary, { force: true });
+  }
+  return file;
+}
+
+export function removeBrowserRuntimeFile(runtimeDir: string): void {
+  rmSync(join(runtimeDir, RUNTIME_FILE), { force: true });
+}
+
+export function verifyBrowserAuthorization(
+  header: string | string[] | undefined,
+  expectedToken: string | undefined,
+): boolean {
+  const text = Array.isArray(header) && header.length === 1 ? header[0] : header;
+  if (!expectedToken || typeof text !== 'string') return false;
+  const token = /^bearer\s+(\S+)$/i.exec(text.trim())?.[1];
+  if (!token) return false;
+  const [given, expected] = [Buffer.from(token), Buffer.from(expectedToken)];
+  return given.length === expected.length && timingSafeEqual(given, expected);
+}
+
+/** Answers a request that may not go on, and says so. */
+export function authorizeBrowserRequest(
+  request: IncomingMessage,
+  response: ServerResponse,
+  expectedToken: string | undefined,
+): boolean {
+  if (verifyBrowserAuthorization(request.headers.authorization, expectedToken)) return true;
+  const refusal = { error: 'UNAUTHORIZED', message: 'Missing or invalid Bearer token' };
+  response.writeHead(401, { 'content-type': 'application/json' }).end(JSON.stringify(refusal));
+  return false;
+}

@@ -1,0 +1,412 @@
+import { randomInt } from 'node:crypto';
+import type { ViewsPort } from '../../../platform/view_port';
+import type { WindowPort } from '../../../platform/window_port';
+import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import type {
+  BrowserNewTabInput,
+  BrowserReopenTabInput,
+  BrowserTabOpResult,
+  BrowserTabTooltip,
+  InAppBrowserExtension,
+  InAppBrowserExtensionsResult,
+} from '../../../shared/api/browser_records';
+import type { BrowserTabsState } from '../../../shared/api/browser_tabs';
+import { createTabPage, type TabPage } from '../../call/browser/tab_page';
+import type { TabViewHooks } from '../../call/browser/tab_view_adapter';
+import { messageOf } from '../../common/error_message';
+import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { resolveAddressBarInput } from '../../domainservice/browser/address_bar';
+import { AgentTabs } from '../../domainservice/browser/agent_tabs';
+import { BrowserTab, DIRECT_TAB_PROXY } from '../../domainservice/browser/browser_tab';
+import { BrowserViewport } from '../../domainservice/browser/browser_viewport';
+import {
+  classifyUrlNavigation,
+  isAllowedHttpUrl,
+  isOAuthOrExternalAuthUrl,
+} from '../../domainservice/browser/navigation_policy';
+import { TabCollection } from '../../domainservice/browser/tab_collection';
+import { pushToPage } from '../window/window_push';
+import type { BrowserExtensionService } from './browser_extension_service';
+import type { BrowserProxyService, ResolvedBrowserProxy } from './browser_proxy_service';
+
+export interface InAppBrowserOptions {
+  window: WindowPort;
+  views: ViewsPort;
+  proxies: BrowserProxyService;
+  extensions: BrowserExtensionService;
+  /** Hands an address to the system's program for it. */
+  openExternal(url: string): Promise<void>;
+}
+
+export interface OpenTabOptions {
+  url: string;
+  activate?: boolean;
+  /** Also shows the browser's area. */
+  revealViewport?: boolean;
+  /** Opens another tab although one shows the same address. */
+  allowDuplicate?: boolean;
+  /** Sign-in pages stay in the tab instead of going to the system's browser. */
+  allowAuthInApp?: boolean;
+  /** `direct`, a preset's id or name, or a proxy address; nothing for the default. */
+  proxy?: string | null;
+  /** In place of `proxy`: the way of a tab that is open. */
+  resolvedProxy?: ResolvedBrowserProxy;
+  /** Rejects instead of answering with an error. */
+  failClosed?: boolean;
+  skipInitialLoad?: boolean;
+}
+
+export interface OpenTab extends TabPage {
+  tab: BrowserTab;
+  proxy: ResolvedBrowserProxy;
+}
+
+export const NEW_TAB_DEFAULT_URL = 'https://www.bing.com/';
+
+function warn(message: string, error: unknown): void {
+  console.warn(`[in-app-browser] ${message}`, redactProxyCredentials(messageOf(error)));
+}
+
+function createBrowserTabId(): string {
+  const letters = randomInt(36 ** 6)
+    .toString(36)
+    .padStart(6, '0');
+  return `tab_${Date.now().toString(36)}_${letters}`;
+}
+
+/** The tabs of one main window. Only the active one is ever drawn, and only while the interface shows them. */
+export class InAppBrowserOrchestrator {
+  readonly agentTabs = new AgentTabs();
+  private readonly collection = new TabCollection();
+  private readonly pages = new Map<string, OpenTab>();
+  private stopFollowingSize: (() => void) | undefined;
+  private isDestroyed = false;
+  private isPushScheduled = false;
+
+  constructor(private readonly options: InAppBrowserOptions) {}
+
+  get proxies(): BrowserProxyService {
+    return this.options.proxies;
+  }
+
+  getState(): BrowserTabsState {
+    return {
+      tabs: this.collection.list().map((tab) => tab.toDto()),
+      activeTabId: this.collection.activeTabId,
+      isVisible: this.collection.isVisible,
+    };
+  }
+
+  /** Every tab that is open, in the order of opening. */
+  listTabs(): OpenTab[] {
+    return this.collection
+      .list()
+      .map(({ id }) => this.pages.get(id))
+      .filter((page) => page !== undefined);
+  }
+
+  findTab(tabId: string): OpenTab | undefined {
+    return this.pages.get(tabId);
+  }
+
+  /** Nothing when the address went to the system's program for it or was refused. */
+  async openTab(options: OpenTabOptions): Promise<BrowserTabOpResult | null> {
+    const { activate = true, revealViewport = true, allowDuplicate = false, failClosed = false } = options;
+    const navigation = classifyUrlNavigation(options.url);
+    if (navigation.action === 'deny') {
+      console.warn('[in-app-browser] Address refused:', options.url, navigation.reason);
+      return null;
+    }
+    const { url } = navigation;
+    const staysInApp =
+      navigation.action === 'in-app-tab' || (options.allowAuthInApp && isAllowedHttpUrl(navigation));
+    if (!staysInApp) {
+      await this.openOutside(url);
+      return null;
+    }
+    try {
+      const proxy = options.resolvedProxy ?? this.proxies.resolveProxy(options.proxy);
+      const { info } = proxy;
+      const existing = allowDuplicate ? undefined : this.collection.findByUrl(url, info.proxyKey);
+      if (existing) {
+        if (activate) this.reveal(existing.id, revealViewport);
+        return { tabId: existing.id, url: existing.url, proxy: info };
+      }
+      const tabId = await this.createTab(url, proxy, options.allowAuthInApp ?? false);
+      if (!options.skipInitialLoad) void this.loadFirst(tabId, url);
+      if (activate) this.reveal(tabId, revealViewport);
+      else this.broadcastState();
+      return { tabId, url, proxy: info };
+    } catch (error) {
+      const message = redactProxyCredentials(messageOf(error));
+      if (failClosed) throw new Error(message);
+      console.warn('[in-app-browser] Tab not opened:', redactProxyCredentials(url), message);
+      return { tabId: '', error: message };
+    }
+  }
+
+  async newTab(input?: string | BrowserNewTabInput | null): Promise<BrowserTabOpResult | null> {
+    const { url, proxy } = typeof input === 'string' ? { url: input, proxy: undefined } : (input ?? {});
+    const target = url?.trim() ? resolveAddressBarInput(url) : NEW_TAB_DEFAULT_URL;
+    if (!target || this.redirectExternalAuthUrl(target)) return null;
+    return this.openTab({ url: target, allowDuplicate: true, proxy });
+  }
+
+  /** A tab keeps its proxy for life, so another proxy means another tab. */
+  async reopenTabWithProxy(input: BrowserReopenTabInput): Promise<BrowserTabOpResult | null> {
+    const { tabId, proxy, closeOriginal } = input;
+    const source = this.collection.get(tabId);
+    if (!source) return { tabId: '', error: `[BROWSER_TAB_NOT_FOUND] ${tabId}` };
+    const result = await this.openTab({
+      url: source.url || NEW_TAB_DEFAULT_URL,
+      allowDuplicate: true,
+      allowAuthInApp: this.agentTabs.isManaged(tabId),
+      proxy,
+    });
+    if (result?.tabId && !result.error && closeOriginal) {
+      this.closeTab(tabId);
+      this.activateTab(result.tabId);
+    }
+    return result;
+  }
+
+  /** Completes when the page has loaded; a failed load rejects. */
+  async navigateActiveTab(input: string): Promise<BrowserTabOpResult | null> {
+    const target = resolveAddressBarInput(input);
+    if (!target || this.redirectExternalAuthUrl(target)) return null;
+    const navigation = classifyUrlNavigation(target);
+    if (navigation.action !== 'in-app-tab') {
+      if (navigation.action === 'external-system') await this.openOutside(navigation.url);
+      else console.warn('[in-app-browser] Address refused:', target, navigation.reason);
+      return null;
+    }
+    const { url } = navigation;
+    const active = this.activePage();
+    if (!active) return this.openTab({ url, allowDuplicate: true });
+    await active.view.loadURL(url).catch((error) => {
+      const message = active.view.getLastLoadError() ?? messageOf(error);
+      // The user has gone elsewhere meanwhile, or the server had nothing to show.
+      if (!message.startsWith('ERR_ABORTED')) throw new Error(redactProxyCredentials(message));
+    });
+    return { tabId: active.tab.id, url };
+  }
+
+  goBack(): void {
+    this.activePage()?.view.goBack();
+  }
+
+  goForward(): void {
+    this.activePage()?.view.goForward();
+  }
+
+  reload(): void {
+    this.activePage()?.view.reload();
+  }
+
+  async listExtensions(): Promise<InAppBrowserExtension[]> {
+    const { extensions, views } = this.options;
+    await extensions.syncSession(views.fromPartition(DIRECT_TAB_PROXY.partition).extensions);
+    return extensions.list();
+  }
+
+  /** Never fails: the answer says what went wrong. */
+  async changeExtensions(
+    change: (extensions: BrowserExtensionService) => Promise<unknown>,
+  ): Promise<InAppBrowserExtensionsResult> {
+    let error: string | undefined;
+    try {
+      await change(this.options.extensions);
+    } catch (failure) {
+      warn('Extension action failed:', failure);
+      error = messageOf(failure);
+    }
+    const extensions = await this.listExtensions();
+    return error === undefined ? { ok: true, extensions } : { ok: false, extensions, error };
+  }
+
+  closeTab(tabId: string): void {
+    const page = this.pages.get(tabId);
+    const { removed, nextActiveTabId } = this.collection.remove(tabId);
+    if (!removed) return;
+    this.pages.delete(tabId);
+    this.agentTabs.forgetTab(tabId);
+    page?.view.detach();
+    page?.view.close();
+    if (nextActiveTabId) this.activateTab(nextActiveTabId);
+    this.broadcastState();
+    if (this.pages.size === 0) this.followSize(false);
+  }
+
+  activateTab(tabId: string): void {
+    if (this.collection.activate(tabId)) this.showActiveTab();
+  }
+
+  setVisible(isVisible: boolean): void {
+    this.collection.setVisible(isVisible);
+    this.showActiveTab();
+  }
+
+  setBounds(bounds: unknown): void {
+    const viewport = BrowserViewport.fromRenderer(bounds);
+    if (!viewport) return;
+    this.collection.setViewport(viewport);
+    this.placeActiveTab();
+  }
+
+  showTabTooltip(tooltip: BrowserTabTooltip): void {
+    void this.activePage()?.view.setTabTooltip(tooltip);
+  }
+
+  destroyAll(): void {
+    if (this.isDestroyed) return;
+    this.isDestroyed = true;
+    this.followSize(false);
+    const pages = [...this.pages.values()];
+    this.pages.clear();
+    this.collection.clear();
+    for (const { view } of pages) view.close();
+  }
+
+  private activePage(): OpenTab | undefined {
+    return this.pages.get(this.collection.activeTabId ?? '');
+  }
+
+  private async createTab(
+    url: string,
+    proxy: ResolvedBrowserProxy,
+    allowAuthInApp: boolean,
+  ): Promise<string> {
+    const { views, extensions } = this.options;
+    const session = views.fromPartition(proxy.info.partition);
+    await session.setProxy(proxy.rules);
+    await extensions
+      .syncSession(session.extensions)
+      .catch((error) => warn('Extensions not loaded into a session:', error));
+    if (this.isDestroyed) throw new Error('The window is closed.');
+    const tab = new BrowserTab(createBrowserTabId(), url, proxy.info);
+    const page = createTabPage(session, this.createHooks(tab, proxy, allowAuthInApp));
+    page.view.setBounds(this.effectiveViewport().toBounds());
+    page.view.attachTo(this.options.window);
+    this.followSize(true);
+    this.pages.set(tab.id, { ...page, tab, proxy });
+    this.collection.add(tab);
+    return tab.id;
+  }
+
+  /** Whoever opened the tab doesn't wait for its page; what goes wrong shows on the tab. */
+  private async loadFirst(tabId: string, url: string): Promise<void> {
+    const page = this.pages.get(tabId);
+    try {
+      await page?.view.loadURL(url);
+    } catch (error) {
+      warn('First page not loaded:', error);
+      if (!page || page.tab.lastLoadError) return;
+      const { canGoBack, canGoForward } = page.view;
+      page.tab.failLoading(redactProxyCredentials(messageOf(error)), canGoBack, canGoForward);
+      this.broadcastState();
+    }
+  }
+
+  private createHooks(tab: BrowserTab, proxy: ResolvedBrowserProxy, allowAuthInApp: boolean): TabViewHooks {
+    const { id } = tab;
+    const history = () => {
+      const { canGoBack = false, canGoForward = false } = this.pages.get(id)?.view ?? {};
+      return [canGoBack, canGoForward] as const;
+    };
+    const change = (apply: () => void) => {
+      apply();
+      this.broadcastState();
+    };
+    const keepsAuth = () => allowAuthInApp || this.agentTabs.isManaged(id);
+    return {
+      onLoadingStart: () => change(() => tab.startLoading()),
+      onLoadingStop: () => change(() => tab.finishLoading(...history())),
+      onLoadSuccess: () => this.proxies.clearPartitionAuthState(proxy.info.partition),
+      onLoadFail: (message) => change(() => tab.failLoading(redactProxyCredentials(message), ...history())),
+      onTitleUpdated: (title) => change(() => tab.applyTitle(title)),
+      // The interface would fetch the icon past the tab's proxy.
+      onFaviconUpdated: (icon) => {
+        if (!proxy.rules) change(() => tab.applyFavicon(icon));
+      },
+      onNavigated: (url) => change(() => tab.applyNavigation(url, ...history())),
+      onWindowOpen: (url) => {
+        const navigation = classifyUrlNavigation(url);
+        const isAuth = navigation.action === 'external-system';
+        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth()))
+          void this.openTab({
+            url,
+            revealViewport: this.collection.isVisible,
+            allowAuthInApp: isAuth,
+            resolvedProxy: proxy,
+          });
+        else this.leave(url);
+      },
+      onWillNavigate: (url, cancel) => {
+        const navigation = classifyUrlNavigation(url);
+        if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth())) return;
+        cancel();
+        this.leave(url);
+      },
+      onClosed: () => this.closeTab(id),
+    };
+  }
+
+  /** A page wants to go where a tab may not. */
+  private leave(url: string): void {
+    const navigation = classifyUrlNavigation(url);
+    if (navigation.action === 'external-system') void this.openOutside(navigation.url);
+    else console.warn('[in-app-browser] Navigation refused:', redactProxyCredentials(url));
+  }
+
+  private async openOutside(url: string): Promise<void> {
+    await this.options.openExternal(url).catch((error) => warn('Address not opened by the system:', error));
+  }
+
+  private redirectExternalAuthUrl(url: string): boolean {
+    if (!isOAuthOrExternalAuthUrl(url)) return false;
+    void this.openOutside(url);
+    return true;
+  }
+
+  private reveal(tabId: string, revealViewport: boolean): void {
+    this.activateTab(tabId);
+    if (revealViewport) this.setVisible(true);
+  }
+
+  private showActiveTab(): void {
+    const { activeTabId, isVisible } = this.collection;
+    for (const [id, { view }] of this.pages) if (id !== activeTabId || !isVisible) view.setVisible(false);
+    this.placeActiveTab();
+    if (isVisible) this.activePage()?.view.setVisible(true);
+    this.broadcastState();
+  }
+
+  private placeActiveTab(): void {
+    if (this.collection.isVisible) this.activePage()?.view.setBounds(this.effectiveViewport().toBounds());
+  }
+
+  private effectiveViewport(): BrowserViewport {
+    const { width, height } = this.options.window.getContentSize();
+    return this.collection.viewport ?? BrowserViewport.fallbackForContentSize(width, height);
+  }
+
+  private followSize(isFollowed: boolean): void {
+    if (isFollowed)
+      this.stopFollowingSize ??= this.options.window.resized.subscribe(() => this.placeActiveTab());
+    else {
+      this.stopFollowingSize?.();
+      this.stopFollowingSize = undefined;
+    }
+  }
+
+  /** Everything that changes in one turn reaches the window as one push. */
+  private broadcastState(): void {
+    if (this.isPushScheduled) return;
+    this.isPushScheduled = true;
+    setImmediate(() => {
+      this.isPushScheduled = false;
+      if (!this.isDestroyed)
+        pushToPage(this.options.window, pushesBridge.onInAppBrowserTabsUpdated, this.getState());
+    });
+  }
+}

@@ -1,0 +1,117 @@
+import { execFile } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { messageOf } from '../../common/error_message';
+import { textMember } from '../../common/json_file';
+
+const MANIFEST_FILE_NAME = 'manifest.json';
+const CRX_MAGIC = 'Cr24';
+const ZIP_LOCAL_FILE_HEADER = Buffer.from([0x50, 0x4b, 0x03, 0x04]);
+const DOWNLOAD_TIMEOUT_MS = 45_000;
+const ARCHIVE_EXTRACT_TIMEOUT_MS = 120_000;
+const WEBSTORE_UPDATE_ENDPOINT = 'https://clients2.google.com/service/update2/crx';
+const WEBSTORE_PROD_VERSION = '130.0.0.0';
+
+/** The id in a store's address or in any other text; nothing when there is none. */
+export function parseWebStoreExtensionId(input: string): string | undefined {
+  return /[a-p]{32}/i.exec(input)?.[0].toLowerCase();
+}
+
+export function webStoreCrxUrl(extensionId: string): string {
+  const wanted = encodeURIComponent(`id=${extensionId}&installsource=ondemand&uc`);
+  return `${WEBSTORE_UPDATE_ENDPOINT}?response=redirect&prodversion=${WEBSTORE_PROD_VERSION}&acceptformat=crx2,crx3&x=${wanted}`;
+}
+
+export async function downloadWithTimeout(url: string): Promise<Uint8Array> {
+  const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS);
+  try {
+    const answer = await fetch(url, { signal });
+    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+    return new Uint8Array(await answer.arrayBuffer());
+  } catch (error) {
+    throw signal.aborted ? new Error(`下载超时（${DOWNLOAD_TIMEOUT_MS / 1000} 秒）`) : error;
+  }
+}
+
+export function isExtensionArchive(bytes: Uint8Array): boolean {
+  const head = Buffer.from(bytes.subarray(0, 4));
+  return head.toString('latin1') === CRX_MAGIC || head.equals(ZIP_LOCAL_FILE_HEADER);
+}
+
+/** Unpacks a packed extension or a ZIP archive into the folder. */
+export async function unpackExtension(bytes: Uint8Array, folder: string): Promise<void> {
+  const archive = join(folder, 'payload.zip');
+  writeFileSync(archive, stripCrxHeader(bytes));
+  await extractZipArchive(archive, join(folder, 'unpacked'));
+}
+
+function stripCrxHeader(bytes: Uint8Array): Uint8Array {
+  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  if (buffer.toString('latin1', 0, 4) !== CRX_MAGIC) return bytes;
+  const start = buffer.indexOf(ZIP_LOCAL_FILE_HEADER, 4);
+  if (start < 0) throw new Error('CRX 包头已识别但缺少 ZIP 负载，插件包可能下载不完整');
+  return bytes.subarray(start);
+}
+
+/** The system's own tools, the best one first. */
+function listArchiveTools(archive: string, destination: string): [program: string, args: string[]][] {
+  const unzip: [string, string[]] = ['unzip', ['-q', '-o', archive, '-d', destination]];
+  if (process.platform === 'win32') return [unzip, ['tar', ['-xf', archive, '-C', destination]]];
+  const ditto = '/usr/bin/ditto';
+  if (process.platform !== 'darwin' || !existsSync(ditto)) return [unzip];
+  return [[ditto, ['-x', '-k', archive, destination]], unzip];
+}
+
+async function extractZipArchive(archive: string, destination: string): Promise<void> {
+  mkdirSync(destination, { recursive: true });
+  const notes: string[] = [];
+  for (const [program, args] of listArchiveTools(archive, destination)) {
+    const failure = await new Promise<string | undefined>((resolve) => {
+      execFile(program, args, { timeout: ARCHIVE_EXTRACT_TIMEOUT_MS }, (error, _output, errors) => {
+        resolve(error ? errors.trim() || error.message : undefined);
+      });
+    });
+    if (failure === undefined) return;
+    notes.push(`${basename(program)}: ${failure}`);
+  }
+  throw new Error(`插件包解压失败（${notes.join('；')}）`);
+}
+
+export const hasManifest = (folder: string): boolean => existsSync(join(folder, MANIFEST_FILE_NAME));
+
+/** The folder itself or the first one in it that holds an extension. */
+export function locateManifestDirectory(root: string): string {
+  if (hasManifest(root)) return root;
+  const inner = readdirSync(root, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && entry.name !== '__MACOSX')
+    .map(({ name }) => join(root, name))
+    .find(hasManifest);
+  if (inner) return inner;
+  throw new Error(
+    '未找到 manifest.json：请选择已解压的 Chrome 插件目录，或包含 manifest.json 的 .crx / .zip 包',
+  );
+}
+
+export function readManifest(folder: string): JsonRecord {
+  const path = join(folder, MANIFEST_FILE_NAME);
+  try {
+    const manifest: unknown = JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''));
+    if (isRecord(manifest)) return manifest;
+    throw new Error('manifest.json 顶层必须是对象');
+  } catch (error) {
+    throw new Error(`manifest.json 解析失败（${path}）：${messageOf(error)}`);
+  }
+}
+
+/** The browser's own id for an extension whose manifest names its key; else one of its name and version. */
+export function deriveStorageId(manifest: JsonRecord): string {
+  const digest = (content: string | Buffer) => createHash('sha256').update(content).digest('hex');
+  const key = Buffer.from(textMember(manifest, 'key'), 'base64');
+  if (key.length > 0)
+    return digest(key)
+      .slice(0, 32)
+      .replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)));
+  return `local-${digest(`${textMember(manifest, 'name')}@${textMember(manifest, 'version')}`).slice(0, 16)}`;
+}

@@ -1,0 +1,102 @@
+/**
+ * What the scripts that the host runs in pages use of a page's document; host code compiles without the
+ * browser's types.
+ */
+export interface PageBox {
+  left: number;
+  top: number;
+  bottom: number;
+  width: number;
+  height: number;
+}
+
+export interface PageRoot {
+  activeElement: PageElement | null;
+  querySelector(selector: string): PageElement | null;
+  querySelectorAll(selector: string): Iterable<PageElement>;
+  /** Elements have none. */
+  getElementById?(id: string): PageElement | null;
+}
+
+export interface PageNode {
+  nodeType: number;
+  textContent: string | null;
+  childNodes: Iterable<PageNode>;
+}
+
+export interface PageElement extends PageNode, PageRoot {
+  id: string;
+  localName: string;
+  className: unknown;
+  isConnected: boolean;
+  isContentEditable: boolean;
+  shadowRoot: PageRoot | null;
+  parentElement: PageElement | null;
+  /** Only elements of HTML have one. */
+  innerText?: string;
+  /** Only of controls, and of some it is a number. */
+  value?: unknown;
+  type?: unknown;
+  href?: unknown;
+  labels?: Iterable<PageElement> | null;
+  /** Of a label. */
+  control?: PageElement | null;
+  form?: { requestSubmit(): void } | null;
+  style: Record<string, string>;
+  getAttribute(name: string): string | null;
+  hasAttribute(name: string): boolean;
+  getBoundingClientRect(): PageBox;
+  getRootNode(): PageRoot;
+  closest(selector: string): PageElement | null;
+  contains(other: PageElement): boolean;
+  matches(selector: string): boolean;
+  scrollIntoView(options: { block: string; inline: string }): void;
+  focus(): void;
+  click(): void;
+  remove(): void;
+  append(...nodes: PageElement[]): void;
+  /** False when a listener has prevented what the browser would do. */
+  dispatchEvent(event: object): boolean;
+  attachShadow(options: { mode: 'open' }): PageRoot & { innerHTML: string };
+  animate(frames: object[], options: object): void;
+}
+
+export interface PageDocument extends PageRoot {
+  readyState: string;
+  title: string;
+  body: PageElement | null;
+  documentElement: (PageElement & { scrollHeight: number }) | null;
+  createElement(name: string): PageElement;
+  elementFromPoint(x: number, y: number): PageElement | null;
+  execCommand(command: string, withInterface?: boolean, value?: string): boolean;
+}
+
+export interface PageStyle {
+  display: string;
+  visibility: string;
+  opacity: string;
+  cursor: string;
+}
+
+type EventConstructor = new (name: string, options: object) => object;
+
+export interface PageGlobals {
+  document: PageDocument;
+  location: { pathname: string; hash: string; search: string };
+  innerHeight: number;
+  scrollX: number;
+  scrollY: number;
+  Event: EventConstructor;
+  KeyboardEvent: EventConstructor;
+  ClipboardEvent: EventConstructor;
+  DataTransfer: new () => { setData(type: string, value: string): void };
+  getComputedStyle(element: PageElement): PageStyle;
+  scrollBy(x: number, y: number): void;
+  requestAnimationFrame(callback: () => void): number;
+  setTimeout(callback: () => void, milliseconds: number): number;
+  performance: { now(): number };
+  /** The elements that have a name; a new document starts without. */
+  elementRefs?: { byRef: Map<string, PageElement>; byElement: WeakMap<PageElement, string>; last: number };
+  /** Where the agent's pointer was drawn last. */
+  cursorPoint?: { x: number; y: number };
+}

@@ -1,0 +1,237 @@
+import type { PageElement, PageGlobals, PageRoot } from './page_dom';
+
+/**
+ * What the host's scripts share: which elements count as visible, interactive or editable, what they are called
+ * and how they are found again. Pages run this function from its source text, so it may use nothing from
+ * outside itself.
+ */
+export function createPageTools(page: PageGlobals) {
+  const { document } = page;
+  const CURSOR_SELECTOR = '#__tessarin_cua_cursor__';
+  const MAXIMUM_DEPTH = 6;
+  const EDITABLE_ROLES = ['textbox', 'searchbox', 'combobox'];
+  const withRole = (role: string) => `[role="${role}"]`;
+  const INTERACTIVE_SELECTOR = [
+    ...['a[href]', 'button', 'input', 'textarea', 'select'],
+    ...['button', 'link', 'tab', 'menuitem', 'menuitemcheckbox', 'menuitemradio', 'option'].map(withRole),
+    ...['checkbox', 'radio', 'switch', 'treeitem', ...EDITABLE_ROLES].map(withRole),
+    ...['[contenteditable]', '[tabindex]:not([tabindex="-1"])', 'summary', 'label[for]'],
+  ].join();
+  const EDITABLE_SELECTOR = [
+    ...['input', 'textarea', '[contenteditable="true"]', '[contenteditable=""]'],
+    ...EDITABLE_ROLES.map(withRole),
+  ].join();
+
+  const clean = (text: unknown): string => (typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '');
+  // biome-ignore lint/performance/useDomNodeTextContent: a hidden text is none that the user could mean
+  const textOf = (element: PageElement): string => element.innerText ?? element.textContent ?? '';
+  const isPassword = ({ localName, type }: PageElement) => localName === 'input' && type === 'password';
+
+  // Names of elements
+  function getRegistry() {
+    page.elementRefs ??= { byRef: new Map(), byElement: new WeakMap(), last: 0 };
+    return page.elementRefs;
+  }
+  function resetRefs(): void {
+    page.elementRefs = undefined;
+  }
+  function bindRef(element: PageElement, ref: string): string {
+    const registry = getRegistry();
+    registry.byRef.delete(registry.byElement.get(element) ?? '');
+    registry.byRef.set(ref, element);
+    registry.byElement.set(element, ref);
+    const number = /^e(\d+)$/.exec(ref)?.[1];
+    if (number) registry.last = Math.max(registry.last, Number(number));
+    return ref;
+  }
+  /** Another element may have taken the name since. */
+  function getRef(element: PageElement): string {
+    const { byRef, byElement } = getRegistry();
+    const ref = byElement.get(element) ?? '';
+    return byRef.get(ref) === element ? ref : '';
+  }
+  function resolveRef(ref: string): PageElement | undefined {
+    const { byRef } = getRegistry();
+    const element = byRef.get(ref);
+    if (element?.isConnected) return element;
+    byRef.delete(ref);
+    return undefined;
+  }
+
+  function isVisible(element: PageElement): boolean {
+    const { width, height } = element.getBoundingClientRect();
+    if (width < 4 || height < 4) return false;
+    const { display, visibility, opacity } = page.getComputedStyle(element);
+    return display !== 'none' && visibility !== 'hidden' && Number(opacity || 1) > 0.05;
+  }
+  function hasBox(element: PageElement): boolean {
+    const { width, height } = element.getBoundingClientRect();
+    return width > 0 && height > 0;
+  }
+
+  function labelOf(element: PageElement): string {
+    const names = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
+    const texts = names.map((name) => clean(element.getAttribute(name)));
+    const value = isPassword(element) ? '' : clean(element.value);
+    return ([...texts, value].find(Boolean) ?? clean(textOf(element))).slice(0, 60);
+  }
+
+  function isContentEditable(element: PageElement): boolean {
+    const attribute = element.getAttribute('contenteditable');
+    return attribute === null ? element.isContentEditable === true : attribute !== 'false';
+  }
+  function isEditable(element: PageElement): boolean {
+    const type = String(element.getAttribute('type') || element.type || 'text').toLowerCase();
+    if (element.localName === 'input')
+      return !/^(hidden|button|submit|reset|checkbox|radio|file|image)$/.test(type);
+    const role = (element.getAttribute('role') ?? '').toLowerCase();
+    return element.localName === 'textarea' || isContentEditable(element) || EDITABLE_ROLES.includes(role);
+  }
+
+  function roleOf(element: PageElement): string {
+    return element.getAttribute('role') || (isContentEditable(element) ? 'textbox' : element.localName);
+  }
+
+  /** A short selector that most likely finds the element again. */
+  function selectorOf(element: PageElement): string {
+    const { id, localName, className } = element;
+    if (id) return `#${id}`;
+    const testId = element.getAttribute('data-testid');
+    if (testId) return `[data-testid="${testId}"]`;
+    const name = element.getAttribute('name');
+    if (name) return `${localName}[name="${name}"]`;
+    const label = element.getAttribute('aria-label')?.trim();
+    if (label && label.length <= 60)
+      return `${localName}[aria-label="${label.replace(/[\\"]/g, (letter) => `\\${letter}`)}"]`;
+    const classes = typeof className === 'string' ? className.split(/\s+/).filter(Boolean).slice(0, 2) : [];
+    return [localName, ...classes].join('.');
+  }
+
+  /** Also looks into open shadow roots, after the matches of the root that holds them. */
+  function queryDeep(selector: string, start: PageRoot = document): PageElement[] {
+    const found = new Set<PageElement>();
+    const walked = new Set<PageRoot>();
+    function walk(root: PageRoot, depth: number): void {
+      if (walked.has(root) || depth > MAXIMUM_DEPTH) return;
+      walked.add(root);
+      try {
+        for (const element of root.querySelectorAll(selector)) found.add(element);
+      } catch {
+        return; // No selector that this page can read.
+      }
+      const inner = 'matches' in root ? [root as PageElement] : [];
+      for (const host of [...root.querySelectorAll('*'), ...inner])
+        if (host.shadowRoot && !host.matches(CURSOR_SELECTOR)) walk(host.shadowRoot, depth + 1);
+    }
+    walk(start, 0);
+    return [...found];
+  }
+  const isOverlay = (element: PageElement) => element.closest(CURSOR_SELECTOR) !== null;
+
+  function findInteractive(): PageElement[] {
+    return queryDeep(INTERACTIVE_SELECTOR).filter(
+      (element) =>
+        !isOverlay(element) && element.getAttribute('contenteditable') !== 'false' && isVisible(element),
+    );
+  }
+  const findEditableIn = (element: PageElement) =>
+    queryDeep(EDITABLE_SELECTOR, element).find((inner) => isEditable(inner) && isVisible(inner));
+
+  /** Where the user would write now. */
+  function findFocusedEditable(): PageElement | undefined {
+    let element = document.activeElement;
+    for (let step = 0; step < 10 && element?.shadowRoot?.activeElement; step += 1)
+      element = element.shadowRoot.activeElement;
+    if (!element || element === document.body || element === document.documentElement) return undefined;
+    return isEditable(element) ? element : findEditableIn(element);
+  }
+
+  /** Every text by which a user may know a field, in lower case. */
+  function editableLabelsOf(element: PageElement): string[] {
+    const root = element.getRootNode();
+    const attributes = ['aria-placeholder', 'placeholder', 'data-placeholder', 'aria-label', 'title', 'name'];
+    const texts: unknown[] = attributes.map((name) => element.getAttribute(name));
+    const addAll = (labels: Iterable<PageElement>) => texts.push(...[...labels].map(textOf));
+    addAll(element.labels ?? []);
+    const findById = (id: string) => root.getElementById?.(id) ?? document.getElementById?.(id);
+    if (element.id) {
+      const selector = `label[for="${element.id.replace(/[\\"]/g, (letter) => `\\${letter}`)}"]`;
+      addAll(root.querySelectorAll(selector));
+      addAll(document.querySelectorAll(selector));
+    }
+    const around = element.closest('label');
+    if (around) texts.push(textOf(around));
+    const naming = (element.getAttribute('aria-labelledby') ?? '')
+      .split(/\s+/)
+      .map((id) => id && findById(id))
+      .flatMap((named) => (named ? [clean(textOf(named))] : []))
+      .filter(Boolean);
+    texts.push(...naming, naming.join(' '), labelOf(element));
+    return [...new Set(texts.map((text) => clean(text).toLowerCase()).filter(Boolean))];
+  }
+
+  /** What speaks for a page that wants the user to sign in; one of each kind at most. */
+  function findLoginSignals(): string[] {
+    const { pathname, hash, search } = page.location;
+    const signals: string[] = [];
+    if (/\/(login|signin|sign-in|passport|sso)([/?#]|$)/.test(`${pathname}${hash}${search}`.toLowerCase()))
+      signals.push(`url:${pathname}`);
+    const text = document.body ? textOf(document.body) : '';
+    const phrases = ['立即登录', '扫码登录', '请先登录', '登录后查看', 'Sign in', 'Log in'];
+    const phrase = phrases.find((candidate) => text.includes(candidate));
+    if (phrase) signals.push(`text:${phrase}`);
+    const button = [...document.querySelectorAll('button, a, [role="button"]')].find(
+      (element) => /登录|登入|sign in|log in/i.test(labelOf(element)) && isVisible(element),
+    );
+    if (button) signals.push(`button:${labelOf(button).slice(0, 24)}`);
+    return signals;
+  }
+
+  /** The first interactive elements, each with a name by which the next request can mean it. */
+  function listCandidates(): string {
+    return findInteractive()
+      .slice(0, 20)
+      .map((element) => {
+        const ref = getRef(element) || bindRef(element, `e${getRegistry().last + 1}`);
+        return `[${ref}] ${roleOf(element)} "${labelOf(element)}"`;
+      })
+      .join(', ');
+  }
+
+  /** Brings the element to the middle of the view and answers its centre. */
+  function revealCentre(element: PageElement): { x: number; y: number } {
+    element.scrollIntoView({ block: 'center', inline: 'center' });
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return { x: Math.round(left + width / 2), y: Math.round(top + height / 2) };
+  }
+
+  return {
+    page,
+    document,
+    clean,
+    textOf,
+    isPassword,
+    resetRefs,
+    bindRef,
+    getRef,
+    resolveRef,
+    isVisible,
+    hasBox,
+    labelOf,
+    isContentEditable,
+    isEditable,
+    roleOf,
+    selectorOf,
+    queryDeep,
+    isOverlay,
+    findInteractive,
+    findEditableIn,
+    findFocusedEditable,
+    editableLabelsOf,
+    findLoginSignals,
+    listCandidates,
+    revealCentre,
+  };
+}
+
+export type PageTools = ReturnType<typeof createPageTools>;

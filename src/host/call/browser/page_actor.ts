@@ -1,0 +1,386 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ViewPoint } from '../../../platform/view_port';
+import type { PageElement, PageNode } from './page/page_dom';
+import { runInPage } from './page/page_script';
+import type { PageTools } from './page/page_tools';
+import type { TabViewAdapter } from './tab_view_adapter';
+
+export interface BrowserClickInput {
+  ref?: string;
+  text?: string;
+  name?: string;
+  role?: string;
+  selector?: string;
+  /** The text has to be the whole label. */
+  exact?: boolean;
+  x?: number;
+  y?: number;
+  /** Only points there. */
+  hover?: boolean;
+  waitForSelector?: string;
+  waitMs?: number;
+}
+
+export interface BrowserTypeInput {
+  ref?: string;
+  selector?: string;
+  placeholder?: string;
+  label?: string;
+  role?: string;
+  name?: string;
+  text: string;
+  /** In place of what the field holds; else behind it. */
+  clear?: boolean;
+  submit?: boolean;
+}
+
+export interface BrowserKeySpec {
+  key: string;
+  /** The sum of 1 for Alt, 2 for Control, 4 for Meta and 8 for Shift. */
+  modifiers?: number;
+}
+
+/** Where an operation took place. */
+export interface ActionTarget extends ViewPoint {
+  label: string;
+  ref?: string;
+}
+
+const MODIFIER_NAMES = ['alt', 'control', 'meta', 'shift'];
+const CLICK_PAUSE_MS = 280;
+const LONGEST_WAIT_MS = 10_000;
+const SHOWN_TEXT_LENGTH = 18;
+
+const trim = (text = ''): string => text.trim();
+
+/** What a search in the page answers: the element's place, or what there is instead. */
+type Found<Target> = { target: Target } | { candidates: string };
+
+/** Uses a tab's page as a user would, and lets the user see where. */
+export class PageActor {
+  constructor(private readonly tab: TabViewAdapter) {}
+
+  async performClick(input: BrowserClickInput): Promise<ActionTarget> {
+    const { tab } = this;
+    const { x, y, hover = false, waitMs = 0 } = input;
+    const waitForSelector = trim(input.waitForSelector);
+    const locators = {
+      ref: trim(input.ref),
+      needle: trim(input.text) || trim(input.name),
+      role: trim(input.role),
+      selector: trim(input.selector),
+      exact: input.exact ?? false,
+    };
+    const hasLocator = Boolean(locators.ref || locators.needle || locators.selector);
+    const hasPoint = Number.isFinite(x) && Number.isFinite(y);
+    if (!hasLocator && !hasPoint)
+      throw new Error('[INVALID_ARGUMENT] ref, text, selector or numeric x/y is required');
+    const target = hasLocator
+      ? await this.locate(findClickTarget, locators, '未找到匹配的可见元素。当前页面可点击候选：')
+      : await this.describePoint({ x: Number(x), y: Number(y) });
+
+    const point = { x: Math.round(target.x), y: Math.round(target.y) };
+    await tab.cursor.update({
+      action: 'move',
+      x: target.x,
+      y: target.y,
+      label: `${hover ? '悬停' : '移动'} · ${target.label}`,
+    });
+    await tab.view.movePointer(point);
+    if (!hover) {
+      await tab.cursor.update({ action: 'click', label: `点击 · ${target.label}` }, true);
+      await tab.view.click(point);
+      await wait(CLICK_PAUSE_MS);
+    }
+    if (waitForSelector) await tab.waitForElement(waitForSelector);
+    if (waitMs > 0) await wait(Math.min(waitMs, LONGEST_WAIT_MS));
+    await tab.waitForIdle(4000);
+    return target;
+  }
+
+  async performType({
+    text,
+    clear = true,
+    submit = false,
+    ...locators
+  }: BrowserTypeInput): Promise<ActionTarget> {
+    const { tab } = this;
+    const { isPassword, ...target } = await this.locate(
+      findTypingTarget,
+      {
+        ref: trim(locators.ref),
+        selector: trim(locators.selector),
+        placeholder: trim(locators.placeholder),
+        label: trim(locators.label),
+        role: trim(locators.role),
+        name: trim(locators.name),
+      },
+      '未找到匹配的可见输入框。当前页面可交互候选：',
+    );
+    const { x, y, label } = target;
+    await tab.cursor.update({ action: 'move', x, y, label: `定位 · ${label}` });
+    const shown = text.slice(0, SHOWN_TEXT_LENGTH);
+    const shownText = isPassword ? '•'.repeat(shown.length) : shown;
+    await tab.cursor.update({ action: 'type', label: `输入 · ${shownText}` }, true);
+    await tab.view.click({ x, y });
+    const isWritten = await runInPage(tab.view, writeText, {
+      x,
+      y,
+      ref: target.ref ?? '',
+      text,
+      clear,
+      submit,
+    });
+    if (!isWritten) throw new Error(`[BROWSER_TYPE_FAILED] 文本未能写入目标输入框（${label}）`);
+    await tab.waitForIdle(2000);
+    return target;
+  }
+
+  async performPress({ key, modifiers = 0 }: BrowserKeySpec): Promise<void> {
+    const names = [...MODIFIER_NAMES.filter((_name, bit) => modifiers & (1 << bit)), key];
+    await this.tab.cursor.update({ action: 'press', label: `按键 · ${names.join('+')}` }, true);
+    await this.tab.view.pressKey(key, modifiers);
+  }
+
+  async performScroll(deltaX: number, deltaY: number): Promise<void> {
+    const label = `滚动 · (${Math.round(deltaX)}, ${Math.round(deltaY)})`;
+    await this.tab.cursor.update({ action: 'scroll', label });
+    await runInPage(this.tab.view, ({ page }, [x, y]) => page.scrollBy(x, y), [deltaX, deltaY] as const);
+  }
+
+  private async locate<Input, Target extends ActionTarget>(
+    find: (tools: PageTools, input: Input) => Found<Target>,
+    input: Input,
+    failure: string,
+  ): Promise<Target> {
+    const found: Found<Target> = await runInPage(this.tab.view, find, input);
+    if ('target' in found) return found.target;
+    throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || '无'}`);
+  }
+
+  private async describePoint({ x, y }: ViewPoint): Promise<ActionTarget> {
+    const label = await runInPage(this.tab.view, labelAt, { x, y }).catch(() => '');
+    return { x, y, label: label || `(${Math.round(x)}, ${Math.round(y)})` };
+  }
+}
+
+function labelAt({ document, clean, textOf }: PageTools, { x, y }: ViewPoint): string {
+  const element = document.elementFromPoint(x, y);
+  if (!element) return '';
+  return (clean(textOf(element)) || clean(element.getAttribute('aria-label'))).slice(0, 24);
+}
+
+interface ClickLocators {
+  ref: string;
+  /** A label, or a text on something that can be clicked. */
+  needle: string;
+  role: string;
+  selector: string;
+  exact: boolean;
+}
+
+function findClickTarget(tools: PageTools, locators: ClickLocators): Found<ActionTarget> {
+  const { ref, role, selector, exact } = locators;
+  const { labelOf, clean, textOf, queryDeep } = tools;
+  const needle = locators.needle.toLowerCase();
+  const matches = (text: string) => (exact ? text === needle : text.includes(needle));
+  const isBetter = (first: string, second: string) =>
+    Number(second === needle) - Number(first === needle) || first.length - second.length;
+
+  function findByLabel(): PageElement | undefined {
+    if (!needle && !role) return undefined;
+    return tools
+      .findInteractive()
+      .filter((element) => !role || tools.roleOf(element).toLowerCase() === role.toLowerCase())
+      .map((element) => ({ element, label: labelOf(element).toLowerCase() }))
+      .filter(({ label }) => !needle || matches(label))
+      .sort((first, second) => isBetter(first.label, second.label))[0]?.element;
+  }
+
+  const CLICKABLE = 'a, button, li, [role="tab"], [role="option"], [role="menuitem"], [role="button"]';
+  function findByText(): PageElement | undefined {
+    if (!needle || role) return undefined;
+    return queryDeep('button, a, li, [role], label, span, div, p, h1, h2, h3, h4')
+      .map((element) => ({ element, text: clean(textOf(element)).toLowerCase() }))
+      .filter(
+        ({ element, text }) =>
+          matches(text) &&
+          !tools.isOverlay(element) &&
+          tools.isVisible(element) &&
+          (tools.page.getComputedStyle(element).cursor === 'pointer' ||
+            element.hasAttribute('onclick') ||
+            element.closest(CLICKABLE) !== null),
+      )
+      .sort(
+        (first, second) =>
+          isBetter(first.text, second.text) ||
+          Number(first.element.contains(second.element)) - Number(second.element.contains(first.element)),
+      )[0]?.element;
+  }
+
+  const element =
+    tools.resolveRef(ref) ??
+    findByLabel() ??
+    findByText() ??
+    (selector ? queryDeep(selector).find((match) => tools.isVisible(match)) : undefined);
+  if (!element) return { candidates: tools.listCandidates() };
+  const target = {
+    ...tools.revealCentre(element),
+    label: labelOf(element) || ref || selector || 'element',
+    ref: tools.getRef(element) || ref || undefined,
+  };
+  return { target };
+}
+
+type FieldLocators = Required<Omit<BrowserTypeInput, 'text' | 'clear' | 'submit'>>;
+
+function findTypingTarget(
+  tools: PageTools,
+  { ref, selector, placeholder, label, role, name }: FieldLocators,
+): Found<ActionTarget & { isPassword: boolean }> {
+  const { queryDeep, isEditable, isVisible, isOverlay, isContentEditable } = tools;
+  const hasRole = (element: PageElement) =>
+    !role || tools.roleOf(element).toLowerCase() === role.toLowerCase();
+  const FIELDS =
+    'input, textarea, [role="textbox"], [role="searchbox"], [role="combobox"], [contenteditable]';
+  const findFields = (fields: string) =>
+    queryDeep(fields).filter(
+      (element) =>
+        !isOverlay(element) && element.getAttribute('contenteditable') !== 'false' && isVisible(element),
+    );
+
+  function findByRef(): PageElement | undefined {
+    const element = tools.resolveRef(ref);
+    if (!element || isEditable(element)) return element;
+    return tools.findEditableIn(element) ?? element;
+  }
+
+  function findByLabel(): PageElement | undefined {
+    const needle = (placeholder || label || name).toLowerCase();
+    if (!needle && !role) return undefined;
+    return findFields(`${FIELDS}, select`).find(
+      (element) =>
+        hasRole(element) &&
+        (!needle || tools.editableLabelsOf(element).some((text) => text.includes(needle))),
+    );
+  }
+
+  /** Some editors draw their placeholder as an element of its own. */
+  function findByDrawnPlaceholder(): PageElement | undefined {
+    const needle = (placeholder || label).toLowerCase();
+    if (!needle) return undefined;
+    const drawn = queryDeep('[data-slate-placeholder], [data-placeholder], [aria-placeholder]').find(
+      (element) => {
+        const text =
+          element.getAttribute('data-placeholder') ||
+          element.getAttribute('aria-placeholder') ||
+          tools.textOf(element);
+        return !isOverlay(element) && isVisible(element) && text.toLowerCase().includes(needle);
+      },
+    );
+    if (!drawn || isEditable(drawn)) return drawn;
+    const around = drawn.closest(
+      '[contenteditable], [role="textbox"], [role="searchbox"], [role="combobox"]',
+    );
+    return around && hasRole(around) ? around : undefined;
+  }
+
+  /** Where else the user could mean: the focused field, the only one, or the only one for long texts. */
+  function findObvious(): PageElement | undefined {
+    if (ref || selector || placeholder || label || role || name) return undefined;
+    const focused = tools.findFocusedEditable();
+    if (focused) return focused;
+    const fields = findFields(FIELDS).filter(isEditable);
+    if (fields.length === 1) return fields[0];
+    const rich = fields.filter(
+      (element) =>
+        element.localName === 'textarea' ||
+        isContentEditable(element) ||
+        (element.getAttribute('role') === 'textbox' && element.getBoundingClientRect().height >= 40),
+    );
+    return rich.length === 1 ? rich[0] : undefined;
+  }
+
+  const element =
+    findByRef() ??
+    (selector ? queryDeep(selector).find((match) => isVisible(match)) : undefined) ??
+    findByLabel() ??
+    findByDrawnPlaceholder() ??
+    findObvious();
+  if (!element) return { candidates: tools.listCandidates() };
+  const locators = [ref, selector, placeholder, label, name, role, 'input'];
+  const target = {
+    ...tools.revealCentre(element),
+    label: tools.labelOf(element) || String(locators.find(Boolean)),
+    ref: tools.getRef(element) || tools.bindRef(element, 'e-focus'),
+    isPassword: tools.isPassword(element),
+  };
+  return { target };
+}
+
+interface Writing extends ViewPoint {
+  ref: string;
+  text: string;
+  clear: boolean;
+  submit: boolean;
+}
+
+/** Answers whether the text is in the field afterwards. */
+function writeText(tools: PageTools, { x, y, ref, text, clear, submit }: Writing): boolean {
+  const { page, document } = tools;
+  const element = tools.resolveRef(ref) ?? document.elementFromPoint(x, y);
+  if (!element) return false;
+  const isRich = tools.isContentEditable(element);
+  const isPassword = !isRich && tools.isPassword(element);
+
+  function collectText(node: PageNode): string {
+    if (node.nodeType === 3) return node.textContent ?? '';
+    const inner = node as PageElement;
+    if (node.nodeType === 1 && inner.matches('[data-slate-placeholder], [aria-hidden="true"]')) return '';
+    return [...node.childNodes].map(collectText).join('');
+  }
+  const readText = () =>
+    !isRich && typeof element.value === 'string'
+      ? element.value
+      : collectText(element).replace(/\uFEFF/g, '');
+  const sample = tools.clean(text).slice(0, 48);
+  const hasText = () => (sample ? tools.clean(readText()).includes(sample) : readText() !== '');
+  const announce = () => {
+    for (const name of ['input', 'change']) element.dispatchEvent(new page.Event(name, { bubbles: true }));
+  };
+
+  element.focus();
+  if (isRich) {
+    if (clear && readText().trim() !== '') {
+      document.execCommand('selectAll');
+      document.execCommand('delete');
+    }
+    const before = element.textContent ?? '';
+    if (text) document.execCommand('insertText', false, text);
+    if (text && !hasText()) {
+      const clipboardData = new page.DataTransfer();
+      clipboardData.setData('text/plain', text);
+      element.dispatchEvent(
+        new page.ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }),
+      );
+    }
+    if (text && !hasText()) {
+      element.textContent = clear ? text : before + text;
+      announce();
+    }
+  } else {
+    // Beside the page's scripts this reaches the field itself, whatever they have put around its value.
+    element.value = clear ? text : `${readText()}${text}`;
+    announce();
+  }
+
+  if (submit) {
+    const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true };
+    const press = (name: string) => element.dispatchEvent(new page.KeyboardEvent(name, enter));
+    // A page that takes the key for itself has sent the text already.
+    const goesOn = press('keydown') && press('keypress');
+    press('keyup');
+    if (goesOn) element.form?.requestSubmit();
+  }
+  return isPassword || text === '' || hasText();
+}

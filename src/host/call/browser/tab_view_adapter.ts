@@ -1,0 +1,273 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ViewBounds, ViewPort } from '../../../platform/view_port';
+import type { WindowPort } from '../../../platform/window_port';
+import type { BrowserTabTooltip } from '../../../shared/api/browser_records';
+import { AgentCursor } from './agent_cursor';
+import { runInPage } from './page/page_script';
+import type { PageTools } from './page/page_tools';
+import { TAB_TOOLTIP_HTML } from './tab_tooltip';
+
+/** What the owner of a tab learns of its page. */
+export interface TabViewHooks {
+  onLoadingStart(): void;
+  /** Also after a failure. */
+  onLoadingStop(): void;
+  onLoadSuccess(): void;
+  onLoadFail(message: string): void;
+  onTitleUpdated(title: string): void;
+  onFaviconUpdated(url: string): void;
+  onNavigated(url: string): void;
+  onWindowOpen(url: string): void;
+  /** The page itself wants to go elsewhere; `cancel` keeps it where it is. */
+  onWillNavigate(url: string, cancel: () => void): void;
+  /** The page has closed itself, or its browser has ended. */
+  onClosed(): void;
+}
+
+export interface PageReadyOptions {
+  timeoutMs?: number;
+  /** Waits until the first match has a size, instead of for a complete page with text. */
+  waitForSelector?: string;
+  /** `domcontentloaded` does without the complete page. */
+  waitUntil?: string;
+}
+
+/** Keeps the window's own controls free. */
+const TOP_EDGE = 40;
+const DEFAULT_VIEWPORT = { width: 1280, height: 800 };
+const POLL_MS = 150;
+
+/** One tab's page: where it is, where it came from, and whether it is ready. */
+export class TabViewAdapter {
+  readonly cursor: AgentCursor;
+  private hostWindow: WindowPort | undefined;
+  private isMeantToShow = false;
+  private requestedUrl = '';
+  private redirectChain: string[] = [];
+  private loadError: string | null = null;
+
+  constructor(
+    readonly view: ViewPort,
+    hooks: TabViewHooks,
+  ) {
+    this.cursor = new AgentCursor(view);
+    this.wire(hooks);
+  }
+
+  get canGoBack(): boolean {
+    return this.view.canGoBack;
+  }
+
+  get canGoForward(): boolean {
+    return this.view.canGoForward;
+  }
+
+  getUrl(): string {
+    return this.view.url;
+  }
+
+  getTitle(): string {
+    return this.view.title;
+  }
+
+  getRequestedUrl(): string {
+    return this.requestedUrl;
+  }
+
+  getRedirectChain(): string[] {
+    return [...this.redirectChain];
+  }
+
+  getLastLoadError(): string | null {
+    return this.loadError;
+  }
+
+  getViewport(): { width: number; height: number } {
+    const { width, height } = this.view.getBounds();
+    return { width: width || DEFAULT_VIEWPORT.width, height: height || DEFAULT_VIEWPORT.height };
+  }
+
+  async loadURL(url: string): Promise<void> {
+    this.requestedUrl = url;
+    this.redirectChain = [url];
+    this.loadError = null;
+    await this.view.loadUrl(url);
+  }
+
+  reload(): void {
+    this.redirectChain = [];
+    this.view.reload();
+  }
+
+  goBack(): void {
+    this.view.goBack();
+  }
+
+  goForward(): void {
+    this.view.goForward();
+  }
+
+  close(): void {
+    this.view.close();
+  }
+
+  attachTo(window: WindowPort): void {
+    this.hostWindow = window;
+    this.applyVisibility();
+  }
+
+  detach(): void {
+    this.hostWindow = undefined;
+    this.applyVisibility();
+  }
+
+  setVisible(isVisible: boolean): void {
+    this.isMeantToShow = isVisible;
+    this.applyVisibility();
+  }
+
+  setBounds(bounds: ViewBounds): void {
+    const y = bounds.height > 0 ? Math.max(TOP_EDGE, Math.round(bounds.y)) : bounds.y;
+    this.view.setBounds({ ...bounds, y });
+  }
+
+  /** Completes when nothing loads or when the time is up. */
+  async waitForIdle(timeoutMs = 8000): Promise<void> {
+    if (this.view.isDestroyed || !this.view.isLoading) return;
+    await new Promise<void>((resolve) => {
+      const finish = () => {
+        clearTimeout(timer);
+        for (const stop of listeners) stop();
+        resolve();
+      };
+      const timer = setTimeout(finish, timeoutMs);
+      const listeners = [this.view.loadingStopped.subscribe(finish), this.view.destroyed.subscribe(finish)];
+    });
+  }
+
+  /** Completes when the page can be used, as far as it gets there in time. */
+  async waitForReady({ timeoutMs = 10_000, waitForSelector, waitUntil }: PageReadyOptions): Promise<void> {
+    await this.waitForIdle(timeoutMs);
+    if (waitForSelector) await this.waitForElement(waitForSelector);
+    else if (waitUntil !== 'domcontentloaded') await this.poll(isPageComplete, '', 2500);
+  }
+
+  /** Completes when the first match has a size, or after five seconds. */
+  async waitForElement(selector: string): Promise<void> {
+    await this.poll(hasSize, selector, 5000);
+  }
+
+  /** Shows a tab's title and address above the page, because the page covers the window there. */
+  async setTabTooltip({ visible, offsetX, title = '', url = '' }: BrowserTabTooltip): Promise<void> {
+    if (this.view.isDestroyed) return;
+    const left = Math.max(8, Math.round(offsetX ?? 12));
+    const tooltip = visible ? { markup: TAB_TOOLTIP_HTML, left, title, url } : null;
+    await runInPage(this.view, showTooltip, tooltip).catch(() => undefined);
+  }
+
+  /** Asks until the page says yes, or for as long as the time allows. */
+  private async poll<Input>(
+    test: (tools: PageTools, input: Input) => boolean,
+    input: Input,
+    timeoutMs: number,
+  ): Promise<boolean> {
+    const end = performance.now() + timeoutMs;
+    while (performance.now() <= end) {
+      if (this.view.isDestroyed) return false;
+      const answer = runInPage(this.view, test, input).catch(() => false);
+      const limit = wait(end - performance.now(), false, { ref: false });
+      if (await Promise.race([answer, limit])) return true;
+      await wait(POLL_MS);
+    }
+    return false;
+  }
+
+  private applyVisibility(): void {
+    if (this.isMeantToShow && this.hostWindow && !this.hostWindow.isDestroyed)
+      this.view.showIn(this.hostWindow);
+    else this.view.hide();
+  }
+
+  private wire(hooks: TabViewHooks): void {
+    const { view } = this;
+    const last = { title: '', icon: '', url: '' };
+    const tellOnce = (name: keyof typeof last, value: string, tell: (value: string) => void) => {
+      if (value === last[name]) return;
+      last[name] = value;
+      tell(value);
+    };
+    const redrawCursor = () => {
+      if (this.cursor.state.visible) void this.cursor.render();
+    };
+    view.loadingStarted.subscribe(() => {
+      this.loadError = null;
+      hooks.onLoadingStart();
+    });
+    view.loadingStopped.subscribe(() => {
+      hooks.onLoadingStop();
+      redrawCursor();
+    });
+    view.loaded.subscribe(() => hooks.onLoadSuccess());
+    view.loadFailed.subscribe(({ description, code }) => {
+      this.loadError = `[BROWSER_LOAD_FAILED] ${description || 'Page load failed'} (code=${code})`;
+      hooks.onLoadFail(this.loadError);
+    });
+    view.redirected.subscribe((url) => this.follow(url));
+    view.navigated.subscribe((url, isSameDocument) => {
+      if (!isSameDocument && this.redirectChain.length > 0) this.follow(url);
+      tellOnce('url', url, (value) => hooks.onNavigated(value));
+      redrawCursor();
+    });
+    view.titleChanged.subscribe((title) => tellOnce('title', title, (value) => hooks.onTitleUpdated(value)));
+    view.iconChanged.subscribe((url) => tellOnce('icon', url, (value) => hooks.onFaviconUpdated(value)));
+    view.newWindowRequested.subscribe((url) => hooks.onWindowOpen(url));
+    view.navigationRequested.subscribe((event, url) =>
+      hooks.onWillNavigate(url, () => event.preventDefault()),
+    );
+    view.destroyed.subscribe(() => hooks.onClosed());
+  }
+
+  private follow(url: string): void {
+    if (this.redirectChain.at(-1) !== url) this.redirectChain.push(url);
+  }
+}
+
+function hasSize({ document, hasBox }: PageTools, selector: string): boolean {
+  const element = document.querySelector(selector);
+  return element !== null && hasBox(element);
+}
+
+function isPageComplete({ document, textOf }: PageTools): boolean {
+  return document.readyState === 'complete' && document.body !== null && textOf(document.body).trim() !== '';
+}
+
+interface TooltipCard {
+  markup: string;
+  left: number;
+  title: string;
+  url: string;
+}
+
+function showTooltip({ document }: PageTools, card: TooltipCard | null): void {
+  const id = '__tessarin_tab_tooltip__';
+  let host = document.querySelector(`#${id}`);
+  if (!card) {
+    host?.remove();
+    return;
+  }
+  if (!host) {
+    if (!document.documentElement) return;
+    host = document.createElement('div');
+    host.id = id;
+    host.attachShadow({ mode: 'open' }).innerHTML = card.markup;
+    document.documentElement.append(host);
+  }
+  host.style.cssText = `all: initial; position: fixed; top: 6px; left: ${card.left}px; z-index: 2147483647; pointer-events: none;`;
+  for (const [part, text] of [
+    ['title', card.title],
+    ['url', card.url],
+  ]) {
+    const line = host.shadowRoot?.querySelector(`#__tab_tip_${part}`);
+    if (line) line.textContent = text ?? '';
+  }
+}

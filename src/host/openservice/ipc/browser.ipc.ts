@@ -1,0 +1,142 @@
+import type { ViewsPort } from '../../../platform/view_port';
+import { browserBridge } from '../../../shared/api/bridge/browser.bridge';
+import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
+import type { InAppBrowserExtensionsResult } from '../../../shared/api/browser_records';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
+import type { BrowserProxyService } from '../../bizservice/browser/browser_proxy_service';
+import type { InAppBrowserOrchestrator } from '../../bizservice/browser/in_app_browser_orchestrator';
+import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { messageOf } from '../../common/error_message';
+import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { isOAuthOrExternalAuthUrl } from '../../domainservice/browser/navigation_policy';
+import { readProxyPresetInput, readTabRequest } from '../dto/browser_request.dto';
+import { readBrowserViewDisplay, readBrowserViewInput } from '../dto/browser_view_input.dto';
+import { trimmedText } from '../dto/request_checks';
+import type { IpcGate } from './gate';
+import type { IpcHostCapabilities } from './handler_ports';
+
+export interface BrowserIpcOptions {
+  gate: IpcGate;
+  host: IpcHostCapabilities;
+  proxyService: BrowserProxyService;
+  views: Pick<ViewsPort, 'openPicture' | 'sendInput'>;
+}
+
+const textOf = (input: unknown): string => (typeof input === 'string' ? input : '');
+
+/** Every window drives its own tabs; a preview window has none. The proxies are the same for all. */
+export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserIpcOptions): void {
+  /** Sign-in pages belong in the system's browser. Answers whether the address was one. */
+  function divertSignIn(url: string): boolean {
+    if (!isOAuthOrExternalAuthUrl(url)) return false;
+    host.openExternal(url).catch((error) => console.warn('[browser.ipc] Sign-in page not opened:', error));
+    return true;
+  }
+
+  gate.handle(browserBridge.openInAppBrowserTab, async ({ inAppBrowser }, input) => {
+    const { url = '', proxy, newTab } = readTabRequest(input);
+    if (!url || divertSignIn(url)) return null;
+    return (await inAppBrowser?.openTab({ url, proxy, allowDuplicate: newTab })) ?? null;
+  });
+  gate.handle(browserBridge.newInAppBrowserTab, async ({ inAppBrowser }, input) => {
+    const { url, proxy } = readTabRequest(input);
+    if (url && divertSignIn(url)) return null;
+    return (await inAppBrowser?.newTab({ url, proxy })) ?? null;
+  });
+  gate.handle(browserBridge.reopenInAppBrowserTabWithProxy, async ({ inAppBrowser }, input) => {
+    const tabId = trimmedText(input, 'tabId');
+    if (!tabId || !inAppBrowser) return null;
+    const closeOriginal = recordOf(input).closeOriginal === true;
+    return inAppBrowser.reopenTabWithProxy({ tabId, proxy: trimmedText(input, 'proxy'), closeOriginal });
+  });
+  gate.handle(browserBridge.navigateInAppBrowserTab, async ({ inAppBrowser }, input) => {
+    const address = textOf(input).trim();
+    return (address && (await inAppBrowser?.navigateActiveTab(address))) || null;
+  });
+
+  const control = <Arguments extends unknown[], Payload>(
+    entry: RequestEntry<Arguments, Payload, void>,
+    act: (browser: InAppBrowserOrchestrator, input: unknown) => void,
+  ) =>
+    gate.handle(entry, ({ inAppBrowser }, input) => {
+      if (inAppBrowser) act(inAppBrowser, input);
+    });
+  control(browserBridge.inAppBrowserGoBack, (browser) => browser.goBack());
+  control(browserBridge.inAppBrowserGoForward, (browser) => browser.goForward());
+  control(browserBridge.inAppBrowserReload, (browser) => browser.reload());
+  control(browserBridge.closeInAppBrowserTab, (browser, tabId) => browser.closeTab(textOf(tabId)));
+  control(browserBridge.activateInAppBrowserTab, (browser, tabId) => browser.activateTab(textOf(tabId)));
+  control(browserBridge.setInAppBrowserTabsVisible, (browser, value) => browser.setVisible(Boolean(value)));
+  control(browserBridge.setInAppBrowserTabsBounds, (browser, bounds) => browser.setBounds(bounds));
+
+  gate.handle(browserBridge.openInAppBrowserView, async ({ window, inAppBrowser }, input) => {
+    const display = readBrowserViewDisplay(input);
+    return inAppBrowser && display ? views.openPicture(window, display) : null;
+  });
+  gate.handle(browserBridge.sendInAppBrowserInput, ({ window }, payload) => {
+    const input = readBrowserViewInput(payload);
+    if (input) views.sendInput(window, input);
+  });
+
+  registerProxies(gate, proxyService);
+  registerExtensions(gate, host);
+}
+
+function registerProxies(gate: IpcGate, proxies: BrowserProxyService): void {
+  gate.handle(browserBridge.listBrowserProxies, () => proxies.listSettings());
+  gate.handle(browserBridge.saveBrowserProxyPreset, (_binding, input) => {
+    try {
+      return proxies.upsertPreset(readProxyPresetInput(input));
+    } catch (error) {
+      throw new Error(redactProxyCredentials(messageOf(error)));
+    }
+  });
+  gate.handle(browserBridge.deleteBrowserProxyPreset, (_binding, id) => proxies.deletePreset(textOf(id)));
+  gate.handle(browserBridge.setDefaultBrowserProxy, (_binding, id) =>
+    proxies.setDefaultPreset(typeof id === 'string' ? id : null),
+  );
+}
+
+function registerExtensions(gate: IpcGate, host: IpcHostCapabilities): void {
+  const withoutBrowser: InAppBrowserExtensionsResult = {
+    ok: false,
+    extensions: [],
+    error: '内置浏览器尚未就绪，请稍后重试',
+  };
+
+  async function chooseSource({ window }: WindowBinding, input: unknown): Promise<string | undefined> {
+    const isArchive = isRecord(input) && input.kind === 'archive';
+    const { canceled, filePaths } = await host.showOpenDialog(
+      window,
+      isArchive
+        ? {
+            title: '选择 Chrome 插件包（.crx / .zip）',
+            properties: ['openFile'],
+            filters: [{ name: 'Chrome 插件包', extensions: ['crx', 'zip'] }],
+          }
+        : { title: '选择已解压的 Chrome 插件文件夹', properties: ['openDirectory'] },
+    );
+    return canceled ? undefined : filePaths[0];
+  }
+
+  gate.handle(browserBridge.listInAppBrowserExtensions, async ({ inAppBrowser }) =>
+    inAppBrowser ? { ok: true, extensions: await inAppBrowser.listExtensions() } : withoutBrowser,
+  );
+  gate.handle(browserBridge.installInAppBrowserExtensionLocal, async (binding, input) => {
+    const { inAppBrowser } = binding;
+    if (!inAppBrowser) return withoutBrowser;
+    const path = trimmedText(input, 'sourcePath') || (await chooseSource(binding, input));
+    if (!path) return { ok: false, canceled: true, extensions: await inAppBrowser.listExtensions() };
+    return inAppBrowser.changeExtensions((extensions) => extensions.installFromLocal(path));
+  });
+  gate.handle(browserBridge.installInAppBrowserExtensionWebStore, async ({ inAppBrowser }, input) =>
+    inAppBrowser
+      ? inAppBrowser.changeExtensions((extensions) => extensions.installFromWebStore(textOf(input)))
+      : withoutBrowser,
+  );
+  gate.handle(browserBridge.removeInAppBrowserExtension, async ({ inAppBrowser }, id) =>
+    inAppBrowser
+      ? inAppBrowser.changeExtensions((extensions) => extensions.remove(textOf(id)))
+      : withoutBrowser,
+  );
+}
