@@ -36,7 +36,13 @@ type OnSame = (storedId: string, liveId: string) => void;
 function takeBetterCopies(pulled: Messages, live: Messages, onSame?: OnSame): Matched {
   const keys = matchHistoryAndLive(pulled, live);
   const liveByKey = groupByKey(live, keys.liveKeys);
-  const coverage = segmentCoverage(pulled, keys.pulledKeys);
+  // Of long conversations mostly the last turn alone is live.
+  const liveTurns = new Set(live.map(({ turnId }) => turnId));
+  const isOfLiveTurn = (position: number) => liveTurns.has(pulled[position]?.turnId);
+  const coverage = segmentCoverage(
+    pulled,
+    keys.pulledKeys.map((key, position) => (isOfLiveTurn(position) ? key : undefined)),
+  );
   const seen = new Map<string, number>();
   const matched = new Set<ChatMessage>();
   const messages = pulled.map((stored, position) => {
