@@ -12,7 +12,7 @@ export const joinTextParts = ({ parts }: Pick<ChatMessage, 'parts'>): string =>
   parts.flatMap(({ type, text }) => (type === 'text' && text?.trim()) || []).join('\n');
 
 const withoutEnvelope = (text: string): string =>
-  text.replace(CHANNEL_CONTEXT, '').replace(CHANNEL_HEADER, '').trim();
+  text.replace(CHANNEL_CONTEXT, '').trimStart().replace(CHANNEL_HEADER, '').trim();
 
 /** What was really said. */
 export function cleanInboundUserText(text: string): string {
