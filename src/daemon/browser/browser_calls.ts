@@ -9,20 +9,31 @@ export const browserMethods: MethodTable = {
   ListBrowserTargets: () => ({ targets: [] }),
 };
 
+const NO_RELAY = 'The stand-in daemon has no browser relay.';
+/** What the application has set last. */
+let relayPort = DEFAULT_RELAY_PORT;
+
+const describeRelay = () => ({
+  state: 'offline',
+  listening: false,
+  host: '127.0.0.1',
+  port: relayPort,
+  connectedBrowsers: [],
+  attachedTabs: [],
+  activeTabId: null,
+  lastError: NO_RELAY,
+  updatedAt: Date.now(),
+});
+const refuseTab = () => ({ ok: false, error: NO_RELAY });
+
 export const browserRoutes: RouteTable = {
+  'GET /api/v1/browser/relay/status': describeRelay,
   async 'POST /api/v1/browser/relay/reload'(_daemon, call) {
     const request = await call.json();
     requiredText(request, 'tokenSha256');
-    return {
-      state: 'offline',
-      listening: false,
-      host: '127.0.0.1',
-      port: optionalNumber(request, 'port') ?? DEFAULT_RELAY_PORT,
-      connectedBrowsers: [],
-      attachedTabs: [],
-      activeTabId: null,
-      lastError: 'The stand-in daemon has no browser relay.',
-      updatedAt: Date.now(),
-    };
+    relayPort = optionalNumber(request, 'port') ?? DEFAULT_RELAY_PORT;
+    return describeRelay();
   },
+  'POST /api/v1/browser/relay/tabs/activate': refuseTab,
+  'POST /api/v1/browser/relay/tabs/detach': refuseTab,
 };

@@ -3,9 +3,6 @@ import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
-import { BrowserExtensionService } from '../bizservice/browser/browser_extension_service';
-import { BrowserProxyService } from '../bizservice/browser/browser_proxy_service';
-import { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
@@ -30,8 +27,6 @@ import {
 } from '../call/install/runtime_renderer';
 import { PerfHistoryStore } from '../call/perf_history/perf_history_store';
 import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
-import { BrowserProxyStorage } from '../call/storage/browser_proxy_storage';
-import { createKeychainCipher } from '../call/storage/keychain_cipher';
 import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
@@ -46,17 +41,16 @@ import {
   logEvent,
 } from '../common/logger';
 import { captureRendererConsole } from '../common/page_console_capture';
-import { DIRECT_TAB_PROXY } from '../domainservice/browser/browser_tab';
 import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
 import { adaptHubBrowserRelayEvent } from '../domainservice/browser/relay_status';
 import { adaptBrowserSessionStatus } from '../domainservice/browser/session_status_adapter';
-import { BrowserControlServer } from '../openservice/control/browser_control_server';
 import { createIpcSecurityGate } from '../openservice/ipc/gate';
 import type { DaemonRpc, IpcHostCapabilities } from '../openservice/ipc/handler_ports';
 import { registerLeafIpcHandlers } from '../openservice/ipc/handler_registry';
 import { registerMainIpc } from '../openservice/ipc/main.ipc';
 import { resolveAppEnv } from './app_environment';
 import { authorizeTaskArtifact, registerAudioCapturePermission } from './audio_capture_permission';
+import { BrowserServices } from './browser_services';
 import { HostShutdown } from './host_shutdown';
 import { InterfaceLoader, resolveAppIconPath, resolveBridgeScriptPath } from './interface_loader';
 import { MainWindows } from './main_windows';
@@ -124,20 +118,17 @@ export function startHost(platform: Platform, options: HostOptions): void {
     onStarted: ({ daemonUrl }) => views.protectPort(Number(new URL(daemonUrl).port)),
   });
   const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent });
-  const proxyService = new BrowserProxyService({
-    storage: new BrowserProxyStorage(dataDir),
-    cipher: createKeychainCipher(app.sealer),
-  });
-  views.setLoginRule((challenge) => proxyService.handleProxyLogin(challenge));
-  const browserExtensions = new BrowserExtensionService({
+  const browserServices = new BrowserServices({
+    platform,
+    state,
     dataDir,
-    directSession: views.fromPartition(DIRECT_TAB_PROXY.partition).extensions,
+    presentBrowser: (window) => void navigation.navigateWindowToBrowserRoute(window),
   });
   const windowLink = new WindowLink({
     dataDir: shownDataDir,
     getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),
     router,
-    relaySync: new RelayBrokerSync(async () => undefined),
+    relaySync: new RelayBrokerSync((endpoint) => browserServices.relayBroker.reload(endpoint)),
   });
   const spaceMenu = new SpaceMenuService(windowAdapter, () => ownedDaemon.endpoint);
 
@@ -181,14 +172,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
     logDaemonStartupFailure: (error) =>
       logDaemonStartupFailure(messageOf(error), { phase: 'resolve-endpoint', error }),
     createConnection: (input) => windowLink.createConnectionOrchestrator(input),
-    createBrowser: (window) =>
-      new InAppBrowserOrchestrator({
-        window,
-        views,
-        proxies: proxyService,
-        extensions: browserExtensions,
-        openExternal: (url) => desktop.openExternal(url),
-      }),
+    createBrowser: (window) => browserServices.createBrowser(window),
     getClientVersion: () => updates.getClientInfo().version,
     resolveAppEnv: (version) => resolveAppEnv(version, environmentHints),
     resolveIconPath: (environment) => resolveAppIconPath(environment, process.env, hostFolders),
@@ -247,7 +231,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
     voiceBizService,
     processSampler,
     perfHistoryStore,
-    proxyService,
+    ...browserServices,
     views,
     providerDataDir: dataDir,
     shownDataDir,
@@ -266,15 +250,6 @@ export function startHost(platform: Platform, options: HostOptions): void {
     mainWindows.activatePrimaryWindow();
   };
   const livePrimaryWindow = () => (state.primaryWindow?.isDestroyed ? undefined : state.primaryWindow);
-  const browserControl = new BrowserControlServer({
-    dataDir,
-    getBrowser: () => state.windowBindings.get(livePrimaryWindow()?.page.id ?? -1)?.inAppBrowser,
-    presentBrowser() {
-      const window = livePrimaryWindow();
-      if (window) void navigation.navigateWindowToBrowserRoute(window);
-    },
-    protectPort: (port) => views.protectPort(port),
-  });
 
   app.secondInstance.subscribe(() => {
     if (state.isAppQuitting) return;
@@ -319,8 +294,8 @@ export function startHost(platform: Platform, options: HostOptions): void {
     }
     decorateDock();
     await mainWindows.ensureSingleDesktopWindow();
-    shutdown.addCleanUp(() => browserControl.stop());
-    await browserControl
+    shutdown.addCleanUp(() => browserServices.control.stop());
+    await browserServices.control
       .start()
       .catch((error) => console.error('[in-app-browser] Agents cannot reach the browser:', error));
     void updateSchedule.maybeStartupCheck(state.primaryWindow);

@@ -7,12 +7,15 @@ import { FakeWindow, FakeWindows } from '../../../platform/testing/fake_window';
 import { bridgeTable, browserRelayTable } from '../../../shared/api/bridge/bridge_table';
 import { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
-import { createTestBrowser } from '../../bizservice/browser/testing/test_browser';
+import { RelayBroker } from '../../bizservice/browser/relay_broker';
+import { RelayExtensionExporter } from '../../bizservice/browser/relay_extension_exporter';
+import { createTestBrowser, fakeSealer } from '../../bizservice/browser/testing/test_browser';
 import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
 import { WindowBizService } from '../../bizservice/window/window_bizservice';
 import { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
+import { createKeychainCipher } from '../../call/storage/keychain_cipher';
 import { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../../call/window/window_adapter';
 import { createTestRpc } from '../testing/test_binding';
@@ -63,6 +66,12 @@ function registerAll() {
     windowBizService,
     ownedDaemon: { restartOwnedDaemonAndReconnect: async () => true },
   });
+  const relayExporter = new RelayExtensionExporter({
+    dataDir: '/nowhere',
+    cipher: createKeychainCipher(fakeSealer),
+    resourcesPath: '/nowhere',
+    isPackaged: true,
+  });
   registerLeafIpcHandlers({
     gate,
     rpc,
@@ -80,6 +89,8 @@ function registerAll() {
     }),
     perfHistoryStore: new PerfHistoryStore({ dataDir: '/nowhere' }),
     proxyService: createTestBrowser().proxies,
+    relayExporter,
+    relayBroker: new RelayBroker(relayExporter),
     views: new FakeViews(),
     providerDataDir: '/nowhere',
     shownDataDir: '~',

@@ -4,6 +4,8 @@ import type { ViewsPort } from '../../../platform/view_port';
 import type { AppUpdateService } from '../../bizservice/app_update/app_update_service';
 import type { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
 import type { BrowserProxyService } from '../../bizservice/browser/browser_proxy_service';
+import type { RelayBroker } from '../../bizservice/browser/relay_broker';
+import type { RelayExtensionExporter } from '../../bizservice/browser/relay_extension_exporter';
 import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
@@ -12,6 +14,7 @@ import type { PerfHistoryStore } from '../../call/perf_history/perf_history_stor
 import { registerAppUpdateIpc } from './app_update.ipc';
 import { registerAssistantIpc } from './assistant.ipc';
 import { registerBrowserIpc } from './browser.ipc';
+import { registerBrowserRelayIpc } from './browser_relay.ipc';
 import { registerCapabilitiesIpc } from './capabilities.ipc';
 import { registerChatQueueIpc } from './chat_queue.ipc';
 import { registerConnectionIpc } from './connection.ipc';
@@ -51,6 +54,8 @@ export interface LeafIpcHandlerOptions {
   processSampler: ProcessSampler;
   perfHistoryStore: PerfHistoryStore;
   proxyService: BrowserProxyService;
+  relayExporter: RelayExtensionExporter;
+  relayBroker: RelayBroker;
   views: ViewsPort;
   providerDataDir: string;
   /** The data directory as the user sees it. */
@@ -83,5 +88,6 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerPerfIpc(options);
   registerAppUpdateIpc(options);
   registerBrowserIpc(options);
+  registerBrowserRelayIpc(options);
   refuseUnservedChannels(gate);
 }
