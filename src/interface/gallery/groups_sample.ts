@@ -1,5 +1,6 @@
 import type { Agent } from '../../shared/api/agent_records';
-import type { Team, TeamPlanItem } from '../../shared/api/team_records';
+import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
+import type { ScheduleRun, Team, TeamPlanItem, TeamSchedule } from '../../shared/api/team_records';
 import type { Experts, LiveAction } from '../work/group_panels';
 
 const NAMES = ['林晓', '周明', 'Ana Costa', '陈一诺', '顾问 K', '沈砚', '许言', 'Jonas Weber'];
@@ -85,3 +86,45 @@ export const samplePlans: Readonly<Record<string, readonly TeamPlanItem[]>> = {
 export const sampleActions: Readonly<Record<string, LiveAction>> = {
   team_1: { memberName: '周明', verbPhrase: '修改工作区文件' },
 };
+
+export const sampleDocs: readonly TeamKnowledgeDoc[] = [
+  {
+    docId: 'doc_1',
+    kind: 'sop',
+    loadMode: 'on_demand',
+    title: '发布流程',
+    triggerSummary: '准备发布新版本，或需要回滚时',
+    tags: ['发布', '回滚'],
+    contentMd: '# 发布前\n\n1. 跑完回归测试\n2. 通知值班同事\n\n# 发布\n\n先灰度 5%，观察 30 分钟。',
+    hitCount: 12,
+  },
+  { docId: 'doc_2', kind: 'charter', loadMode: 'always', title: '团队总则', contentMd: '先问清楚，再动手。' },
+];
+
+export const sampleSchedule: TeamSchedule = {
+  id: 'job_1',
+  name: '每日晨会纪要',
+  scheduleExpr: 'schedule:daily:09:30',
+  timezone: 'Asia/Shanghai',
+  promptTemplate: '汇总昨天的进展，按负责人分组，列出阻塞项。',
+  enabled: true,
+  nextRunAtMs: Date.now() + 3_600_000,
+};
+
+export const sampleRuns: ScheduleRun[] = [
+  {
+    id: 'run_2',
+    status: 'succeeded',
+    startedAtMs: Date.now() - 80_000_000,
+    durationMs: 48_213,
+    summary: '已整理 4 人的进展，2 项阻塞。',
+    traceSessionId: 'session_1',
+  },
+  {
+    id: 'run_1',
+    status: 'failed',
+    triggerSource: 'manual',
+    startedAtMs: Date.now() - 90_000_000,
+    errorMessage: '模型服务没有回应',
+  },
+];

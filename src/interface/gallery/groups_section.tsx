@@ -1,11 +1,33 @@
 import { useState } from 'react';
+import { getBridge } from '../data/desktop_api';
+import { ScheduleActivityPanel } from '../groups/activity/schedule_activity_panel';
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
+import { TeamKnowledgeWorkspace } from '../groups/knowledge/team_knowledge_workspace';
+import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
+import { createGroupService } from '../groups/testing/group_service';
+import { createKnowledgeService } from '../groups/testing/knowledge_service';
 import type { OverviewBoardProps } from '../work/group_panels';
-import { sampleActions, sampleExperts, samplePlans, sampleProfiles, sampleTeams } from './groups_sample';
+import {
+  sampleActions,
+  sampleDocs,
+  sampleExperts,
+  samplePlans,
+  sampleProfiles,
+  sampleRuns,
+  sampleSchedule,
+  sampleTeams,
+} from './groups_sample';
 
 const ignore = () => {};
+
+// The other sections have their answers in the same bridge.
+Object.assign(
+  getBridge() ?? {},
+  createGroupService(sampleTeams, ['/home/lin/work/open-platform']).members,
+  createKnowledgeService(sampleDocs).members,
+);
 
 /** The board with its dialog; cards can be renamed and moved, groups created. */
 export function SampleBoard({ teams: firstTeams = sampleTeams, ...rest }: Partial<OverviewBoardProps>) {
@@ -46,6 +68,39 @@ export function SampleBoard({ teams: firstTeams = sampleTeams, ...rest }: Partia
   );
 }
 
+const [sampleTeam = { id: 'team_1' }] = sampleTeams;
+
+function SampleSettings() {
+  const [team, setTeam] = useState(sampleTeam);
+  return (
+    <ProjectGroupSettingsPanel
+      spaceId="space_default"
+      team={team}
+      teams={[team]}
+      profiles={sampleProfiles}
+      profilesLoaded
+      experts={sampleExperts}
+      hasActiveRuns={false}
+      onChanged={setTeam}
+      onDeleted={ignore}
+      onBackToCanvas={ignore}
+    />
+  );
+}
+
+function SampleKnowledge() {
+  const [docId, setDocId] = useState<string | null>(null);
+  return (
+    <TeamKnowledgeWorkspace
+      team={sampleTeam}
+      spaceId="space_default"
+      selectedDocId={docId}
+      onSelectedDocIdChange={setDocId}
+      onOpenGoal={ignore}
+    />
+  );
+}
+
 export function GroupsSection() {
   const [currentTeamId, setCurrentTeamId] = useState('team_1');
   return (
@@ -61,6 +116,23 @@ export function GroupsSection() {
         </div>
         <div className="gallery-frame">
           <SampleBoard />
+        </div>
+        <div className="gallery-frame">
+          <SampleSettings />
+        </div>
+        <div className="gallery-frame">
+          <SampleKnowledge />
+        </div>
+        <div className="gallery-frame">
+          <ScheduleActivityPanel
+            schedule={sampleSchedule}
+            onLoadRuns={async () => sampleRuns}
+            onTrigger={async () => ({ id: 'run_new', status: 'running', triggerSource: 'manual' })}
+            onSetEnabled={async () => {}}
+            onEdit={ignore}
+            onRequestRemove={ignore}
+            onOpenTrace={ignore}
+          />
         </div>
       </div>
     </section>

@@ -1,6 +1,7 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team, TeamMember } from '../../../shared/api/team_records';
 import type { Experts } from '../../work/group_panels';
+import { leadOf } from '../../work/store/group_state';
 import { getBoardTexts } from './board_texts';
 import { cleanDisplayName } from './short_texts';
 
@@ -26,8 +27,6 @@ export function memberDisplayName(member: TeamMember, profiles: Profiles, expert
     (member.isLead ? lead : plainMember)
   );
 }
-
-export const leadOf = (team?: Team): TeamMember | undefined => team?.members?.find(({ isLead }) => isLead);
 
 export function leadDisplayName(team: Team | undefined, profiles: Profiles, experts: Experts): string {
   const lead = leadOf(team);

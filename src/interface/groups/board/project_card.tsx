@@ -16,6 +16,7 @@ import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import type { OverviewBoardProps } from '../../work/group_panels';
+import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';
 import type { BoardController } from './board_controller';
@@ -99,7 +100,7 @@ function RenameForm({ renameDraft, saving, onRenameDraft, onSaveRename, onCancel
         size="xs"
         autoFocus
         aria-label={texts.titleLabel}
-        maxLength={120}
+        maxLength={MAX_GROUP_TITLE_LENGTH}
         disabled={saving}
         value={renameDraft}
         onValueChange={onRenameDraft}

@@ -18,9 +18,7 @@ import type { CreateGroupDialogProps } from '../../work/group_panels';
 import { fieldKeys } from '../field_keys';
 import { ErrorLine } from '../message_lines';
 import { useCreationTexts } from './creation_texts';
-import { createGroupForm } from './group_form';
-
-export const MAX_GROUP_TITLE_LENGTH = 120;
+import { createGroupForm, MAX_GROUP_TITLE_LENGTH } from './group_form';
 
 interface GroupFormProps extends Pick<CreateGroupDialogProps, 'onCreate'> {
   form: ReturnType<typeof createGroupForm>;

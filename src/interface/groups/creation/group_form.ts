@@ -4,6 +4,8 @@ import { formatErrorMessage } from '../../design/notify';
 import { describeAssetFolderError } from './asset_folder_error';
 import { getCreationTexts } from './creation_texts';
 
+export const MAX_GROUP_TITLE_LENGTH = 120;
+
 export type NewGroup = Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>;
 
 interface GroupFormState extends NewGroup {

@@ -35,6 +35,7 @@ import { pageStorage } from '../../stores/page_storage';
 import { resourceBlobCache } from '../../stores/resource_blob_cache';
 import type { FilesTabProps } from '../../work/group_panels';
 import { groupLiveStore } from '../../work/store/group_live_store';
+import { PRINCIPAL } from '../../work/store/group_state';
 import { EntryIcon } from './entry_icon';
 import { formatFileSize, formatFileTime } from './file_kinds';
 import { createFilesStore, type FilesStore } from './files_store';
@@ -429,7 +430,7 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
       storage: pageStorage,
       openInPreviewHost,
       resourceToDraftParts,
-      leadSessionId: () => groupLiveStore.activeSessionIdFor('principal'),
+      leadSessionId: () => groupLiveStore.activeSessionIdFor(PRINCIPAL),
       onQuote: (parts) => quote.current(parts),
     }),
   );

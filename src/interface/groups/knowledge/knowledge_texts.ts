@@ -161,7 +161,7 @@ const english: KnowledgeTexts = {
   triggerPlaceholder: 'For example: before a release to staging, or when the daemon is rebuilt',
   role: 'For the role (optional)',
   rolePlaceholder: 'Empty for the whole group. For example: Designer',
-  tags: 'Tags (parted by commas, up to 16)',
+  tags: 'Tags (up to 16, separated by commas)',
   tagsPlaceholder: 'release, staging',
   content: 'Text in Markdown',
   contentPlaceholder: 'Clear steps, limits, and how to tell that it worked…',

@@ -3,6 +3,7 @@ import type { TeamMember } from '../../../shared/api/team_records';
 import { mergeClasses } from '../../design/merge_classes';
 import type { ProjectRailProps } from '../../work/group_panels';
 import { groupLiveStore } from '../../work/store/group_live_store';
+import { PRINCIPAL } from '../../work/store/group_state';
 import { MemberAvatar } from '../member_avatar';
 import { leadFirst } from '../settings/roster';
 import type { RailController } from './rail_controller';
@@ -17,7 +18,7 @@ export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
   const profiles = useStore(groupLiveStore.profiles);
   return (member: TeamMember) => {
     const { agentId = '', title = '' } = member;
-    const entry = agents[member.isLead ? 'principal' : member.id];
+    const entry = agents[member.isLead ? PRINCIPAL : member.id];
     const profile = profiles.find(({ id }) => id === agentId);
     const expert = Object.hasOwn(experts, agentId) ? experts[agentId] : undefined;
     return {

@@ -15,9 +15,9 @@ import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog'
 import { useMessages } from '../../texts/message_formatter';
 import type { ProjectRailProps } from '../../work/group_panels';
 import { groupLiveStore } from '../../work/store/group_live_store';
+import { leadOf, ownerKeyOf, PRINCIPAL } from '../../work/store/group_state';
 import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
 import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
-import { leadOf } from '../board/member_names';
 import { ConnectorEditor } from '../connectors/connector_editor';
 import { ScheduleEditor } from '../schedules/schedule_editor';
 import { conversationPanels } from './conversation_panels';
@@ -40,7 +40,7 @@ interface PartProps extends ProjectRailProps {
 /** While the work screen shows, texts for the assistant go to whom the user talks with. */
 function useMessageSink({ conversation }: ProjectRailProps): void {
   const isOnWork = useStore(activeRoute.currentId) === 'work';
-  const ownerKey = conversation.type === 'agent' ? conversation.memberId : 'principal';
+  const ownerKey = conversation.type === 'agent' ? conversation.memberId : PRINCIPAL;
   useEffect(() => {
     if (!isOnWork) return;
     return pushAssistantMessageSink(async ({ text }) => {
@@ -57,7 +57,7 @@ function Goals({ controller, team, spaceId, conversation }: PartProps) {
   const sessionId =
     conversation.type === 'session'
       ? conversation.session.sessionId
-      : groupLiveStore.activeSessionIdFor('principal');
+      : groupLiveStore.activeSessionIdFor(PRINCIPAL);
   const target = useMemo(
     () => ({
       entityType: 'goal',
@@ -117,7 +117,7 @@ function SideRail(props: PartProps) {
           >
             <MessagesSquare aria-hidden className="size-icon-sm shrink-0" />
             <span className="min-w-none flex-1 truncate font-medium text-foreground">{texts.leadChat}</span>
-            <UnreadIndicator size={8} show={unreadLanes.get(team.id)?.has('principal') ?? false} />
+            <UnreadIndicator size={8} show={unreadLanes.get(team.id)?.has(PRINCIPAL) ?? false} />
           </RailRow>
         )}
         {shows('goal') && <Goals {...props} />}
@@ -261,9 +261,9 @@ function Rail(props: ProjectRailProps) {
 
   // Who is in the group and who is at work: both change the sessions that there are.
   const agents = useStore(groupLiveStore.agents);
-  const atWork = (team.members ?? []).map(({ id, isLead }) => [
-    id,
-    agents[isLead ? 'principal' : id]?.executing,
+  const atWork = (team.members ?? []).map((member) => [
+    member.id,
+    agents[ownerKeyOf(team, member)]?.executing,
   ]);
   const workKey = JSON.stringify(atWork);
   const knownWork = useRef(workKey);
@@ -274,7 +274,7 @@ function Rail(props: ProjectRailProps) {
   }, [controller, workKey]);
 
   const leadAgentId = leadOf(team)?.agentId;
-  const leadSessionId = groupLiveStore.activeSessionIdFor('principal');
+  const leadSessionId = groupLiveStore.activeSessionIdFor(PRINCIPAL);
   const scope = useMemo(
     () => ({
       projectId: leadAgentId || team.id,

@@ -15,7 +15,7 @@ import { formatErrorMessage } from '../../design/notify';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { createRecordList } from '../../triggers/record_list';
 import type { GroupConversation } from '../../work/group_panels';
-import { leadOf } from '../board/member_names';
+import { leadOf, ownerKeyOf, PRINCIPAL } from '../../work/store/group_state';
 import { leadFirst } from '../settings/roster';
 import {
   attributeSessions,
@@ -113,8 +113,7 @@ export function createRailController(surroundings: RailSurroundings) {
   let navigations = 0;
 
   const members = () => leadFirst(getTeam().members);
-  const ownerKeyOf = ({ id, isLead }: TeamMember) => (isLead ? 'principal' : id);
-  const activeSessionOf = (member: TeamMember) => activeSessionIdFor(ownerKeyOf(member));
+  const activeSessionOf = (member: TeamMember) => activeSessionIdFor(ownerKeyOf(getTeam(), member));
   const placeholderOf = (member: TeamMember) =>
     mainSessionPlaceholder(getTeam(), member, activeSessionOf(member));
   const sessionsOf = (agentId = '') => state.get().sessions.get(agentId) ?? [];
@@ -175,7 +174,7 @@ export function createRailController(surroundings: RailSurroundings) {
   /** At the beginning the rail leads to where someone has answered. */
   function openUnread(): void {
     const lead = leadOf(getTeam());
-    if (lead && surroundings.isUnread('principal')) {
+    if (lead && surroundings.isUnread(PRINCIPAL)) {
       if (getConversation().type !== 'principal') openDirectChat();
       return;
     }

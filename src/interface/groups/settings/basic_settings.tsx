@@ -15,7 +15,7 @@ import { Input } from '../../design/input';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
 import type { SettingsTabProps } from '../../work/group_panels';
-import { MAX_GROUP_TITLE_LENGTH } from '../creation/create_project_group_dialog';
+import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
 import { ErrorLine } from '../message_lines';
 import { sharedFolderStatus } from './folder_status';
