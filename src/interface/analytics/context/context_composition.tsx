@@ -50,7 +50,7 @@ function Tile({ tile }: { tile: ContextTile }) {
     >
       {hasLabel && <span className="truncate font-medium">{label}</span>}
       {hasDetails && (
-        <span className="truncate tabular-nums opacity-strong">
+        <span className="truncate tabular-nums">
           {formatCompactCount(tokens)} · {kindOf(key, texts)}
         </span>
       )}

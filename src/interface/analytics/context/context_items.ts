@@ -1,5 +1,5 @@
 import type { ContextComposition, ContextItem } from '../../../shared/api/usage_records';
-import type { ContextTexts } from './context_texts';
+import type { PartNames } from './context_texts';
 
 /** In the order of the legend. */
 export const contextCategories = [
@@ -29,7 +29,7 @@ export const sum = (numbers: readonly number[]): number =>
 /** What the models of a whole period were given. */
 export function breakdownContextItems(
   composition: ContextComposition | undefined,
-  texts: Pick<ContextTexts, 'blocks'>,
+  texts: PartNames,
 ): ContextItem[] {
   if (composition?.items?.length) return composition.items;
   const { systemTokens, historyTokens, toolTokens, referenceTokens, currentUserTokens } = composition ?? {};

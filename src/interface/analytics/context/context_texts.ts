@@ -166,6 +166,12 @@ const chinese = {
 
 export type ContextTexts = typeof chinese;
 
+/** What the parts of a context are called. */
+export type PartNames = Pick<
+  ContextTexts,
+  'blocks' | 'systemPrompt' | 'toolSchema' | 'otherTools' | 'unknownTool' | 'remaining' | 'round'
+>;
+
 const english: ContextTexts = {
   sessionContext: 'Context of one session',
   globalContext: 'Context of all sessions',

@@ -7,7 +7,7 @@ import {
   TOOL_RESULT,
   tokensOf,
 } from './context_items';
-import type { ContextTexts } from './context_texts';
+import type { PartNames } from './context_texts';
 import { contextToolKey, contextToolLabel } from './context_tools';
 import { insetTreemapTile, layoutContextTreemap, type Rectangle } from './treemap';
 
@@ -43,7 +43,7 @@ const weightOf = ({ resultTokens, contextTokens, avgContextTokens }: ToolUsageRo
 const labelOf = (toolName = ''): string => contextToolLabel(toolName) || toolName;
 
 /** The heaviest ones by themselves, the others as one. */
-function gatherSmallTools(tools: readonly Source[], texts: ContextTexts): Source[] {
+function gatherSmallTools(tools: readonly Source[], texts: PartNames): Source[] {
   const sorted = tools
     .filter(({ tokens }) => tokens > 0)
     .sort((left, right) => right.tokens - left.tokens || left.label.localeCompare(right.label));
@@ -67,7 +67,7 @@ function weighTools(byTool: readonly ToolUsageRow[]): Source[] {
 }
 
 /** Divides the one block of the tools by what each tool is known to have added. */
-function divideTools(block: Source, byTool: readonly ToolUsageRow[], texts: ContextTexts): Source[] {
+function divideTools(block: Source, byTool: readonly ToolUsageRow[], texts: PartNames): Source[] {
   const schemaWeight = sum(byTool.map(({ schemaTokens }) => tokensOf(schemaTokens)));
   const tools = weighTools(byTool);
   const weight = schemaWeight + sum(tools.map(({ tokens }) => tokens));
@@ -88,7 +88,7 @@ export interface ContextTilesInput {
   currentInput: number;
   contextWindow: number | undefined;
   byTool: readonly ToolUsageRow[];
-  texts: ContextTexts;
+  texts: PartNames;
 }
 
 /** The sources of the context as tiles, with the room that is left as one more. */

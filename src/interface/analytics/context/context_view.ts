@@ -8,7 +8,7 @@ import {
   sessionIdOf,
   summariseSessions,
 } from './context_sessions';
-import type { ContextTexts } from './context_texts';
+import type { PartNames } from './context_texts';
 import type { ContextScope } from './context_tiles';
 import { contextWindowForModel, countContextModelFamilies, resolveContextWindow } from './context_windows';
 import { estimateSessionComposition } from './session_composition';
@@ -125,7 +125,7 @@ export interface ContextViewInput {
   selectedSession: string | null;
   /** The stored messages of the selected session, once they are there. */
   history: readonly JsonRecord[] | undefined;
-  texts: ContextTexts;
+  texts: PartNames;
 }
 
 /** The context of one session, or of all of them together. */

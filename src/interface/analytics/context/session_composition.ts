@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { ContextItem } from '../../../shared/api/usage_records';
 import { sum, TOOL_RESULT } from './context_items';
-import type { ContextTexts } from './context_texts';
+import type { PartNames } from './context_texts';
 import { contextToolKey, contextToolLabel } from './context_tools';
 
 const CHARACTERS_PER_TOKEN = 3.2;
@@ -95,10 +95,7 @@ function toolsOf(message: JsonRecord): MeasuredCall[] {
 }
 
 /** What a model is given of one session, as far as its stored messages tell. */
-export function estimateSessionComposition(
-  messages: readonly JsonRecord[],
-  texts: Pick<ContextTexts, 'blocks' | 'systemPrompt' | 'toolSchema' | 'round' | 'unknownTool'>,
-): ContextItem[] {
+export function estimateSessionComposition(messages: readonly JsonRecord[], texts: PartNames): ContextItem[] {
   const spokenTokens = ({ content, thinking }: JsonRecord) =>
     estimateTokens(content) + estimateTokens(thinking);
   const systemTokens = sum(messages.filter(({ role }) => role === 'system').map(spokenTokens));

@@ -99,7 +99,7 @@ function TokenTrend({
             <dt>{texts.totalTokens}</dt>
             <dd>
               <strong className="font-semibold text-foreground">
-                {formatCompactCount(tokenTotal)} Token
+                {texts.tokens(formatCompactCount(tokenTotal))}
               </strong>
               {texts.details(
                 texts.inputAndOutput(formatCompactCount(inputTokens), formatCompactCount(outputTokens)),

@@ -62,7 +62,7 @@ export function FigureCard({
 /** The figures at the head of a tab: as many beside each other as there is room for. */
 export function FigureGrid({ testid, children }: { testid?: string; children: ReactNode }) {
   return (
-    <div data-testid={testid} className="grid grid-cols-[repeat(auto-fit,minmax(13rem,1fr))] gap-card-gap">
+    <div data-testid={testid} className="grid grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-card-gap">
       {children}
     </div>
   );

@@ -23,6 +23,7 @@ const chinese = {
   cpu: (percent: number) => `CPU ${percent}%`,
   wakeups: (count: number) => `闲置唤醒 ${count}/秒`,
   eventLoop: (duration: number) => `事件循环延迟 ${duration}ms`,
+  mainBlocked: (duration: number) => `主进程事件循环延迟 ${duration}ms`,
 };
 
 type MonitorTexts = typeof chinese;
@@ -50,6 +51,7 @@ const english: MonitorTexts = {
   cpu: (percent) => `CPU ${percent}%`,
   wakeups: (count) => `${count} idle wake-ups/s`,
   eventLoop: (duration) => `event loop delayed by ${duration} ms`,
+  mainBlocked: (duration) => `Main process delayed by ${duration} ms`,
 };
 
 export const { getTexts: getMonitorTexts, useTexts: useMonitorTexts } = createScreenTexts({

@@ -45,12 +45,17 @@ function describeFaults(entry: ProcessMetricsEntry, streaks: Streaks): Degradati
     idleWakeupsPerSecond,
     ...(eventLoopDelayMs !== undefined && { eventLoopDelayMs }),
   };
-  const describe = (value: number, unit: Degradation['unit'], fault: string): Degradation => ({
+  const describe = (
+    value: number,
+    unit: Degradation['unit'],
+    fault: string,
+    reason = `${process} ${fault}`,
+  ): Degradation => ({
     category: 'process',
     value,
     unit,
     detail: `${process} · ${fault}`,
-    reason: `${process} ${fault}`,
+    reason,
     figures,
   });
   return [
@@ -59,7 +64,14 @@ function describeFaults(entry: ProcessMetricsEntry, streaks: Streaks): Degradati
       ? [describe(idleWakeupsPerSecond, 'per_second', texts.wakeups(idleWakeupsPerSecond))]
       : []),
     ...(eventLoopDelayMs !== undefined && eventLoopDelayMs >= mainEventLoopDelayMs
-      ? [describe(eventLoopDelayMs, 'ms', texts.eventLoop(eventLoopDelayMs))]
+      ? [
+          describe(
+            eventLoopDelayMs,
+            'ms',
+            texts.eventLoop(eventLoopDelayMs),
+            texts.mainBlocked(eventLoopDelayMs),
+          ),
+        ]
       : []),
   ];
 }
