@@ -37,6 +37,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { Textarea } from '../design/textarea';
 import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
 import { PanelResizer } from '../shell/panels/panel_resizer';
+import { AnalyticsSection } from './analytics_section';
 import { ComposerSection } from './composer_section';
 import { ConversationSection } from './conversation_section';
 import './gallery.css';
@@ -414,6 +415,7 @@ export function Gallery() {
       <GroupsSection />
       <ComposerSection />
       <ConversationSection />
+      <AnalyticsSection />
       <Section title="Colours">
         <Row>
           {roles.map((role) => (
