@@ -111,7 +111,12 @@ function TabStrip({ tabs, activeTabId }: PluginTabsState) {
   );
 }
 
-function DrawerButtons({ activeTabId, maximized }: PluginTabsState) {
+/** Only the main window has a browser for pages of the web. */
+const needsBrowser = ({ surface, target }: PluginTab) =>
+  surface === 'native-webview' && /^https?:/i.test(target.uri ?? target.path ?? '');
+
+function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
+  const activeTab = tabs.find(({ id }) => id === activeTabId);
   const labels = {
     window: inLocale({ zh: '在独立窗口打开', en: 'Open in a window' }),
     size: maximized
@@ -123,13 +128,13 @@ function DrawerButtons({ activeTabId, maximized }: PluginTabsState) {
   const SizeIcon = maximized ? Minimize2 : Maximize2;
   return (
     <>
-      {activeTabId && (
+      {activeTab && !needsBrowser(activeTab) && (
         <IconButton
           {...button}
           testid="plugin-drawer-popout"
           label={labels.window}
           tip={labels.window}
-          onClick={() => pluginTabs.popOutTab(activeTabId).catch(toastError)}
+          onClick={() => pluginTabs.popOutTab(activeTab.id).catch(toastError)}
         >
           <AppWindow aria-hidden />
         </IconButton>

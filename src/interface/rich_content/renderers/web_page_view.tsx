@@ -9,6 +9,7 @@ import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
 import { formatErrorMessage, toastError } from '../../design/notify';
+import { activeRoute } from '../../shell/active_route';
 import { EmptyState } from '../../shell/empty_state';
 import { useMessages } from '../../texts/message_formatter';
 import { inLocale } from '../../tool_cards/names/bilingual_text';
@@ -25,6 +26,11 @@ function addressOf({ uri = '', path = '' }: RendererTarget): string {
 }
 
 const openInBrowser = (address: string) => openExternal(address).catch(toastError);
+
+const windowBrowser = {
+  ...inappBrowser,
+  hasTab: (tabId: string) => inappBrowser.state.get().tabs.some(({ id }) => id === tabId),
+};
 
 type LoadedPage = { html: string } | { error: string };
 
@@ -99,9 +105,19 @@ function WebPageNotice({ address, reason }: { address: string; reason?: string }
 
 function WebPage({ tab, address, isShown }: { tab: WebTab; address: string; isShown: boolean }) {
   const state = useStore(tab.state);
-  useEffect(() => (isShown ? tab.show(address) : undefined), [tab, address, isShown]);
+  // There the browser itself shows its tabs.
+  const isBrowserOpen = useStore(activeRoute.currentId) === 'browser';
+  const isDrawn = isShown && !isBrowserOpen;
+  useEffect(() => (isDrawn ? tab.show(address) : undefined), [tab, address, isDrawn]);
   if (state.status === 'refused') return <WebPageNotice address={address} reason={state.reason} />;
-  return isShown && state.status === 'open' && <BrowserView className="flex-1" />;
+  if (isDrawn && state.status === 'open') return <BrowserView className="flex-1" />;
+  return (
+    <p className="plugin-renderer-note" role="status">
+      {isBrowserOpen
+        ? inLocale({ zh: '网页正在浏览器界面中显示', en: 'The browser beside shows this page' })
+        : inLocale({ zh: '正在打开网页…', en: 'Opening the page…' })}
+    </p>
+  );
 }
 
 /** The address bar's text: where the page is, unless the user is writing. */
@@ -132,7 +148,7 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
   const { address, reads } = shown;
   const isWeb = isWebAddress(address) && URL.canParse(address);
 
-  const [tab] = useState(() => createWebTab(inappBrowser));
+  const [tab] = useState(() => createWebTab(windowBrowser));
   const tabState = useStore(tab.state);
   const { tabs } = useStore(inappBrowser.state);
   const openTab = isWeb && tabState.status === 'open' ? tabs.find(({ id }) => id === tabState.tabId) : null;

@@ -11,10 +11,13 @@ export type WebTabState =
 /** Who shows the window's browser now: only its last keeper may hide it. */
 let keeper: object | null = null;
 
+export interface WindowBrowser extends Pick<InAppBrowser, 'open' | 'navigate' | 'activate' | 'setVisible'> {
+  /** Whether the user hasn't closed the tab. */
+  hasTab(tabId: string): boolean;
+}
+
 /** One page of the web beside others: a tab of the window's browser, of which only the active one can be seen. */
-export function createWebTab(
-  browser: Pick<InAppBrowser, 'state' | 'open' | 'navigate' | 'activate' | 'setVisible'>,
-) {
+export function createWebTab(browser: WindowBrowser) {
   const state = atom<WebTabState>({ status: 'opening' });
   const own = {};
   let shownAddress = '';
@@ -27,7 +30,7 @@ export function createWebTab(
 
   async function bringUp(address: string): Promise<void> {
     const known = state.get();
-    if (known.status === 'open' && browser.state.get().tabs.some(({ id }) => id === known.tabId)) {
+    if (known.status === 'open' && browser.hasTab(known.tabId)) {
       await browser.activate(known.tabId);
       if (address !== shownAddress) await browser.navigate(address);
     } else {
