@@ -111,7 +111,7 @@ export class ViewWindow {
     if (bounds.width === 0 || bounds.height === 0) return;
     this.wakeSoon();
     this.enqueue(async ({ browser }) => {
-      if (bounds !== this.bounds) return;
+      if (bounds.width !== this.bounds.width || bounds.height !== this.bounds.height) return;
       const windowId = await this.findWindow();
       const { width, height } = bounds;
       await browser.root.send('Browser.setContentsSize', { windowId, width, height });
