@@ -11,18 +11,15 @@ beforeAll(async () => {
 });
 afterAll(() => application.stop());
 
-/** A group of the first two agents, led by the first one; answers its id and that of its other member. */
+/** A group of the first two agents, led by the first one, beside an empty one; answers its id and that of its other member. */
 const createGroup = () =>
   application.page.evaluate(async () => {
     const bridge = window.reraviziVesktop;
     const [space] = await bridge.listSpaces();
     const spaceId = space?.id ?? '';
-    const { id: teamId } = await bridge.createTeam({
-      spaceId,
-      title: 'Press',
-      description: '',
-      assetFolder: '/',
-    });
+    const group = { spaceId, description: '', assetFolder: '/' };
+    await bridge.createTeam({ ...group, title: 'Archive' });
+    const { id: teamId } = await bridge.createTeam({ ...group, title: 'Press' });
     for (const agent of (await bridge.listAgents({ spaceId })).slice(0, 2)) {
       await bridge.addTeamMember({ spaceId, teamId, agentId: agent.id, title: 'Editor' });
     }
@@ -52,11 +49,12 @@ it('talks to the lead of a group, follows its members, and goes on after the dae
   const hears = (words: string) =>
     eventually(`"${words}"`, async () => (await conversation()).includes(words));
   const { teamId, memberId } = await createGroup();
-  await page.evaluate((id) => {
+  await page.evaluate(() => {
     localStorage.setItem('tessarin-locale', 'en-US');
-    location.hash = `#work?teamId=${id}`;
-  }, teamId);
+    location.hash = '#work';
+  });
   await page.reload();
+  await click(`project-group-card-${teamId}`);
 
   await say('delegate this');
   await hears('A colleague is better at this.');

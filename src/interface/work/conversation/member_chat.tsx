@@ -1,15 +1,19 @@
 import { useStore } from '@nanostores/react';
+import { Users } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { ConversationStage } from '../../assistant/session_chat/conversation_stage';
 import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../../conversation/resources/view_contexts';
 import type { MessageFlowHandle } from '../../conversation/timeline/conversation_message_flow';
+import { Button } from '../../design/button';
 import { MemberAvatar } from '../../groups/member_avatar';
 import type { MemberChatProps } from '../../groups/rail/conversation_panels';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { activeRoute } from '../../shell/active_route';
+import { EmptyState } from '../../shell/empty_state';
+import { router } from '../../shell/router';
 import { groupLiveStore } from '../store/group_live_store';
-import { isProvisional, type OwnerKey, PRINCIPAL } from '../store/group_state';
+import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../store/group_state';
 import { useOwner } from '../store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { LeadComposer } from './lead_composer';
@@ -29,10 +33,23 @@ export function MemberChat({ team, spaceId, memberId, onInspectLeadSession }: Me
     return () => window.removeEventListener(INSPECT_EVENT, inspect);
   }, [onInspectLeadSession]);
 
+  if (memberId === null && !leadOf(team)) return <NoLead teamId={team.id} />;
   return memberId === null ? (
     <LeadConversation key={`${spaceId}:${team.id}`} teamId={team.id} spaceId={spaceId ?? ''} />
   ) : (
     <MemberConversation key={`${team.id}:${memberId}`} memberId={memberId} spaceId={spaceId} />
+  );
+}
+
+/** A new group has nobody to talk to. */
+function NoLead({ teamId }: { teamId: string }) {
+  const texts = useWorkTexts();
+  return (
+    <EmptyState icon={Users} heading={texts.noLead} hint={texts.noLeadHint} testid="group-without-lead">
+      <Button size="sm" onClick={() => router.navigate('work', { teamId, tab: 'settings' })}>
+        {texts.manageMembers}
+      </Button>
+    </EmptyState>
   );
 }
 

@@ -97,7 +97,11 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
     go,
     openTeam,
     leaveGroup,
-    followAddress,
+
+    /** Only now the members are known that the address may name. */
+    findAddressee({ id }: Team): void {
+      if (router.currentParams.get().teamId === id) followAddress();
+    },
 
     backToOverview(): void {
       isBoardWanted = true;

@@ -94,8 +94,7 @@ export function createWorkPageController(spaceId: string) {
       stopFollowing = team
         ? followGroup(team.id, { spaceId, catalogue, store, isOpen: navigation.isGroupOpen })
         : () => {};
-      // Only now the members are known that the address may name.
-      if (team) navigation.followAddress();
+      if (team) navigation.findAddressee(team);
     });
     return () => {
       stopSelection();
