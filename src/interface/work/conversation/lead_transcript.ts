@@ -1,33 +1,45 @@
 import { extractOriginSource } from '../../conversation/executions/origin_source';
 import type { ChatMessage } from '../../conversation/records/chat_message';
+import { cleanInboundUserText, isContextCheckpointMessage, joinTextParts } from '../merge/inbound_text';
 import type { Messages } from '../merge/message_reading';
 import { type ActivityNames, summarizeAgentActivity } from './activity_summary';
-import { cleanInboundUserText, isContextCheckpointMessage, joinTextParts } from './inbound_text';
 
 /** Whose turn a message belongs to. */
 const turnKeyOf = ({ sessionId, memberId, turnId, requestId, id }: ChatMessage): string =>
   [sessionId?.trim(), memberId?.trim(), turnId?.trim() || requestId?.trim() || id].join('\0');
 
-const cleanedMessages = new WeakMap<ChatMessage, ChatMessage>();
+interface Inspected {
+  isCheckpoint: boolean;
+  /** A schedule or a connector has set it going. */
+  isFromElsewhere: boolean;
+  /** The user's message without what the daemon has wrapped around it. */
+  shown: ChatMessage;
+}
 
-/** The user's message without what the daemon has wrapped around it. */
 function cleanUserMessage(message: ChatMessage): ChatMessage {
-  const known = cleanedMessages.get(message);
-  if (known) return known;
   const text = joinTextParts(message);
   const content = cleanInboundUserText(text);
-  const cleaned: ChatMessage =
-    content === text
-      ? message
-      : {
-          ...message,
-          parts: [
-            { id: `${message.id}_clean`, type: 'text', text: content, state: 'done' },
-            ...message.parts.filter(({ type }) => type !== 'text'),
-          ],
-        };
-  cleanedMessages.set(message, cleaned);
-  return cleaned;
+  if (content === text) return message;
+  const files = message.parts.filter(({ type }) => type !== 'text');
+  return {
+    ...message,
+    parts: [{ id: `${message.id}_clean`, type: 'text', text: content, state: 'done' }, ...files],
+  };
+}
+
+const inspected = new WeakMap<ChatMessage, Inspected>();
+
+/** Each message once, however often its conversation changes. */
+function inspect(message: ChatMessage): Inspected {
+  const known = inspected.get(message);
+  if (known) return known;
+  const result = {
+    isCheckpoint: isContextCheckpointMessage(message),
+    isFromElsewhere: extractOriginSource(message) !== null,
+    shown: message.role === 'user' ? cleanUserMessage(message) : message,
+  };
+  inspected.set(message, result);
+  return result;
 }
 
 /**
@@ -35,13 +47,15 @@ function cleanUserMessage(message: ChatMessage): ChatMessage {
  * their own sessions show, and without what only the model reads.
  */
 export function cleanLeadTranscript(messages: Messages, names: ActivityNames): Messages {
-  const isFromElsewhere = (message: ChatMessage) => extractOriginSource(message) !== null;
-  const hiddenTurns = new Set(messages.filter(isFromElsewhere).flatMap(({ turnId }) => turnId || []));
+  const hiddenTurns = new Set(
+    messages.filter((message) => inspect(message).isFromElsewhere).flatMap(({ turnId }) => turnId || []),
+  );
   let isAnswerHidden = false;
   const shown = messages.filter((message) => {
-    if (isContextCheckpointMessage(message)) return false;
     const { role, turnId } = message;
-    const isHidden = turnId ? hiddenTurns.has(turnId) : isFromElsewhere(message);
+    const { isCheckpoint, isFromElsewhere } = inspect(message);
+    if (isCheckpoint) return false;
+    const isHidden = turnId ? hiddenTurns.has(turnId) : isFromElsewhere;
     if (role === 'user') isAnswerHidden = isHidden;
     return !isHidden && (Boolean(turnId) || role === 'user' || !isAnswerHidden);
   });
@@ -50,9 +64,8 @@ export function cleanLeadTranscript(messages: Messages, names: ActivityNames): M
   const current = shown.find(isWritten);
   const currentKey = current && turnKeyOf(current);
   return shown.map((message) => {
-    if (message.role === 'user') return cleanUserMessage(message);
     // The turn that the user follows needs no line about itself.
-    if (!isWritten(message) || turnKeyOf(message) === currentKey) return message;
+    if (!isWritten(message) || turnKeyOf(message) === currentKey) return inspect(message).shown;
     return { ...message, liveNarrative: summarizeAgentActivity(message, names) };
   });
 }

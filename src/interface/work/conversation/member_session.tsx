@@ -14,13 +14,13 @@ import { Button } from '../../design/button';
 import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { useMessages } from '../../texts/message_formatter';
+import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../merge/inbound_text';
 import type { Messages } from '../merge/message_reading';
 import { findMemberOf, mainSessionPlaceholderId } from '../page/work_view';
 import { groupLiveStore } from '../store/group_live_store';
 import { isProvisional, ownerKeyOf, PRINCIPAL } from '../store/group_state';
 import { useOwner } from '../store/use_owner';
 import { useWorkTexts } from '../work_texts';
-import { cleanInboundUserText, inboundDisplayText, joinTextParts } from './inbound_text';
 import { createSessionInspector, type SessionInspector } from './session_inspector';
 import './member_chat.css';
 

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../conversation/records/chat_message';
+import { cleanInboundUserText } from './inbound_text';
 import { isLocalUserMessage } from './local_user_message';
 import { createdAtMs, isAnswer, isOfUser, isSteer, type Messages, messageText } from './message_reading';
 
@@ -15,11 +16,14 @@ export function settlesLocalSteer(pulled: Messages, index: number, local: ChatMe
   if (!record || !isOfUser(record) || !isLocalUserMessage(local) || isLocalUserMessage(record)) return false;
   if (record.steerId && local.steerId) return record.steerId === local.steerId;
 
+  if (local.inputMode === 'start' && local.turnId && local.turnId === record.turnId) return !isSteer(record);
   const files = attachmentIdsOf(local);
   if (files.length > 0 && files.every((id) => attachmentIdsOf(record).includes(id))) return true;
   const text = messageText(local);
   const answers = pulled.slice(index + 1).filter(isAnswer);
-  if (text === '' ? answers.length > 0 : messageText(record) !== text) return false;
+  const stored = messageText(record);
+  const isSame = text === stored || text === cleanInboundUserText(stored);
+  if (text === '' ? answers.length > 0 : !isSame) return false;
   if (isSteer(record)) return true;
 
   const sentAt = createdAtMs(local);

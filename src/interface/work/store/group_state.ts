@@ -97,6 +97,8 @@ export class GroupState {
 
   team: Team | null = null;
   spaceId: string | null = null;
+  /** When the daemon was lost last: nobody answers any more what the user had said until then. */
+  interruptedAt = 0;
   /** Raised when another group or space is selected: answers to what was asked before are dropped. */
   generation = 0;
   latestBindings: readonly TeamSessionBinding[] = [];

@@ -1,8 +1,9 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { TeamMember } from '../../../shared/api/team_records';
+import type { ChatMessage } from '../../conversation/records/chat_message';
 import { getAgent, listAgents } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
-import { historyAwaitsReply } from '../merge/message_reading';
+import { createdAtMs, historyAwaitsReply } from '../merge/message_reading';
 import { hasUnsettledLocalSteer } from '../merge/settled_messages';
 import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';
 import { keepSameEntries } from './share_unchanged';
@@ -48,6 +49,8 @@ export function createMemberAgents(state: GroupState) {
     return state.liveOf(sessionId).some(isStreaming) || historyAwaitsReply(history.messages);
   }
 
+  const isAwaited = (message: ChatMessage) => createdAtMs(message) > state.interruptedAt;
+
   function isExecuting(member: TeamMember, ownerKey: string): boolean {
     const bindings = state.latestBindings.filter(({ memberId }) => memberId === member.id);
     if (bindings.some(isBindingRunning)) return true;
@@ -57,7 +60,7 @@ export function createMemberAgents(state: GroupState) {
       return (
         live.some(isStreaming) ||
         historyRunning(sessionId) ||
-        hasUnsettledLocalSteer(live, state.historyOf(sessionId))
+        hasUnsettledLocalSteer(live.filter(isAwaited), state.historyOf(sessionId))
       );
     });
   }

@@ -4,6 +4,7 @@ import {
   applyApprovalDecision,
   submitApprovalDecision,
 } from '../../conversation/approvals/approval_decisions';
+import type { ChatMessage } from '../../conversation/records/chat_message';
 import { createTeamConversation, queueEnqueue, sendTeamMessage } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
 import type { pendingSteerStore } from '../../stores/pending_steer_store';
@@ -92,7 +93,7 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
   /** Shows a message before the daemon has answered, in one of two forms or not at all. */
   function showDraft({ ownerKey, teamId, sessionId: firstSessionId, text, attachments }: Draft) {
     const previousId = state.activeSessionByOwner.get(ownerKey);
-    const content = text.trim() || describeAttachments(attachments);
+    const content = text.trim() || (attachments.length > 0 ? describeAttachments(attachments) : '');
     const createdAtUnixMs = Math.max(
       Date.now(),
       latestCreatedAt(state.historyOf(firstSessionId), state.liveOf(firstSessionId)) + 1,
@@ -101,12 +102,20 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
     let messageId: string | undefined;
     let clientPendingId: string | undefined;
 
+    /** Another message may have taken it along to the session that the daemon named. */
+    function changeMessage(change: (message: ChatMessage) => ChatMessage | null): void {
+      for (const [id, messages] of state.live) {
+        if (!messages.some((message) => message.id === messageId)) continue;
+        const changed = messages.map((message) => (message.id === messageId ? change(message) : message));
+        state.setLive(
+          id,
+          changed.filter((message) => message !== null),
+        );
+      }
+    }
+
     function removeMessage(): void {
-      if (!messageId) return;
-      state.setLive(
-        sessionId,
-        state.liveOf(sessionId).filter(({ id }) => id !== messageId),
-      );
+      if (messageId) changeMessage(() => null);
       messageId = undefined;
     }
 
@@ -121,11 +130,10 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       if (teamId === state.team?.id) state.activeSessionByOwner.set(ownerKey, sessionId);
       const live = state.liveOf(sessionId);
       const sent = appendLocalUserMessage(live, sessionId, text, createdAtUnixMs, attachments);
+      if (sent === live) return;
       messageId = sent.at(-1)?.id;
-      state.setLive(
-        sessionId,
-        sent.map((message) => (message.id === messageId ? { ...message, inputMode: 'start' } : message)),
-      );
+      state.setLive(sessionId, sent);
+      changeMessage((message) => ({ ...message, inputMode: 'start' }));
       state.lastHistoryPullAt.delete(sessionId);
     }
 
@@ -140,6 +148,8 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
         if (form === 'start') {
           removeSteer(steer.steerId);
           showMessage();
+          const { turnId } = steer;
+          if (turnId) changeMessage((message) => ({ ...message, turnId }));
         } else {
           removeMessage();
           const pending = steers.upsertPendingSteer({

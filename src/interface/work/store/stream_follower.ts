@@ -323,6 +323,7 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
   return {
     /** The daemon was away: what it was doing may have ended without a word. Where it goes on, it will be heard. */
     interruptTurns(): void {
+      state.interruptedAt = Date.now();
       const running = state.latestBindings.map(({ sessionId }) => sessionId);
       for (const sessionId of new Set([...state.live.keys(), ...running])) closeLiveAnswers(sessionId);
       agents.projectAgents();
