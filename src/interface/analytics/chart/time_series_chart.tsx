@@ -12,6 +12,9 @@ import { useElementWidth } from './use_element_width';
 const DAY_MS = 86_400_000;
 const LABEL_WIDTH = 84;
 const TABLE_PERIODS = 12;
+const READOUT_GAP = 10;
+/** Of the longest one. */
+const READOUT_HEIGHT = 270;
 const none: readonly never[] = [];
 
 interface TimeSeriesChartProps extends Partial<Omit<ChartInput, 'series' | 'range'>> {
@@ -84,14 +87,20 @@ function Axes({ drawing, props }: { drawing: ChartDrawing; props: TimeSeriesChar
   );
 }
 
+interface Hover {
+  slot: number;
+  /** The chart's place in the window: the readout can be higher than the card around it. */
+  origin: { left: number; top: number };
+}
+
 /** What all series show at the place under the pointer. */
 function Readout({
   drawing,
-  slot,
+  hover: { slot, origin },
   props,
 }: {
   drawing: ChartDrawing;
-  slot: number;
+  hover: Hover;
   props: TimeSeriesChartProps;
 }) {
   const { formatDecimal, formatCallTime } = useFormats();
@@ -104,8 +113,12 @@ function Readout({
   const isOnLeft = xOf(slot) > (plot.left + plot.right) / 2;
   return (
     <div
-      className="pointer-events-none absolute top-card-pad-sm z-10 flex flex-col gap-stack rounded-lg border border-border/half bg-popover px-badge-inset py-card-pad-sm text-popover-foreground text-xs tabular-nums shadow-md"
-      style={isOnLeft ? { right: `calc(100% - ${xOf(slot) - 10}px)` } : { left: xOf(slot) + 10 }}
+      className="pointer-events-none fixed z-tooltip flex flex-col gap-stack rounded-lg border border-border/half bg-popover px-badge-inset py-card-pad-sm text-popover-foreground text-xs tabular-nums shadow-md"
+      style={{
+        left: origin.left + xOf(slot) + (isOnLeft ? -READOUT_GAP : READOUT_GAP),
+        top: `min(${origin.top}px, 100vh - ${READOUT_HEIGHT}px)`,
+        translate: isOnLeft ? '-100%' : undefined,
+      }}
     >
       <span className="text-muted-foreground">{formatCallTime(shown[0]?.point.atUnixMs)}</span>
       {shown.map(({ series, point }) => (
@@ -134,7 +147,7 @@ function Readout({
 function Plot(props: TimeSeriesChartProps) {
   const { series, range, chartType = 'line', thresholds = none, areas = none, yMax = 0, yStep = 0 } = props;
   const [area, width] = useElementWidth();
-  const [hovered, setHovered] = useState<number | null>(null);
+  const [hovered, setHovered] = useState<Hover | null>(null);
   const drawing = useMemo(
     () => layOutChart({ series, range, chartType, thresholds, areas, yMax, yStep }, width),
     [series, range, chartType, thresholds, areas, yMax, yStep, width],
@@ -142,14 +155,13 @@ function Plot(props: TimeSeriesChartProps) {
   const { plot, drawn, slots, xOf, xAt, yOf } = drawing;
 
   function follow(event: PointerEvent<SVGSVGElement>): void {
-    const x = event.clientX - event.currentTarget.getBoundingClientRect().left;
-    const slot = ((x - plot.left) / (plot.right - plot.left)) * slots.count - 0.5;
-    const filled = drawn.flatMap(({ points }) => points.map((point) => point.slot));
-    const nearest = filled.reduce<number | null>(
-      (best, next) => (best === null || Math.abs(next - slot) < Math.abs(best - slot) ? next : best),
-      null,
-    );
-    setHovered(nearest);
+    const { left, top } = event.currentTarget.getBoundingClientRect();
+    const place = ((event.clientX - left - plot.left) / (plot.right - plot.left)) * slots.count - 0.5;
+    const distanceOf = (slot: number) => Math.abs(slot - place);
+    const nearest = drawn
+      .flatMap(({ points }) => points)
+      .reduce((best, next) => (distanceOf(next.slot) < distanceOf(best.slot) ? next : best));
+    setHovered({ slot: nearest.slot, origin: { left, top } });
   }
 
   return (
@@ -231,8 +243,8 @@ function Plot(props: TimeSeriesChartProps) {
             )}
           {hovered !== null && (
             <line
-              x1={xOf(hovered)}
-              x2={xOf(hovered)}
+              x1={xOf(hovered.slot)}
+              x2={xOf(hovered.slot)}
               y1={plot.top}
               y2={plot.bottom}
               className="stroke-border"
@@ -241,7 +253,7 @@ function Plot(props: TimeSeriesChartProps) {
           )}
         </svg>
       )}
-      {hovered !== null && <Readout drawing={drawing} slot={hovered} props={props} />}
+      {hovered !== null && <Readout drawing={drawing} hover={hovered} props={props} />}
     </div>
   );
 }

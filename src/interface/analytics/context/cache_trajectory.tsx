@@ -46,7 +46,7 @@ export function CacheTrajectory({ trajectory, sessionLabel, isLoading }: CacheTr
       )}
       aside={<span className="max-w-60 truncate text-muted-foreground text-xs">{sessionLabel}</span>}
     >
-      <div data-testid="context-cache-trajectory-frame" className="flex h-chart">
+      <div data-testid="context-cache-trajectory-frame" className="my-card-pad-sm flex h-chart">
         {points.length < 2 ? (
           <EmptyNote className="flex-1">{isLoading ? texts.readingTrajectory : texts.noTrajectory}</EmptyNote>
         ) : (
