@@ -1,4 +1,3 @@
-import axe from 'axe-core';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
@@ -9,6 +8,7 @@ import { scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setAppLocale } from '../../stores/locale_store';
 import { CreateProjectGroupDialog } from '../creation/create_project_group_dialog';
+import { findAccessProblems } from '../testing/access_problems';
 import { createGroupService } from '../testing/group_service';
 import { boardLayoutKey } from './board_layout';
 import { ProjectOverviewBoard } from './project_overview_board';
@@ -99,5 +99,5 @@ it('creates a group, drags cards between sections and opens them', async () => {
   await first.click();
   await first.click();
   expect(opened).toEqual(['开发甲']);
-  expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
+  expect(await findAccessProblems(place)).toEqual([]);
 });

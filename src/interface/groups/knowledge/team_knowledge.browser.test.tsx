@@ -1,4 +1,3 @@
-import axe from 'axe-core';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
@@ -6,6 +5,7 @@ import { page } from 'vitest/browser';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setAppLocale } from '../../stores/locale_store';
+import { findAccessProblems } from '../testing/access_problems';
 import { createKnowledgeService } from '../testing/knowledge_service';
 import { TeamKnowledgeWorkspace } from './team_knowledge_workspace';
 
@@ -57,7 +57,7 @@ it('keeps every version of a document, compares them and brings one back', async
 
   await page.getByTestId('knowledge-history-toggle').click();
   await expect.poll(() => [diffRows('equal'), diffRows('add')]).toEqual([['测试', '发布'], ['通知']]);
-  expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
+  expect(await findAccessProblems(place)).toEqual([]);
   await page.getByTestId('knowledge-rollback-v1').click();
   await expect.element(notice).toHaveTextContent('已回滚至 v1（生成新版本 v3）');
   await expect.element(content).toHaveValue('测试\n发布');

@@ -1,4 +1,3 @@
-import axe from 'axe-core';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
@@ -7,6 +6,7 @@ import type { Team } from '../../../shared/api/team_records';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setAppLocale } from '../../stores/locale_store';
+import { findAccessProblems } from '../testing/access_problems';
 import { createGroupService } from '../testing/group_service';
 import { ProjectGroupSettingsPanel } from './project_group_settings_panel';
 
@@ -56,7 +56,7 @@ it('renames the group, adds a member and gives it another lead', async () => {
   await expect.element(title).toHaveValue('新编辑部');
   await page.getByTestId('settings-undo-btn').click();
   await expect.element(page.getByTestId('settings-group-summary')).toHaveTextContent(/^编辑部/);
-  expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
+  expect(await findAccessProblems(place)).toEqual([]);
 
   await page.getByTestId('settings-nav-members').click();
   await page.getByTestId('members-add-btn').click();
@@ -75,5 +75,5 @@ it('renames the group, adds a member and gives it another lead', async () => {
     '编辑 陈 的任职',
   ]);
   expect(service.requireTeam('t1').members?.find(({ isLead }) => isLead)?.id).toBe('b');
-  expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
+  expect(await findAccessProblems(place)).toEqual([]);
 });
