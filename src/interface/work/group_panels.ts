@@ -1,15 +1,7 @@
-import type { ComponentType } from 'react';
 import type { Agent } from '../../shared/api/agent_records';
 import type { Expert } from '../../shared/api/space_settings';
 import type { Team, TeamAgentSession, TeamCreateInput, TeamPlanItem } from '../../shared/api/team_records';
 import type { DraftPart } from '../composer/draft/draft_parts';
-import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
-import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
-import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
-import { TeamFilesWorkspace } from '../groups/files/team_files_workspace';
-import { TeamKnowledgeWorkspace } from '../groups/knowledge/team_knowledge_workspace';
-import { ProjectRail } from '../groups/rail/project_rail';
-import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
 
 export type Experts = Readonly<Record<string, Expert>>;
 
@@ -99,24 +91,3 @@ export interface CreateGroupDialogProps {
   /** Rejects with what the dialog then shows. */
   onCreate(input: Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>): Promise<void>;
 }
-
-/** What the work page shows of its groups beside their conversations; `null` stands for what isn't there yet. */
-export interface GroupPanels {
-  OverviewBoard: ComponentType<OverviewBoardProps> | null;
-  GroupSwitcher: ComponentType<GroupSwitcherProps> | null;
-  ProjectRail: ComponentType<ProjectRailProps> | null;
-  KnowledgeTab: ComponentType<KnowledgeTabProps> | null;
-  FilesTab: ComponentType<FilesTabProps> | null;
-  SettingsTab: ComponentType<SettingsTabProps> | null;
-  CreateGroupDialog: ComponentType<CreateGroupDialogProps> | null;
-}
-
-export const groupPanels: GroupPanels = {
-  OverviewBoard: ProjectOverviewBoard,
-  GroupSwitcher: ProjectGroupSwitcher,
-  ProjectRail,
-  KnowledgeTab: TeamKnowledgeWorkspace,
-  FilesTab: TeamFilesWorkspace,
-  SettingsTab: ProjectGroupSettingsPanel,
-  CreateGroupDialog: CreateProjectGroupDialog,
-};

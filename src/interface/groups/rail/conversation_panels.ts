@@ -1,7 +1,4 @@
-import type { ComponentType } from 'react';
 import type { Team, TeamAgentSession } from '../../../shared/api/team_records';
-import { MemberChat } from '../../work/conversation/member_chat';
-import { MemberSession } from '../../work/conversation/member_session';
 
 export interface MemberChatProps {
   team: Team;
@@ -21,14 +18,3 @@ export interface MemberSessionProps {
   roleTitle: string;
   onBackToChannel(): void;
 }
-
-/** What stands beside the rail; `null` stands for what isn't there yet. */
-export interface ConversationPanels {
-  MemberChat: ComponentType<MemberChatProps> | null;
-  MemberSession: ComponentType<MemberSessionProps> | null;
-}
-
-export const conversationPanels: ConversationPanels = {
-  MemberChat,
-  MemberSession,
-};

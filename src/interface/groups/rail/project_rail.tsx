@@ -13,6 +13,8 @@ import { PanelResizer } from '../../shell/panels/panel_resizer';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { useMessages } from '../../texts/message_formatter';
+import { MemberChat } from '../../work/conversation/member_chat';
+import { MemberSession } from '../../work/conversation/member_session';
 import type { ProjectRailProps } from '../../work/group_panels';
 import { groupLiveStore } from '../../work/store/group_live_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../work/store/group_state';
@@ -20,7 +22,6 @@ import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
 import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
 import { ConnectorEditor } from '../connectors/connector_editor';
 import { ScheduleEditor } from '../schedules/schedule_editor';
-import { conversationPanels } from './conversation_panels';
 import { MemberSection, useMemberFaces } from './member_section';
 import { conversationKeyOf, createRailController, type RailController } from './rail_controller';
 import { RailFooter } from './rail_footer';
@@ -154,7 +155,6 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
   const schedules = useStore(controller.schedules).items;
   const connectors = useStore(controller.connectors).items;
   const faceOf = useMemberFaces({ experts });
-  const { MemberChat, MemberSession } = conversationPanels;
 
   const schedule =
     resource?.kind === 'schedule' ? schedules?.find(({ id }) => id === resource.id) : undefined;
@@ -193,28 +193,24 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
     const member = team.members?.find(({ agentId }) => agentId && agentId === session.agentId);
     const agentName = member ? faceOf(member).name : (session.agentId ?? '');
     return (
-      MemberSession && (
-        <MemberSession
-          key={session.sessionId}
-          team={team}
-          spaceId={spaceId}
-          session={session}
-          agentName={agentName}
-          roleTitle={member?.isLead ? texts.lead : stripNameFromTitle(member?.title, agentName)}
-          onBackToChannel={controller.openDirectChat}
-        />
-      )
+      <MemberSession
+        key={session.sessionId}
+        team={team}
+        spaceId={spaceId}
+        session={session}
+        agentName={agentName}
+        roleTitle={member?.isLead ? texts.lead : stripNameFromTitle(member?.title, agentName)}
+        onBackToChannel={controller.openDirectChat}
+      />
     );
   }
   return (
-    MemberChat && (
-      <MemberChat
-        team={team}
-        spaceId={spaceId}
-        memberId={conversation.type === 'agent' ? conversation.memberId : null}
-        onInspectLeadSession={controller.openLeadSession}
-      />
-    )
+    <MemberChat
+      team={team}
+      spaceId={spaceId}
+      memberId={conversation.type === 'agent' ? conversation.memberId : null}
+      onInspectLeadSession={controller.openLeadSession}
+    />
   );
 }
 

@@ -11,8 +11,8 @@ import {
 } from '../../design/dropdown_menu';
 import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
+import { ProjectGroupSwitcher } from '../../groups/board/project_group_switcher';
 import { WindowControls } from '../../shell/window_controls';
-import { groupPanels } from '../group_panels';
 import { groupLiveStore } from '../store/group_live_store';
 import { PRINCIPAL } from '../store/group_state';
 import { useOwner } from '../store/use_owner';
@@ -73,7 +73,6 @@ function Breadcrumb({ page }: { page: WorkPageController }) {
   const { isDetail, teamId } = useStore(page.view);
   const teams = useStore(page.teams);
   const rename = useStore(page.rename);
-  const { GroupSwitcher } = groupPanels;
   return (
     <nav aria-label={texts.breadcrumb} data-testid="topbar-breadcrumb" className="work-breadcrumb">
       {isDetail ? (
@@ -91,7 +90,7 @@ function Breadcrumb({ page }: { page: WorkPageController }) {
           {rename?.teamId === teamId ? (
             <RenameForm page={page} />
           ) : (
-            GroupSwitcher && <GroupSwitcher teams={teams} currentTeamId={teamId} onSelect={page.openTeam} />
+            <ProjectGroupSwitcher teams={teams} currentTeamId={teamId} onSelect={page.openTeam} />
           )}
           <span aria-hidden>/</span>
           <PageTitle page={page} />

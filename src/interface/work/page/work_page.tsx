@@ -3,9 +3,13 @@ import { FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
+import { ProjectOverviewBoard } from '../../groups/board/project_overview_board';
+import { CreateProjectGroupDialog } from '../../groups/creation/create_project_group_dialog';
+import { TeamFilesWorkspace } from '../../groups/files/team_files_workspace';
+import { TeamKnowledgeWorkspace } from '../../groups/knowledge/team_knowledge_workspace';
+import { ProjectRail } from '../../groups/rail/project_rail';
+import { ProjectGroupSettingsPanel } from '../../groups/settings/project_group_settings_panel';
 import type { WorkPageProps } from '../../shell/areas';
-import { MemberChat } from '../conversation/member_chat';
-import { groupPanels } from '../group_panels';
 import { groupLiveStore } from '../store/group_live_store';
 import { useWorkTexts } from '../work_texts';
 import { WorkHeader } from './work_header';
@@ -33,7 +37,6 @@ function SpaceWork({
 }: WorkPageProps & { activeSpaceId: string }) {
   const [page] = useState(() => createWorkPageController(activeSpaceId));
   const { isDetail, teamId } = useStore(page.view);
-  const { CreateGroupDialog } = groupPanels;
   useEffect(() => page.start(), [page]);
   useEffect(() => followWorkKeys(page), [page]);
   useEffect(() => onTeamSelected(teamId), [onTeamSelected, teamId]);
@@ -50,20 +53,17 @@ function SpaceWork({
     <div className="work-page">
       <WorkHeader page={page} onCreateGroup={createGroup} />
       {isDetail ? <GroupDetail page={page} /> : <Overview page={page} onCreateGroup={createGroup} />}
-      {CreateGroupDialog && (
-        <CreateGroupDialog
-          open={createTeamOpen}
-          onOpenChange={onCreateTeamOpenChange}
-          onCreate={page.createGroup}
-        />
-      )}
+      <CreateProjectGroupDialog
+        open={createTeamOpen}
+        onOpenChange={onCreateTeamOpenChange}
+        onCreate={page.createGroup}
+      />
     </div>
   );
 }
 
 function Overview({ page, onCreateGroup }: { page: WorkPageController; onCreateGroup(): void }) {
   const rename = useStore(page.rename);
-  const { OverviewBoard } = groupPanels;
   const board = {
     teams: useStore(page.teams),
     plansByTeamId: useStore(page.plansByTeamId),
@@ -74,21 +74,19 @@ function Overview({ page, onCreateGroup }: { page: WorkPageController; onCreateG
     error: useStore(page.error),
   };
   return (
-    OverviewBoard && (
-      <OverviewBoard
-        {...board}
-        renameId={rename?.teamId ?? null}
-        renameDraft={rename?.title ?? ''}
-        saving={rename?.isSaving ?? false}
-        onOpenTeam={page.openTeam}
-        onOpenSettings={page.openTeamSettings}
-        onBeginRename={page.beginRename}
-        onRenameDraft={page.setRenameDraft}
-        onSaveRename={page.saveRename}
-        onCancelRename={page.cancelRename}
-        onCreate={onCreateGroup}
-      />
-    )
+    <ProjectOverviewBoard
+      {...board}
+      renameId={rename?.teamId ?? null}
+      renameDraft={rename?.title ?? ''}
+      saving={rename?.isSaving ?? false}
+      onOpenTeam={page.openTeam}
+      onOpenSettings={page.openTeamSettings}
+      onBeginRename={page.beginRename}
+      onRenameDraft={page.setRenameDraft}
+      onSaveRename={page.saveRename}
+      onCancelRename={page.cancelRename}
+      onCreate={onCreateGroup}
+    />
   );
 }
 
@@ -130,7 +128,6 @@ function GroupDetail({ page }: { page: WorkPageController }) {
 
 function GroupContent({ page, team }: { page: WorkPageController; team: Team }) {
   const { tab, conversation } = useStore(page.view);
-  const { ProjectRail, KnowledgeTab, FilesTab, SettingsTab } = groupPanels;
   const { spaceId } = page;
   const experts = useStore(page.experts);
   const isRailOpen = useStore(page.isRailOpen);
@@ -140,24 +137,20 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
     <>
       {/* Its drafts and places stay while another tab shows. */}
       <div className="work-body" hidden={tab !== 'conversation'} data-testid="conversation-keep-alive">
-        {ProjectRail ? (
-          <ProjectRail
-            team={team}
-            experts={experts}
-            spaceId={spaceId}
-            conversation={conversation}
-            railOpen={isRailOpen}
-            onSetRailOpen={(isOpen) => page.isRailOpen.set(isOpen)}
-            onSelectConversation={page.selectConversation}
-            onOpenSettings={openSettings}
-            onOpenKnowledgeDoc={page.openKnowledgeDoc}
-          />
-        ) : (
-          <MemberChat team={team} spaceId={spaceId} memberId={null} onInspectLeadSession={() => {}} />
-        )}
+        <ProjectRail
+          team={team}
+          experts={experts}
+          spaceId={spaceId}
+          conversation={conversation}
+          railOpen={isRailOpen}
+          onSetRailOpen={(isOpen) => page.isRailOpen.set(isOpen)}
+          onSelectConversation={page.selectConversation}
+          onOpenSettings={openSettings}
+          onOpenKnowledgeDoc={page.openKnowledgeDoc}
+        />
       </div>
-      {tab === 'knowledge' && KnowledgeTab && (
-        <KnowledgeTab
+      {tab === 'knowledge' && (
+        <TeamKnowledgeWorkspace
           team={team}
           spaceId={spaceId}
           selectedDocId={selectedDocId}
@@ -165,21 +158,19 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
           onOpenGoal={page.openGoal}
         />
       )}
-      {tab === 'files' && FilesTab && (
-        <FilesTab team={team} spaceId={spaceId} onQuoteToConversation={page.quoteFilesToConversation} />
+      {tab === 'files' && (
+        <TeamFilesWorkspace
+          team={team}
+          spaceId={spaceId}
+          onQuoteToConversation={page.quoteFilesToConversation}
+        />
       )}
-      {tab === 'settings' && <Settings page={page} team={team} SettingsTab={SettingsTab} />}
+      {tab === 'settings' && <Settings page={page} team={team} />}
     </>
   );
 }
 
-interface SettingsProps {
-  page: WorkPageController;
-  team: Team;
-  SettingsTab: typeof groupPanels.SettingsTab;
-}
-
-function Settings({ page, team, SettingsTab }: SettingsProps) {
+function Settings({ page, team }: { page: WorkPageController; team: Team }) {
   const shown = {
     teams: useStore(page.teams),
     experts: useStore(page.experts),
@@ -188,15 +179,13 @@ function Settings({ page, team, SettingsTab }: SettingsProps) {
     profilesLoaded: useStore(groupLiveStore.profilesLoaded),
   };
   return (
-    SettingsTab && (
-      <SettingsTab
-        {...shown}
-        spaceId={page.spaceId}
-        team={team}
-        onChanged={page.applyChangedTeam}
-        onDeleted={page.removeDeletedTeam}
-        onBackToCanvas={() => page.selectTab('conversation')}
-      />
-    )
+    <ProjectGroupSettingsPanel
+      {...shown}
+      spaceId={page.spaceId}
+      team={team}
+      onChanged={page.applyChangedTeam}
+      onDeleted={page.removeDeletedTeam}
+      onBackToCanvas={() => page.selectTab('conversation')}
+    />
   );
 }
