@@ -4,6 +4,7 @@ import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
+import type { EventHub } from '../server/event_hub';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
@@ -45,6 +46,7 @@ export interface VoiceServices {
   approvals: ApprovalDesk;
   artifacts: ArtifactStore;
   attachments: AttachmentStore;
+  events: EventHub;
   feedback: FeedbackStore;
   spaces: SpaceStore;
   settings: SpaceSettings;
@@ -99,6 +101,14 @@ export class AgentVoice {
   ): Promise<void> {
     const numbered = items.map((item, index) => ({ id: `todo_${index + 1}`, ...item }));
     await this.stream(() => this.turn.emit('todo_updated', { items: numbered }));
+  }
+
+  /** Shows a picture, a PNG file, as what the agent's browser draws; the number counts its pictures. */
+  async showBrowser(picture: Uint8Array, frameSeq: number): Promise<void> {
+    this.turn.signal.throwIfAborted();
+    const { sessionId } = this.turn.session;
+    const dataBase64 = Buffer.from(picture).toString('base64');
+    this.services.events.publish('browser.frame', { sessionId, frameSeq, format: 'png', dataBase64 });
   }
 
   /** Keeps a file with the session; answers the address by which a message can show it. */

@@ -149,6 +149,19 @@ export const toolScripts: readonly Script[] = [
     },
   },
   {
+    word: { zh: '浏览器', en: 'browser' },
+    shows: { zh: '智能体操作浏览器时的实时画面', en: 'the live picture of a browser that the agent drives' },
+    async play({ agent, word }) {
+      const url = 'https://example.com/landscape';
+      await agent.useTool({ name: 'browser.open', arguments: { url }, result: { ok: true, url } });
+      for (let frame = 1; frame <= 20; frame += 1) {
+        await agent.showBrowser(samplePicture, frame);
+        await agent.pause(100);
+      }
+      await agent.say(word({ zh: '这就是页面上的风景。', en: 'This is the landscape on the page.' }));
+    },
+  },
+  {
     word: { zh: '反馈', en: 'feedback' },
     shows: { zh: '智能体上报一个工具的问题', en: 'a report of a problem with a tool' },
     async play({ agent, word }) {

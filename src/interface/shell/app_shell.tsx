@@ -73,7 +73,8 @@ export function AppShell({ shell }: { shell: Shell }) {
           {!isFullWindow && !HEADERLESS.includes(routeId) && (
             <AppHeader shell={shell} routeId={routeId} hasWindowControls={!hasSecondaryList} />
           )}
-          <main className="relative flex min-h-none flex-1">
+          {/* Clipped, or what only screen readers find in a long list would let the window scroll. */}
+          <main className="relative flex min-h-none flex-1 overflow-clip">
             <div className="min-w-none flex-1">
               <KeptScreens shell={shell} />
               {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
