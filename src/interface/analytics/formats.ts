@@ -5,7 +5,7 @@ import { appLocale } from '../stores/locale_store';
 type Figure = number | null | undefined;
 
 /** What stands in place of a figure that nobody knows. */
-export const NO_FIGURE = '—';
+const NO_FIGURE = '—';
 
 const isKnown = (value: Figure): value is number => typeof value === 'number' && !Number.isNaN(value);
 

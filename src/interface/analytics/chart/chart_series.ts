@@ -1,5 +1,5 @@
 /** The most points that are drawn of one series. */
-export const MAX_CHART_POINTS = 360;
+const MAX_CHART_POINTS = 360;
 
 export interface ChartPoint {
   atUnixMs: number;

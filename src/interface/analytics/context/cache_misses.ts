@@ -12,7 +12,7 @@ const SMALL_INPUT_TOKENS = 8192;
 const HEAVY_TOOL_RESULT_TOKENS = 8192;
 const HEAVY_TOOL_RESULT_RATIO = 0.4;
 
-export const cacheMissCauses = [
+const cacheMissCauses = [
   'idle-gap',
   'small-input',
   'single-call-session',

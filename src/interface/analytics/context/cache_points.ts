@@ -1,7 +1,7 @@
 import type { RecentModelCall } from '../../../shared/api/usage_records';
 import { sum, tokensOf } from './context_items';
 
-export const LOW_HIT_RATE = 0.2;
+const LOW_HIT_RATE = 0.2;
 
 /** One call as the analysis of the cache sees it. */
 export interface CachePoint {

@@ -9,7 +9,7 @@ import { type ContextTexts, useContextTexts } from './context_texts';
 const AUDITED = 8;
 
 /** A compaction can take several strategies, one after the other. */
-export function compactionStrategyLabel(
+function compactionStrategyLabel(
   strategy: string | undefined,
   { strategies }: Pick<ContextTexts, 'strategies'>,
 ): string {

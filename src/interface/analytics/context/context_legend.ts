@@ -23,7 +23,7 @@ const blocks: Readonly<Partial<Record<ContextCategory, string>>> = {
   tools: 'tools',
 };
 
-export function groupContextLegend(entries: readonly LegendEntry[]): LegendGroup[] {
+function groupContextLegend(entries: readonly LegendEntry[]): LegendGroup[] {
   return contextCategories.flatMap((category) => {
     const members = entries.filter(({ key, share }) => share > 0 && contextCategoryOf(key) === category);
     const parts = members.filter(({ key }) => key !== blocks[category]);

@@ -46,7 +46,7 @@ function CustomRange({ range, onRangeChange, onCustomRange }: RangePickerProps) 
             {...props}
           >
             <CalendarDays aria-hidden />
-            {texts.presets[range === '24h' ? '24h' : 'custom']}
+            {texts.presets.custom}
           </Button>
         )}
       />

@@ -19,7 +19,7 @@ const PLOT_BOTTOM = TOKEN_BAR_GEOMETRY.top + PLOT_HEIGHT;
 const LEAST_WIDTH = 640;
 const GRID_LINES = [4, 3, 2, 1, 0] as const;
 
-export const seriesColor = (colorIndex: number): string => `var(--c${colorIndex + 1})`;
+const seriesColor = (colorIndex: number): string => `var(--c${colorIndex + 1})`;
 
 export function Swatch({ colorIndex }: { colorIndex: number }) {
   return (

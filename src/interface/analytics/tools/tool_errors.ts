@@ -42,7 +42,7 @@ const codes = [
 const codePattern = new RegExp(`\\[(${codes.join('|')})\\]`);
 
 /** A word or two on why the call failed; nothing when the text doesn't tell. */
-export function errorRootCauseTag(text: string, texts: RootCauseTexts): string | null {
+function errorRootCauseTag(text: string, texts: RootCauseTexts): string | null {
   if (/blocked_generation|safety guidelines|403\b.*forbidden/i.test(text)) return texts.refusedBySafety;
   const [, duration] = /timed out after\s+([\d.]+s)/i.exec(text) ?? [];
   if (duration) return texts.timeout(duration);

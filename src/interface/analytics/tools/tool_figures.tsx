@@ -6,7 +6,7 @@ import { useToolsTexts } from './tools_texts';
 
 const byteUnits = ['B', 'KB', 'MB', 'GB'] as const;
 
-export function formatBytes(bytes: number | undefined): string {
+function formatBytes(bytes: number | undefined): string {
   if (!bytes || bytes < 0) return '0 B';
   const step = Math.min(byteUnits.length - 1, Math.floor(Math.log2(bytes) / 10));
   return `${step === 0 ? bytes : (bytes / 1024 ** step).toFixed(1)} ${byteUnits[step]}`;

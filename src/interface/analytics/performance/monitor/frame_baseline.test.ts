@@ -29,7 +29,7 @@ test('measures the rate only while frames are counted', () => {
     onBaselineChange: () => {},
     onBucket: (bucket, isFinal) => isFinal && buckets.push(bucket),
   });
-  meter.useDisplay({ id: 1, refreshRateHz: 50 });
+  meter.adoptDisplay({ id: 1, refreshRateHz: 50 });
   const countFrames = (from: number, count: number) => {
     for (let frame = 0; frame <= count; frame += 1)
       meter.countFrame(from + frame * 20, 1e9 + from + frame * 20);

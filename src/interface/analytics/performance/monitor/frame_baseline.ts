@@ -13,7 +13,7 @@ const isDuration = (value: number): boolean => Number.isFinite(value) && value >
 const findRung = (rate: number): number | undefined =>
   REFRESH_RATE_LADDER.find((rung) => Math.abs(rate - rung) / rung <= RUNG_TOLERANCE);
 
-export function snapBaselineMs(frameMs: number): number {
+function snapBaselineMs(frameMs: number): number {
   if (!isDuration(frameMs)) return DEFAULT_FRAME_MS;
   const clamped = clamp(frameMs, MIN_FRAME_MS, MAX_FRAME_MS);
   const rung = findRung(1000 / clamped);

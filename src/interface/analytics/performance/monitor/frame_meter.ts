@@ -95,7 +95,7 @@ export class FrameMeter {
     if (this.bucket && now >= this.bucket.startUnixMs + PERF_HISTORY_BUCKET_MS) this.finishBucket(now);
   }
 
-  useDisplay(display: NonNullable<ProcessMetricsSnapshot['display']>): void {
+  adoptDisplay(display: NonNullable<ProcessMetricsSnapshot['display']>): void {
     const known = this.display;
     this.display = display;
     const isOther = known !== undefined && known.id !== display.id;

@@ -93,7 +93,7 @@ export class PerfMonitor {
     // The host answers so before its first sample.
     if (snapshot.sampledAtUnixMs === 0) return;
     this.snapshotStore.set(snapshot);
-    if (snapshot.display) this.frames.useDisplay(snapshot.display);
+    if (snapshot.display) this.frames.adoptDisplay(snapshot.display);
     const degradations = this.processWatch.check(snapshot.entries);
     const pids = new Set(degradations.flatMap(({ figures }) => figures?.pid ?? []));
     this.processBucket = addProcessBucketSample(this.processBucket, snapshot, pids);
