@@ -41,7 +41,9 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       }
       held = resource;
       const text = isTextKind(kind) && resource.blob ? await resource.blob.text() : '';
-      if (ownRead === reads) state.set({ ...NOTHING, blobUrl: resource.blobUrl, text });
+      // A frame runs what it shows: a page that calls itself a PDF must not get into one.
+      const isSafe = kind !== 'pdf' || resource.blob?.type === 'application/pdf';
+      if (ownRead === reads) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
     } catch (error) {
       if (ownRead === reads) state.set({ ...NOTHING, error: describeFailure(error) });
     }

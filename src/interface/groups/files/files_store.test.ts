@@ -62,7 +62,8 @@ beforeEach(async () => {
     storage,
     resources: {
       async acquireProjectResource(projectId, path) {
-        const blob = new Blob([reads(path)]);
+        const text = reads(path);
+        const blob = new Blob([text], { type: text.startsWith('%PDF') ? 'application/pdf' : 'text/html' });
         return { blobUrl: `blob:${path}`, blob, mime: '', etag: '', byteLength: blob.size, path, projectId };
       },
       releaseResource: (resource) => resource && released(resource.path),
@@ -164,4 +165,17 @@ it('reads a file again only when it has changed, and lets go of the one before',
   store.retryPreview();
   await settle();
   expect(store.preview.get().error).toBe('文件不存在');
+});
+
+it('shows no page that calls itself a PDF', async () => {
+  entries.push(makeEntry('real.pdf'), makeEntry('page.pdf'));
+  await store.refresh();
+  reads.mockImplementation((path) => (path === 'real.pdf' ? '%PDF-1.7' : '<script>'));
+  const addresses = [];
+  for (const path of ['real.pdf', 'page.pdf']) {
+    select(path);
+    await settle();
+    addresses.push(store.preview.get().blobUrl);
+  }
+  expect(addresses).toEqual(['blob:real.pdf', '']);
 });
