@@ -19,6 +19,9 @@ import { createRendererRequests, isInlinePlacement } from './renderer_requests';
 import { onRendererUpdated } from './renderer_updates';
 import { sealRendererDocument } from './sealed_document';
 
+/** Of a frame in a message, until its page asks for another. */
+const FIRST_HEIGHT = 160;
+
 export interface SandboxFrameProps extends RendererView {
   title: string;
   onSendMessage: PluginMessageSink;
@@ -81,7 +84,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
   useMessages(); // The texts follow the language.
   const { renderer, target, placement } = view;
   const page = useRendererPage(renderer);
-  const [height, setHeight] = useState<number | null>(null);
+  const [height, setHeight] = useState(FIRST_HEIGHT);
   const [isLoaded, setLoaded] = useState(false);
   const frame = useRef<HTMLIFrameElement>(null);
 
@@ -132,7 +135,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       data-renderer-id={renderer.id}
       data-placement={placement}
       data-inline={isInline || undefined}
-      style={isInline && height !== null ? { height } : undefined}
+      style={isInline && page && 'address' in page ? { height } : undefined}
     >
       {!page && (
         <p className="plugin-renderer-note" role="status" data-testid="plugin-renderer-loading">
@@ -141,7 +144,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       )}
       {page && 'error' in page && (
         <p className="plugin-renderer-note" role="alert" data-testid="plugin-renderer-error">
-          {page.error}
+          {page.error.replace(/^\[\w+\] /, '')}
         </p>
       )}
       {page && 'address' in page && (
