@@ -1,7 +1,7 @@
 import type { Agent } from '../../shared/api/agent_records';
 import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
 import type { ScheduleRun, Team, TeamPlanItem, TeamSchedule } from '../../shared/api/team_records';
-import type { Experts, LiveAction } from '../work/group_panels';
+import type { Experts, LiveAction } from '../workbench/group_panels';
 
 const NAMES = ['林晓', '周明', 'Ana Costa', '陈一诺', '顾问 K', '沈砚', '许言', 'Jonas Weber'];
 
@@ -28,7 +28,7 @@ export const sampleTeams: readonly Team[] = [
     spaceId: 'space_default',
     title: '开放平台研发组',
     description: '负责开放平台的需求交付、技术方案评审与端到端质量验收。',
-    assetFolder: '/home/lin/work/open-platform',
+    assetFolder: '/home/lin/projects/open-platform',
     members: makeMembers(0, 5),
     busyMemberCount: 2,
   },
@@ -36,7 +36,7 @@ export const sampleTeams: readonly Team[] = [
     id: 'team_2',
     spaceId: 'space_default',
     title: '短剧《渡口》剧组',
-    assetFolder: '/home/lin/work/ferry',
+    assetFolder: '/home/lin/projects/ferry',
     members: makeMembers(5, 3),
   },
   {
@@ -51,14 +51,14 @@ export const sampleTeams: readonly Team[] = [
     id: 'team_4',
     spaceId: 'space_default',
     title: '每周复盘',
-    assetFolder: '/home/lin/work/review',
+    assetFolder: '/home/lin/projects/review',
     members: makeMembers(3, 1),
   },
   {
     id: 'team_5',
     spaceId: 'space_default',
     title: '数据迁移与一个相当长的、放不进一行的项目组名称',
-    assetFolder: '/home/lin/work/data',
+    assetFolder: '/home/lin/projects/data',
     members: [],
   },
 ];

@@ -8,7 +8,7 @@ import { TeamKnowledgeWorkspace } from '../groups/knowledge/team_knowledge_works
 import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
 import { createGroupService } from '../groups/testing/group_service';
 import { createKnowledgeService } from '../groups/testing/knowledge_service';
-import type { OverviewBoardProps } from '../work/group_panels';
+import type { OverviewBoardProps } from '../workbench/group_panels';
 import {
   sampleActions,
   sampleDocs,
@@ -25,7 +25,7 @@ const ignore = () => {};
 // The other sections have their answers in the same bridge.
 Object.assign(
   getBridge() ?? {},
-  createGroupService(sampleTeams, ['/home/lin/work/open-platform']).members,
+  createGroupService(sampleTeams, ['/home/lin/projects/open-platform']).members,
   createKnowledgeService(sampleDocs).members,
 );
 

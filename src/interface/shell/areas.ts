@@ -5,7 +5,7 @@ import { AssistantPage } from '../assistant/assistant_page';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { extensionsStore } from '../extensions/extensions_store';
 import { sidePanels } from '../rich_content/side_panels';
-import { WorkPage } from '../work/page/work_page';
+import { WorkPage } from '../workbench/page/work_page';
 import { AssetsPage } from './assets_page';
 import type { RouteId } from './routes';
 

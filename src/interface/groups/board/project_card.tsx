@@ -15,7 +15,7 @@ import {
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
-import type { OverviewBoardProps } from '../../work/group_panels';
+import type { OverviewBoardProps } from '../../workbench/group_panels';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';

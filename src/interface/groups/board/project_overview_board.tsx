@@ -11,7 +11,7 @@ import {
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { projectUnreadStore } from '../../stores/project_unread_store';
-import type { OverviewBoardProps } from '../../work/group_panels';
+import type { OverviewBoardProps } from '../../workbench/group_panels';
 import { fieldKeys } from '../field_keys';
 import { ErrorLine } from '../message_lines';
 import { ALL_GROUPS, type BoardController, createBoardController, type DropTarget } from './board_controller';

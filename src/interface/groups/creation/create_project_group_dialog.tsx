@@ -14,7 +14,7 @@ import {
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { Textarea } from '../../design/textarea';
-import type { CreateGroupDialogProps } from '../../work/group_panels';
+import type { CreateGroupDialogProps } from '../../workbench/group_panels';
 import { fieldKeys } from '../field_keys';
 import { ErrorLine } from '../message_lines';
 import { useCreationTexts } from './creation_texts';

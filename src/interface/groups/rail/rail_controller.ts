@@ -14,8 +14,8 @@ import type * as desktop from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { createRecordList } from '../../triggers/record_list';
-import type { GroupConversation } from '../../work/group_panels';
-import { leadOf, ownerKeyOf, PRINCIPAL } from '../../work/store/group_state';
+import type { GroupConversation } from '../../workbench/group_panels';
+import { leadOf, ownerKeyOf, PRINCIPAL } from '../../workbench/store/group_state';
 import { leadFirst } from '../settings/roster';
 import {
   attributeSessions,

@@ -14,7 +14,7 @@ import {
 import { Input } from '../../design/input';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
-import type { SettingsTabProps } from '../../work/group_panels';
+import type { SettingsTabProps } from '../../workbench/group_panels';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
 import { ErrorLine } from '../message_lines';

@@ -7,7 +7,7 @@ import { listAgents } from '../../data/desktop_api';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
-import type { SettingsTabProps } from '../../work/group_panels';
+import type { SettingsTabProps } from '../../workbench/group_panels';
 import { MemberAvatar } from '../member_avatar';
 import type { GroupSettings } from './group_settings';
 import { LeadSwitchDialog, MemberEditDialog, MemberPickerDialog } from './member_dialogs';

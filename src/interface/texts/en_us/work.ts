@@ -1,6 +1,6 @@
 import type { work as reference } from '../zh_cn/work';
-import { connectorActivity } from './work/connector_activity';
-import { goalDetail } from './work/goal_detail';
+import { connectorActivity } from './work_page/connector_activity';
+import { goalDetail } from './work_page/goal_detail';
 
 export const work: typeof reference = {
   goalDetail,

@@ -1,5 +1,5 @@
-import { connectorActivity } from './work/connector_activity';
-import { goalDetail } from './work/goal_detail';
+import { connectorActivity } from './work_page/connector_activity';
+import { goalDetail } from './work_page/goal_detail';
 
 export const work = {
   goalDetail,

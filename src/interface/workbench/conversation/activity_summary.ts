@@ -1,0 +1,142 @@
+import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import {
+  describeInternalIdentifier,
+  isInternalIdentifier,
+} from '../../tool_cards/names/internal_identifiers';
+import { toolDisplayName } from '../../tool_cards/names/tool_names';
+
+const EXPERT_CALL_TOOLS: ReadonlySet<string> = new Set([
+  'chat.send',
+  'session.spawn_topic',
+  'plan.propose',
+  'plan.assign',
+]);
+/** Whom a call is for. */
+const TOOL_TARGET_KEYS = ['recipient', 'agentId', 'to', 'assignedTo', 'target'];
+/** What a call is about; the first that is there tells most. */
+const TOOL_SUBJECT_KEYS = [
+  'description',
+  'query',
+  'q',
+  'pattern',
+  'keyword',
+  'path',
+  'file_path',
+  'url',
+  'command',
+  'cmd',
+  'skill',
+  'id',
+  'title',
+  'topicTitle',
+  'summary',
+  'message',
+  'content',
+  'planId',
+];
+/** They ask the user, which is no step of the work. */
+const ASK_TOOL_PATTERN = /(?:^|[:/])ask(?:_user(?:_input)?)?$/i;
+const PLAN_UPDATE_TOOL = /(?:^|[:/])plan\.update$/i;
+const WRAPPERS: ReadonlySet<string | undefined> = new Set(['tool.invoke', 'tool_invoke']);
+
+export interface ActivityNames {
+  /** Whose work it is. */
+  actorName: string;
+  resolveAgentName(id: string): string;
+}
+
+const isToolPart = ({ type }: MessagePart) => type === 'tool-call' || type === 'tool-result';
+const isThought = ({ type }: MessagePart) => type === 'reasoning' || type === 'thinking';
+const isActive = ({ state }: MessagePart) =>
+  state === 'streaming' || state === 'running' || state === 'pending_approval';
+
+/** At most 36 characters. */
+function shorten(text: string): string {
+  const characters = [...text];
+  return characters.length <= 36 ? text : `${characters.slice(0, 34).join('')}…`;
+}
+
+interface CalledTool {
+  toolName: string;
+  target: string;
+  subject: string;
+}
+
+/** What a call does, also where it goes through the tool that calls others. */
+function readCall({ name, argumentsJson }: MessagePart): CalledTool {
+  const input = parseRecord(argumentsJson ?? '') ?? {};
+  const isWrapped = WRAPPERS.has(name?.trim().toLowerCase());
+  const inner: JsonRecord = isWrapped && isRecord(input.input) ? input.input : recordOf(input.arguments);
+  const subjects = isWrapped && Object.keys(inner).length > 0 ? inner : input;
+  const subject = textOf(subjects, ...TOOL_SUBJECT_KEYS)
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/^\.?\//, '');
+  return {
+    toolName: (isWrapped ? textOf(input, 'toolName', 'tool', 'name') : (name ?? '')).trim(),
+    target: ((isWrapped && textOf(inner, ...TOOL_TARGET_KEYS)) || textOf(input, ...TOOL_TARGET_KEYS)).trim(),
+    subject: shorten(subject),
+  };
+}
+
+function toolStepLabel(name: string): string {
+  if (name === '') return inLocale({ zh: '工具', en: 'a tool' });
+  if (PLAN_UPDATE_TOOL.test(name)) return inLocale({ zh: '更新计划', en: 'Update plan' });
+  const label = toolDisplayName(name);
+  if (!isInternalIdentifier(label) && !label.includes('@')) return label;
+  const described = describeInternalIdentifier(name);
+  return described === name ? inLocale({ zh: '调用扩展能力', en: 'Use an extension' }) : described;
+}
+
+function expertDisplayName(id: string, resolveName: (id: string) => string): string {
+  const name = resolveName(id).trim() || id;
+  return isInternalIdentifier(name) ? describeInternalIdentifier(name) : name;
+}
+
+/** The last thing that the agent has thought, without its marks. */
+function lastThoughtLine(parts: readonly MessagePart[]): string {
+  for (const part of parts.toReversed()) {
+    if (!isThought(part)) continue;
+    const lines = (part.text ?? '').split('\n').map((line) => line.replace(/^[#*>\-\s]+/, '').trim());
+    const last = lines.findLast(Boolean);
+    if (last) return shorten(last);
+  }
+  return '';
+}
+
+const withDetail = (...texts: string[]): string => texts.filter(Boolean).join(' · ');
+
+/** One line about what an agent is doing while it writes the message. */
+export function summarizeAgentActivity(message: ChatMessage, names: ActivityNames): string {
+  const { parts, pendingPhase, pendingToolName } = message;
+  const { actorName } = names;
+  const thinking = () =>
+    withDetail(
+      inLocale({ zh: `${actorName} 在思考`, en: `${actorName} is thinking` }),
+      lastThoughtLine(parts),
+    );
+  const usingTool = (label: string) =>
+    inLocale({ zh: `${actorName} 在使用工具（${label}）`, en: `${actorName} is using a tool (${label})` });
+
+  const active = parts.findLast(isActive);
+  if (active && isToolPart(active)) {
+    const { toolName, target, subject } = readCall(active);
+    if (EXPERT_CALL_TOOLS.has(toolName) && target) {
+      const expert = expertDisplayName(target, names.resolveAgentName);
+      return withDetail(
+        inLocale({ zh: `${actorName} 唤起了专家 ${expert}`, en: `${actorName} called in ${expert}` }),
+        subject,
+      );
+    }
+    const steps = parts.filter((part) => {
+      const { toolName: name } = readCall(part);
+      return isToolPart(part) && !EXPERT_CALL_TOOLS.has(name) && !ASK_TOOL_PATTERN.test(name);
+    }).length;
+    const step = steps > 1 ? inLocale({ zh: `第 ${steps} 步`, en: `Step ${steps}` }) : '';
+    return withDetail(usingTool(toolStepLabel(toolName)), step, subject);
+  }
+  const isUsingTool = !active && pendingPhase === 'tool' && pendingToolName;
+  return isUsingTool ? usingTool(toolStepLabel(pendingToolName.trim())) : thinking();
+}

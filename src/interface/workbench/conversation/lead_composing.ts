@@ -1,0 +1,168 @@
+import { atom, readonlyType } from 'nanostores';
+import type { ContextStats } from '../../../shared/api/model_records';
+import type { TeamAttachment } from '../../../shared/api/team_records';
+import { createChatDraft } from '../../assistant/session_chat/chat_draft';
+import { createComposing } from '../../assistant/session_chat/composing';
+import { followPageAnswers } from '../../assistant/session_chat/page_answers';
+import {
+  type ComposerSubmission,
+  type Draft,
+  isAttachmentDraftPart,
+  mergeDraftParts,
+} from '../../composer/draft/draft_parts';
+import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
+import type { ResourceQuote } from '../../conversation/resources/resource_quote';
+import { stopChat } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { activeRoute } from '../../shell/active_route';
+import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
+import { firePageEvent, pageEvents } from '../../stores/page_events';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { GroupLiveStore } from '../store/group_live_store';
+import { PRINCIPAL } from '../store/group_state';
+import type { TeamMessageMode } from '../store/message_sender';
+import { pendingSendQueue } from './pending_send_queue';
+
+const CHARACTERS_A_TOKEN = 3;
+const ATTACHMENT_TOKENS = 256;
+
+const attachmentsOf = ({ parts }: ComposerSubmission): TeamAttachment[] =>
+  parts.flatMap((part) =>
+    part.type === 'text'
+      ? []
+      : { attachmentId: part.attachmentId, name: part.name ?? '', mimeType: part.mimeType ?? '' },
+  );
+
+/** The pictures of a draft are freed when it leaves the composer; the host still has them. */
+const withoutPreviews = (draft: Draft): Draft =>
+  draft.map((part) => (isAttachmentDraftPart(part) ? { ...part, previewUrl: undefined } : part));
+
+/** What the lead's context holds, together with what stands in the composer. */
+export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): ContextStats | null {
+  if (!stats) return null;
+  const length = draft.reduce((sum, part) => sum + (part.type === 'text' ? part.text.length : 0), 0);
+  const draftTokens = Math.ceil(length / CHARACTERS_A_TOKEN);
+  const fileTokens = ATTACHMENT_TOKENS * draft.filter(isAttachmentDraftPart).length;
+  const { breakdown = {} } = stats;
+  return {
+    ...stats,
+    usedTokens: (stats.usedTokens ?? 0) + draftTokens + fileTokens,
+    breakdown: {
+      ...breakdown,
+      currentUser: { count: draftTokens, provenance: 'draft' },
+      other: {
+        count: (breakdown.other?.count ?? 0) + fileTokens,
+        provenance: breakdown.other?.provenance ?? 'draft',
+      },
+    },
+  };
+}
+
+/** What the user says to the lead of a group. */
+export function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
+  const error = atom('');
+  /** Grows when the user should go on writing. */
+  const focusCount = atom(0);
+  const focus = () => focusCount.set(focusCount.get() + 1);
+  const draft = createChatDraft(composerDraftStore, () => teamDraftKey(spaceId, teamId) ?? '');
+  draft.show(null);
+  const composing = createComposing(draft, async () => {
+    const projectId = store.agents.get()[PRINCIPAL]?.id;
+    return projectId ? { projectId, sessionId: await store.ensureConversation(PRINCIPAL) } : null;
+  });
+  const isExecuting = () => store.agents.get()[PRINCIPAL]?.executing === true;
+
+  async function attempt(action: () => Promise<unknown>): Promise<boolean> {
+    error.set('');
+    try {
+      await action();
+      return true;
+    } catch (failure) {
+      error.set(formatErrorMessage(failure));
+      return false;
+    }
+  }
+
+  /** The composer is empty at once; what could not be sent comes back unless something new stands there. */
+  const sendDraft = (send: (submission: ComposerSubmission) => Promise<unknown>) =>
+    composing.sendDraft(async (submission) => {
+      if (submission.text.trim() === '' && submission.attachmentIds.length === 0) return;
+      const sent = withoutPreviews(draft.parts.get());
+      draft.setParts([]);
+      const isSent = await attempt(() => send(submission));
+      if (!isSent && draft.parts.get().length === 0) draft.setParts(sent);
+    });
+
+  const sendAs = (mode: TeamMessageMode) =>
+    sendDraft((submission) => store.send(PRINCIPAL, submission.text, mode, attachmentsOf(submission)));
+
+  /** Into the running turn, or as the beginning of one. */
+  const currentMode = (): TeamMessageMode => (isExecuting() ? 'steer' : 'queue');
+
+  function takePending(): void {
+    const parts = pendingSendQueue.take(teamId);
+    if (parts.length === 0) return;
+    draft.setParts(mergeDraftParts(draft.parts.get(), parts));
+    focus();
+  }
+
+  return {
+    ...composing,
+    error: readonlyType(error),
+    focusCount: readonlyType(focusCount),
+
+    async quoteResource(resource: ResourceQuote): Promise<void> {
+      await composing.quoteResource(resource);
+      focus();
+    },
+
+    submit: () => sendAs(currentMode()),
+    steer: () => sendAs('steer'),
+
+    queue: () =>
+      sendDraft(async (submission) => {
+        await store.enqueuePending(PRINCIPAL, submission.text, attachmentsOf(submission));
+        firePageEvent(pageEvents, QUEUE_REFRESH_EVENT, {
+          sessionId: store.activeSessionIdFor(PRINCIPAL),
+          projectId: store.agents.get()[PRINCIPAL]?.id ?? '',
+        });
+      }),
+
+    stop(): void {
+      const sessionId = store.activeSessionIdFor(PRINCIPAL);
+      if (sessionId) void attempt(() => stopChat(`team:${sessionId}`));
+    },
+
+    /** Rejects when there is none, so that nobody is told that the context was cleared. */
+    async startNewConversation(): Promise<void> {
+      if (isExecuting()) {
+        throw new Error(
+          inLocale({
+            zh: '主理人正在执行，结束后再开启新会话。',
+            en: 'The lead is still at work. Try again after that.',
+          }),
+        );
+      }
+      await store.startNewConversation();
+    },
+
+    /** Takes what other screens and the cards of the messages hand over; the answer ends that. */
+    connect(): () => void {
+      const removals = [
+        pendingSendQueue.pending.subscribe((pending) => {
+          if (pending[teamId]) takePending();
+        }),
+        followPageAnswers({
+          hasSession: (sessionId) => store.activeSessionIdFor(PRINCIPAL) === sessionId,
+          isShown: () => activeRoute.isRouteActive('work'),
+          onAnswer: (text) => void attempt(() => store.send(PRINCIPAL, text, currentMode())),
+        }),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
+    },
+  };
+}
+
+export type LeadComposing = ReturnType<typeof createLeadComposing>;

@@ -1,0 +1,180 @@
+import { useStore } from '@nanostores/react';
+import { Users } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { ConversationStage } from '../../assistant/session_chat/conversation_stage';
+import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
+import { MessageQuoteScopeProvider } from '../../conversation/resources/view_contexts';
+import type { MessageFlowHandle } from '../../conversation/timeline/conversation_message_flow';
+import { Button } from '../../design/button';
+import { MemberAvatar } from '../../groups/member_avatar';
+import type { MemberChatProps } from '../../groups/rail/conversation_panels';
+import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { activeRoute } from '../../shell/active_route';
+import { EmptyState } from '../../shell/empty_state';
+import { router } from '../../shell/router';
+import { groupLiveStore } from '../store/group_live_store';
+import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../store/group_state';
+import { useOwner } from '../store/use_owner';
+import { useWorkTexts } from '../work_texts';
+import { LeadComposer } from './lead_composer';
+import { createLeadComposing } from './lead_composing';
+import { EmptyConversation, MessageList } from './member_chat_messages';
+import './member_chat.css';
+
+const INSPECT_EVENT = 'tessarin:inspect-principal-session';
+
+/** A conversation of a project group: the lead's, in which the user writes, or what a member has worked on. */
+export function MemberChat({ team, spaceId, memberId, onInspectLeadSession }: MemberChatProps) {
+  useEffect(() => {
+    const inspect = () => {
+      if (activeRoute.isRouteActive('work')) onInspectLeadSession();
+    };
+    window.addEventListener(INSPECT_EVENT, inspect);
+    return () => window.removeEventListener(INSPECT_EVENT, inspect);
+  }, [onInspectLeadSession]);
+
+  if (memberId === null && !leadOf(team)) return <NoLead teamId={team.id} />;
+  return memberId === null ? (
+    <LeadConversation key={`${spaceId}:${team.id}`} teamId={team.id} spaceId={spaceId ?? ''} />
+  ) : (
+    <MemberConversation key={`${team.id}:${memberId}`} memberId={memberId} spaceId={spaceId} />
+  );
+}
+
+/** A new group has nobody to talk to. */
+function NoLead({ teamId }: { teamId: string }) {
+  const texts = useWorkTexts();
+  return (
+    <EmptyState icon={Users} heading={texts.noLead} hint={texts.noLeadHint} testid="group-without-lead">
+      <Button size="sm" onClick={() => router.navigate('work', { teamId, tab: 'settings' })}>
+        {texts.manageMembers}
+      </Button>
+    </EmptyState>
+  );
+}
+
+/** Several groups' drafts stay apart, so each has its own. */
+function LeadConversation({ teamId, spaceId }: { teamId: string; spaceId: string }) {
+  const [composing] = useState(() => createLeadComposing(groupLiveStore, spaceId, teamId));
+  useEffect(() => composing.connect(), [composing]);
+  const getQuoteScope = useMemo(() => () => composing, [composing]);
+  const texts = useWorkTexts();
+  const error = useStore(composing.error);
+  const isSending = useStore(composing.isBusy);
+  const sessionId = useSessionId(PRINCIPAL);
+  return (
+    <MessageQuoteScopeProvider value={getQuoteScope}>
+      {error && (
+        <p role="alert" className="member-chat-error" data-testid="member-chat-error">
+          {error}
+        </p>
+      )}
+      <Conversation
+        ownerKey={PRINCIPAL}
+        spaceId={spaceId}
+        userSenderLabel={texts.user}
+        hint={texts.noLeadConversation}
+        isSending={isSending}
+        composer={
+          <LeadComposer composing={composing} teamId={teamId} spaceId={spaceId} sessionId={sessionId} />
+        }
+      />
+    </MessageQuoteScopeProvider>
+  );
+}
+
+function MemberConversation({ memberId, spaceId }: { memberId: string; spaceId: string | null }) {
+  const texts = useWorkTexts();
+  const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
+  const member = useOwner(groupLiveStore.agents, memberId);
+  useEffect(() => {
+    void groupLiveStore.ensureMemberHistory(memberId);
+  }, [memberId]);
+  const name = member?.name || texts.agent;
+  return (
+    <>
+      <header className="member-chat-header">
+        <MemberAvatar agentId={member?.id} spaceId={spaceId} avatar={member?.avatar} name={name} />
+        <h2>{name}</h2>
+        {member?.position && member.position !== name && <span>{member.position}</span>}
+        {member?.executing && <em role="status">{texts.atWork}</em>}
+        <small>{texts.memberHint}</small>
+      </header>
+      <Conversation
+        ownerKey={memberId}
+        spaceId={spaceId}
+        userSenderLabel={texts.leadAsSender(lead?.name || texts.lead)}
+        hint={texts.noMemberConversation}
+      />
+    </>
+  );
+}
+
+/** None as long as the daemon hasn't named it. */
+function useSessionId(ownerKey: OwnerKey): string | undefined {
+  const sessionId = useOwner(groupLiveStore.paginationByOwner, ownerKey)?.sessionId;
+  return sessionId && !isProvisional(sessionId) ? sessionId : undefined;
+}
+
+interface ConversationProps {
+  ownerKey: OwnerKey;
+  spaceId: string | null;
+  userSenderLabel: string;
+  /** Stands under the owner's name while nothing was said. */
+  hint: string;
+  isSending?: boolean;
+  /** Nothing where one can only read. */
+  composer?: ReactNode;
+}
+
+function Conversation({
+  ownerKey,
+  spaceId,
+  userSenderLabel,
+  hint,
+  isSending = false,
+  composer,
+}: ConversationProps) {
+  const flow = useRef<MessageFlowHandle>(null);
+  const [isAtBottom, setIsAtBottom] = useState(true);
+  const agentId = useOwner(groupLiveStore.agents, ownerKey)?.id;
+  const sessionId = useSessionId(ownerKey);
+  const resourceScope = useMemo(
+    () => ({ projectId: agentId, sessionId, spaceId: spaceId ?? undefined }),
+    [agentId, sessionId, spaceId],
+  );
+  return (
+    <ProjectResourceScopeProvider value={resourceScope}>
+      <ConversationStage
+        composer={composer}
+        onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
+        scrollerTestId="member-chat-scroller"
+        composerTestId="floating-composer-container"
+        jumpTestId="member-chat-jump"
+      >
+        {(room) => (
+          <ImagePreviewDialog>
+            <MessageList
+              ownerKey={ownerKey}
+              sessionId={sessionId}
+              isSending={isSending}
+              room={room}
+              flow={flow}
+              userSenderLabel={userSenderLabel}
+              isAtBottom={isAtBottom}
+              onAtBottomChange={setIsAtBottom}
+              empty={
+                <EmptyConversation
+                  ownerKey={ownerKey}
+                  spaceId={spaceId}
+                  hint={hint}
+                  bottomPadding={room.bottomPadding}
+                />
+              }
+            />
+          </ImagePreviewDialog>
+        )}
+      </ConversationStage>
+    </ProjectResourceScopeProvider>
+  );
+}

@@ -1,0 +1,147 @@
+import { useStore } from '@nanostores/react';
+import { type ReactNode, type RefObject, useEffect, useMemo } from 'react';
+import type { StageRoom } from '../../assistant/session_chat/conversation_stage';
+import type { ChatMessage } from '../../conversation/records/chat_message';
+import {
+  ConversationMessageFlow,
+  type MessageFlowHandle,
+} from '../../conversation/timeline/conversation_message_flow';
+import { MemberAvatar } from '../../groups/member_avatar';
+import { isInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
+import type { Messages } from '../merge/message_reading';
+import { groupLiveStore } from '../store/group_live_store';
+import { type OwnerKey, PRINCIPAL } from '../store/group_state';
+import { useOwner } from '../store/use_owner';
+import { useWorkTexts } from '../work_texts';
+import { cleanLeadTranscript } from './lead_transcript';
+
+const NO_MESSAGES: Messages = [];
+const CONNECTING_ID = '__connecting_principal__';
+
+/** What the user and the lead have said; the lead's answer announces itself before its first word. */
+function useLeadMessages(messages: Messages, isSending: boolean): Messages {
+  const texts = useWorkTexts();
+  const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
+  const profiles = useStore(groupLiveStore.profiles);
+  const actorName = lead?.name.trim() || texts.lead;
+  const shown = useMemo(() => {
+    const resolveAgentName = (id: string) =>
+      profiles.find((profile) => profile.id === id)?.name?.trim() ||
+      (isInternalIdentifier(id) ? texts.agent : id);
+    return cleanLeadTranscript(messages, { actorName, resolveAgentName });
+  }, [messages, actorName, profiles, texts]);
+
+  const last = shown.at(-1);
+  const isAwaiting = last?.role === 'user' && last.id === messages.at(-1)?.id;
+  const isConnecting = isAwaiting && (isSending || lead?.executing === true);
+  const placeholder = useMemo<ChatMessage>(
+    () => ({
+      id: CONNECTING_ID,
+      role: 'assistant',
+      status: 'streaming',
+      createdAt: new Date().toISOString(),
+      parts: [],
+      liveNarrative: texts.thinking(actorName),
+    }),
+    [actorName, texts],
+  );
+  return useMemo(() => (isConnecting ? [...shown, placeholder] : shown), [shown, isConnecting, placeholder]);
+}
+
+/** Back in sight, the list stands at its end again if it did before: what came meanwhile is below that. */
+function useReturnToEnd(
+  scroller: HTMLElement | null,
+  isAtBottom: boolean,
+  flow: RefObject<MessageFlowHandle | null>,
+) {
+  useEffect(() => {
+    if (!scroller || !isAtBottom) return;
+    let wasHidden = scroller.offsetHeight === 0;
+    const observer = new ResizeObserver(() => {
+      const isHidden = scroller.offsetHeight === 0;
+      if (wasHidden && !isHidden) flow.current?.scrollToBottom();
+      wasHidden = isHidden;
+    });
+    observer.observe(scroller);
+    return () => observer.disconnect();
+  }, [scroller, isAtBottom, flow]);
+}
+
+interface MessageListProps {
+  ownerKey: OwnerKey;
+  sessionId: string | undefined;
+  isSending: boolean;
+  userSenderLabel: string;
+  room: StageRoom;
+  flow: RefObject<MessageFlowHandle | null>;
+  isAtBottom: boolean;
+  onAtBottomChange(isAtBottom: boolean): void;
+  empty: ReactNode;
+}
+
+/** Apart from the conversation around it, since only this is drawn anew while an answer streams. */
+export function MessageList({
+  ownerKey,
+  sessionId,
+  isSending,
+  userSenderLabel,
+  room,
+  flow,
+  isAtBottom,
+  onAtBottomChange,
+  empty,
+}: MessageListProps) {
+  const stored = useOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
+  const messages = useMemo(() => groupLiveStore.withFirstIds(stored), [stored]);
+  const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
+  const pagination = useOwner(groupLiveStore.paginationByOwner, ownerKey);
+  useReturnToEnd(room.scrollElement, isAtBottom, flow);
+  return (
+    <ConversationMessageFlow
+      ref={flow}
+      messages={ownerKey === PRINCIPAL ? leadMessages : messages}
+      sessionId={sessionId}
+      userSenderLabel={userSenderLabel}
+      filterMemberMessages={false}
+      scrollElement={room.scrollElement}
+      bottomPadding={room.bottomPadding}
+      hasMoreHistory={pagination?.hasMore}
+      loadingEarlier={pagination?.loadingEarlier}
+      onLoadEarlier={() => groupLiveStore.loadEarlierHistory(ownerKey)}
+      onApprovalDecision={(decision) => groupLiveStore.resolveToolApproval(sessionId, decision)}
+      onAtBottomChange={onAtBottomChange}
+      empty={empty}
+    />
+  );
+}
+
+interface EmptyConversationProps {
+  ownerKey: OwnerKey;
+  spaceId: string | null;
+  hint: string;
+  bottomPadding: number;
+}
+
+/** Who will answer, while nothing was said. */
+export function EmptyConversation({ ownerKey, spaceId, hint, bottomPadding }: EmptyConversationProps) {
+  const texts = useWorkTexts();
+  const owner = useOwner(groupLiveStore.agents, ownerKey);
+  const name = owner?.name || texts.agent;
+  return (
+    <div
+      className="member-chat-empty"
+      style={{ paddingBottom: bottomPadding }}
+      data-testid="member-chat-empty"
+    >
+      <MemberAvatar
+        agentId={owner?.id}
+        spaceId={spaceId}
+        avatar={owner?.avatar}
+        name={name}
+        className="size-icon-hero text-lg"
+      />
+      <h2>{name}</h2>
+      <p>{hint}</p>
+    </div>
+  );
+}

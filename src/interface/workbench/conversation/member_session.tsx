@@ -1,0 +1,205 @@
+import { useStore } from '@nanostores/react';
+import { ArrowLeft } from 'lucide-react';
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import { ConversationStage, type StageRoom } from '../../assistant/session_chat/conversation_stage';
+import { extractOriginSource } from '../../conversation/executions/origin_source';
+import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
+import type { ChatMessage } from '../../conversation/records/chat_message';
+import {
+  ConversationMessageFlow,
+  type MessageFlowHandle,
+} from '../../conversation/timeline/conversation_message_flow';
+import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
+import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
+import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { useMessages } from '../../texts/message_formatter';
+import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../merge/inbound_text';
+import type { Messages } from '../merge/message_reading';
+import { findMemberOf, mainSessionPlaceholderId } from '../page/work_view';
+import { groupLiveStore } from '../store/group_live_store';
+import { isProvisional, ownerKeyOf, PRINCIPAL } from '../store/group_state';
+import { useOwner } from '../store/use_owner';
+import { useWorkTexts } from '../work_texts';
+import { createSessionInspector, type SessionInspector } from './session_inspector';
+import './member_chat.css';
+
+const NO_MESSAGES: Messages = [];
+
+/** The session's id; a member's own conversation may be asked for before it has begun. */
+function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'session'>): string | null {
+  const { sessionId, memberId = '' } = session;
+  const member = findMemberOf(team, memberId);
+  const known = useOwner(groupLiveStore.paginationByOwner, member ? ownerKeyOf(team, member) : '')?.sessionId;
+  if (sessionId !== mainSessionPlaceholderId(team.id, memberId)) return sessionId;
+  return known && !isProvisional(known) ? known : null;
+}
+
+/** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
+export function MemberSession(props: MemberSessionProps) {
+  const { team, spaceId, session, agentName, roleTitle, onBackToChannel } = props;
+  const texts = useWorkTexts();
+  const sessionId = useSessionId(props);
+  const { role, title, fileScope = [], memberId = '', status } = session;
+  const member = findMemberOf(team, memberId) ?? findMemberOf(team, session.agentId ?? '');
+  const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
+  const instructor = member && !member.isLead ? texts.leadAsSender(lead?.name || texts.lead) : undefined;
+  const agentId = session.agentId || member?.agentId || 'principal';
+  const roleLabel =
+    role === 'main' ? texts.mainSession : role === 'topic' ? texts.topicSession : texts.reflection;
+  return (
+    <section aria-label={texts.inspect(agentName)} className="member-session">
+      <header className="member-chat-header">
+        <h2>{agentName}</h2>
+        {roleTitle && <Badge variant="secondary">{roleTitle}</Badge>}
+        <Badge variant="outline">{roleLabel}</Badge>
+        {role === 'topic' && title && title !== roleLabel && <span>{title}</span>}
+        {fileScope.length > 0 && <span>{texts.writeLock(fileScope.join(', '))}</span>}
+        <Button
+          variant="ghost"
+          size="xs"
+          testid="session-back-to-channel"
+          className="ms-auto"
+          onClick={onBackToChannel}
+        >
+          <ArrowLeft aria-hidden />
+          {texts.backToLead}
+        </Button>
+      </header>
+      {sessionId ? (
+        <OpenSession
+          key={`${team.id}:${sessionId}:${agentId}`}
+          spaceId={spaceId ?? ''}
+          teamId={team.id}
+          agentId={agentId}
+          sessionId={sessionId}
+          status={status}
+          instructor={instructor}
+        />
+      ) : (
+        <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
+      )}
+    </section>
+  );
+}
+
+interface OpenSessionProps {
+  spaceId: string;
+  teamId: string;
+  agentId: string;
+  sessionId: string;
+  status?: string;
+  /** Who gives the agent its work, unless that is the user. */
+  instructor?: string;
+}
+
+function OpenSession({ spaceId, teamId, agentId, sessionId, status, instructor }: OpenSessionProps) {
+  const [inspector] = useState(() => createSessionInspector(spaceId, teamId, agentId, { sessionId, status }));
+  useEffect(() => inspector.open(), [inspector]);
+  const flow = useRef<MessageFlowHandle>(null);
+  const [isAtBottom, setIsAtBottom] = useState(true);
+  const error = useStore(inspector.error);
+  const resourceScope = useMemo(
+    () => ({ projectId: agentId, sessionId, spaceId }),
+    [agentId, sessionId, spaceId],
+  );
+  return (
+    <ProjectResourceScopeProvider value={resourceScope}>
+      {error && (
+        <p role="alert" className="member-chat-error">
+          {error}
+        </p>
+      )}
+      <ConversationStage
+        onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
+        scrollerTestId="agent-session-stream"
+        composerTestId="agent-session-composer"
+        jumpTestId="agent-session-jump"
+      >
+        {(room) => (
+          <ImagePreviewDialog>
+            <SessionMessages
+              inspector={inspector}
+              sessionId={sessionId}
+              instructor={instructor}
+              room={room}
+              flow={flow}
+              onAtBottomChange={setIsAtBottom}
+            />
+          </ImagePreviewDialog>
+        )}
+      </ConversationStage>
+    </ProjectResourceScopeProvider>
+  );
+}
+
+interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'instructor'> {
+  inspector: SessionInspector;
+  room: StageRoom;
+  flow: RefObject<MessageFlowHandle | null>;
+  onAtBottomChange(isAtBottom: boolean): void;
+}
+
+function SessionMessages({
+  inspector,
+  sessionId,
+  instructor,
+  room,
+  flow,
+  onAtBottomChange,
+}: SessionMessagesProps) {
+  const texts = useWorkTexts();
+  const t = useMessages();
+  const stored = useOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
+  const messages = useMemo(() => inspector.withFirstIds(stored), [inspector, stored]);
+  const pagination = useOwner(inspector.paginationByOwner, inspector.ownerKey);
+  const isLoaded = useStore(inspector.isLoaded);
+
+  const describeInbound = useMemo(() => {
+    const described = new WeakMap<ChatMessage, ChatMessage>();
+    const labels = { schedule: texts.bySchedule, connector: texts.byConnector };
+    /** Says of what reached the agent where it came from. */
+    return (message: ChatMessage): ChatMessage => {
+      const known = message.role === 'user' ? described.get(message) : message;
+      if (known) return known;
+      const origin = extractOriginSource(message);
+      const isInstruction = instructor !== undefined && !origin;
+      const text = isInstruction ? cleanInboundUserText(joinTextParts(message)) : inboundDisplayText(message);
+      const inbound: ChatMessage = {
+        ...message,
+        senderKind: 'event',
+        senderLabel: origin ? labels[origin.type] : (instructor ?? t('chat.inboundPerceptionLabel')),
+        parts: [
+          { id: `${message.id}_inbound`, type: 'text', state: 'done', text },
+          ...message.parts.filter(({ type }) => type !== 'text'),
+        ],
+      };
+      described.set(message, inbound);
+      return inbound;
+    };
+  }, [texts, t, instructor]);
+  const shown = useMemo(() => messages.map(describeInbound), [messages, describeInbound]);
+
+  return (
+    <ConversationMessageFlow
+      ref={flow}
+      messages={shown}
+      sessionId={sessionId}
+      filterMemberMessages={false}
+      hideMemberPrefix
+      readableChannelTurns
+      scrollElement={room.scrollElement}
+      bottomPadding={24}
+      hasMoreHistory={pagination?.hasMore}
+      loadingEarlier={pagination?.loadingEarlier}
+      onLoadEarlier={inspector.loadEarlier}
+      onApprovalDecision={(decision) => inspector.resolveToolApproval(sessionId, decision)}
+      onAtBottomChange={onAtBottomChange}
+      empty={
+        <p className="member-chat-note" role="status">
+          {isLoaded ? texts.emptySession : texts.readingSession}
+        </p>
+      }
+    />
+  );
+}

@@ -1,0 +1,30 @@
+import { atom, readonlyType } from 'nanostores';
+import type { Draft } from '../../composer/draft/draft_parts';
+
+/** What other screens hand to the composers of the groups, by group; a composer takes it as soon as it shows. */
+export function createPendingSendQueue() {
+  const pending = atom<Readonly<Record<string, Draft>>>({});
+
+  function clear(teamId: string): void {
+    const { [teamId]: removed, ...others } = pending.get();
+    if (removed) pending.set(others);
+  }
+
+  return {
+    pending: readonlyType(pending),
+    clear,
+
+    queue(teamId: string, parts: Draft): void {
+      const known = pending.get();
+      if (parts.length > 0) pending.set({ ...known, [teamId]: [...(known[teamId] ?? []), ...parts] });
+    },
+
+    take(teamId: string): Draft {
+      const parts = pending.get()[teamId] ?? [];
+      clear(teamId);
+      return parts;
+    },
+  };
+}
+
+export const pendingSendQueue = createPendingSendQueue();

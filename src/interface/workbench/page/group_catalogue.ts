@@ -1,0 +1,105 @@
+import { atom, readonlyType } from 'nanostores';
+import type { Team } from '../../../shared/api/team_records';
+import { invalidateTeamListCache, listTeams } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import {
+  getCachedExperts,
+  getCachedTeams,
+  loadExperts,
+  setCachedTeams,
+} from '../../stores/space_catalog_cache';
+import type { Experts } from '../group_panels';
+import { keepSameItems } from '../store/share_unchanged';
+
+const REFRESH_DELAY_MS = 600;
+
+/** The project groups of a space, and its experts for their names. */
+export function createGroupCatalogue(spaceId: string) {
+  const teams = atom<readonly Team[]>(getCachedTeams(spaceId) ?? []);
+  const experts = atom<Experts>(getCachedExperts(spaceId) ?? {});
+  const isLoading = atom(teams.get().length === 0);
+  /** The daemon has told the groups at least once. */
+  const isLoaded = atom(false);
+  const error = atom('');
+  let reading: Promise<void> | null = null;
+  /** The list has changed since its reading began. */
+  let isOutdated = false;
+  let isStopped = false;
+  let refreshTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function setTeams(list: readonly Team[]): void {
+    setCachedTeams(spaceId, [...list]);
+    teams.set(keepSameItems(teams.get(), list));
+  }
+
+  async function readLatest(): Promise<void> {
+    try {
+      let list: readonly Team[];
+      do {
+        isOutdated = false;
+        // Others may have read the list a moment before the change.
+        invalidateTeamListCache();
+        list = await listTeams(spaceId);
+      } while (isOutdated && !isStopped);
+      if (isStopped) return;
+      setTeams(list);
+      isLoaded.set(true);
+      error.set('');
+    } catch (failure) {
+      error.set(formatErrorMessage(failure));
+    } finally {
+      reading = null;
+      isLoading.set(false);
+    }
+  }
+
+  /** Resolves once the list is as new as this call. */
+  function read(): Promise<void> {
+    isOutdated = true;
+    reading ??= readLatest();
+    return reading;
+  }
+
+  return {
+    teams: readonlyType(teams),
+    experts: readonlyType(experts),
+    isLoading: readonlyType(isLoading),
+    isLoaded: readonlyType(isLoaded),
+    error: readonlyType(error),
+    read,
+
+    findTeam: (teamId: string | null): Team | undefined => teams.get().find(({ id }) => id === teamId),
+
+    /** Reads the list a moment later, since changes seldom come alone. */
+    scheduleRead(): void {
+      clearTimeout(refreshTimer);
+      refreshTimer = setTimeout(read, REFRESH_DELAY_MS);
+    },
+
+    /** Takes a newer record of a group, or a new group. */
+    putTeam(team: Team): void {
+      isOutdated = true;
+      const list = teams.get();
+      const index = list.findIndex(({ id }) => id === team.id);
+      setTeams(index < 0 ? [...list, team] : list.with(index, team));
+    },
+
+    removeTeam(teamId: string): void {
+      isOutdated = true;
+      setTeams(teams.get().filter(({ id }) => id !== teamId));
+    },
+
+    /** Begins to read; the answer ends that. */
+    start(): () => void {
+      isStopped = false;
+      void read();
+      void loadExperts(spaceId).then(() => experts.set(getCachedExperts(spaceId) ?? {}));
+      return () => {
+        isStopped = true;
+        clearTimeout(refreshTimer);
+      };
+    },
+  };
+}
+
+export type GroupCatalogue = ReturnType<typeof createGroupCatalogue>;

@@ -1,0 +1,61 @@
+import { atom, readonlyType } from 'nanostores';
+import type { Team, TeamCreateInput } from '../../../shared/api/team_records';
+import { createTeam, updateTeam } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { getWorkTexts } from '../work_texts';
+import type { GroupCatalogue } from './group_catalogue';
+
+export interface GroupRename {
+  teamId: string;
+  title: string;
+  isSaving: boolean;
+}
+
+/** New groups and new names. */
+export function createGroupEditing(spaceId: string, catalogue: GroupCatalogue) {
+  const rename = atom<GroupRename | null>(null);
+  const error = atom('');
+
+  return {
+    rename: readonlyType(rename),
+    error,
+
+    beginRename: ({ id, title = '' }: Team) => rename.set({ teamId: id, title, isSaving: false }),
+    cancelRename: () => rename.set(null),
+    setRenameDraft(title: string): void {
+      const known = rename.get();
+      if (known) rename.set({ ...known, title });
+    },
+
+    async saveRename(): Promise<void> {
+      const edited = rename.get();
+      if (!edited || edited.isSaving) return;
+      const { teamId } = edited;
+      const title = edited.title.trim();
+      if (!title) {
+        error.set(getWorkTexts().nameMissing);
+        return;
+      }
+      const isStillEdited = () => rename.get()?.teamId === teamId;
+      rename.set({ ...edited, isSaving: true });
+      error.set('');
+      try {
+        const team = await updateTeam({ spaceId, teamId, title });
+        if (!team?.members) throw new Error(getWorkTexts().noGroupAnswered);
+        catalogue.putTeam(team);
+        if (isStillEdited()) rename.set(null);
+      } catch (failure) {
+        error.set(formatErrorMessage(failure));
+        if (isStillEdited()) rename.set(edited);
+      }
+    },
+
+    /** Rejects with what the dialog shows. */
+    async createGroup(input: Omit<TeamCreateInput, 'spaceId'>): Promise<Team> {
+      const team = await createTeam({ ...input, spaceId });
+      if (!team?.assetFolder?.trim()) throw new Error(getWorkTexts().noFolderAnswered);
+      catalogue.putTeam(team);
+      return team;
+    },
+  };
+}

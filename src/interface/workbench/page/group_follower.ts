@@ -1,0 +1,107 @@
+import type { ReadableAtom } from 'nanostores';
+import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
+import type { TeamAgentSession } from '../../../shared/api/team_records';
+import { getTeam, listTeamAgentSessions, onChatStreamEvent } from '../../data/desktop_api';
+import { onDaemonReconnected } from '../../stores/daemon_status_store';
+import type { GroupLiveStore } from '../store/group_live_store';
+import type { TeamSessionBinding } from '../store/group_state';
+import type { GroupCatalogue } from './group_catalogue';
+
+const EVENT_DELAY_MS = 500;
+const POLL_INTERVAL_MS = 8000;
+
+/** After these events the group's record or its sessions may be others. */
+const TURN_TYPES: ReadonlySet<string> = new Set([
+  'turn_started',
+  'turn_completed',
+  'turn_failed',
+  'task.result',
+  'turn_steered',
+]);
+
+const toBindings = (sessions: readonly TeamAgentSession[]): TeamSessionBinding[] =>
+  sessions.flatMap(({ role, memberId, sessionId, status }) =>
+    role === 'main' && memberId && sessionId ? { memberId, sessionId, status } : [],
+  );
+
+interface Surroundings {
+  spaceId: string;
+  catalogue: GroupCatalogue;
+  store: GroupLiveStore;
+  /** The user sees a group; otherwise nothing is asked regularly. */
+  isOpen: ReadableAtom<boolean>;
+}
+
+/** Keeps the record of the selected group and the sessions of its members current. */
+export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen }: Surroundings): () => void {
+  let isEnded = false;
+  let isRunning = false;
+  let isWanted = false;
+  let eventTimer: ReturnType<typeof setTimeout> | undefined;
+  let pollTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const isActive = () =>
+    (catalogue.findTeam(teamId)?.activeTaskCount ?? 0) > 0 ||
+    Object.values(store.agents.get()).some((member) => member?.executing);
+
+  async function readGroup(): Promise<void> {
+    const [team, sessions] = await Promise.all([
+      // The list tells what is wrong with a group; its conversations go on meanwhile.
+      getTeam(spaceId, teamId).catch(() => null),
+      listTeamAgentSessions(teamId).catch(() => []),
+    ]);
+    if (isEnded) return;
+    if (team) {
+      catalogue.putTeam(team);
+      if (team.goals) store.adoptGoals(team.goals);
+    }
+    await store.project(toBindings(sessions));
+  }
+
+  /** One reading at a time; whatever is asked meanwhile is served by one more. */
+  async function refresh(): Promise<void> {
+    isWanted = true;
+    if (isRunning) return;
+    isRunning = true;
+    while (isWanted && !isEnded) {
+      isWanted = false;
+      await readGroup();
+    }
+    isRunning = false;
+    schedulePoll(isActive());
+  }
+
+  function schedulePoll(isNeeded: boolean): void {
+    clearTimeout(pollTimer);
+    if (isNeeded && !isEnded && isOpen.get()) pollTimer = setTimeout(refresh, POLL_INTERVAL_MS);
+  }
+
+  function followTurn(envelope: ChatStreamEnvelope): void {
+    const { sessionId, requestId, type } = envelope;
+    const isOwn = requestId.startsWith(RELAYED_REQUEST_PREFIX) || store.ownsSession(teamId, sessionId);
+    const isTurnEvent =
+      type === 'event' && TURN_TYPES.has(envelope.event.eventType) && !envelope.event.memberId;
+    if (!isOwn || !(isTurnEvent || type === 'completed' || type === 'error' || type === 'cancelled')) return;
+    clearTimeout(eventTimer);
+    eventTimer = setTimeout(refresh, EVENT_DELAY_MS);
+  }
+
+  void refresh();
+  const removals = [
+    onDaemonReconnected(refresh),
+    onChatStreamEvent(followTurn),
+    store.onLocalSend((id) => {
+      if (id === teamId) void refresh();
+    }),
+    isOpen.listen((isNowOpen) => {
+      if (isNowOpen && isActive()) void refresh();
+      else schedulePoll(false);
+    }),
+  ];
+  return () => {
+    isEnded = true;
+    clearTimeout(eventTimer);
+    clearTimeout(pollTimer);
+    for (const remove of removals) remove();
+  };
+}

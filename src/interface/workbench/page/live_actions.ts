@@ -1,0 +1,86 @@
+import { atom, readonlyType } from 'nanostores';
+import type { ChatStreamEnvelope, DeliveredStreamEvent } from '../../../shared/api/sessions/types';
+import type { Team } from '../../../shared/api/team_records';
+import { assigneeDisplayName } from '../../groups/board/member_names';
+import { toolVerbPhrase } from '../../groups/board/team_status';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
+import type { LiveAction } from '../group_panels';
+import type { GroupLiveStore } from '../store/group_live_store';
+import { PRINCIPAL } from '../store/group_state';
+import { keepSameEntries } from '../store/share_unchanged';
+import type { GroupCatalogue } from './group_catalogue';
+
+const END_TYPES: ReadonlySet<string> = new Set([
+  'turn_completed',
+  'turn_failed',
+  'chat_stream_done',
+  'cancelled',
+]);
+const THINKING_TYPES: ReadonlySet<string> = new Set(['turn_started', 'thinking_delta', 'text_delta']);
+
+/** What the members of the groups are doing right now, for the board. */
+export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveStore) {
+  /** By session, the latest last: who is done leaves the others at work. */
+  const bySession = new Map<string, LiveAction & { teamId: string }>();
+  const actions = atom<Readonly<Record<string, LiveAction>>>({});
+
+  function publish(): void {
+    const latest = [...bySession.values()].map(({ teamId, ...action }) => [teamId, action]);
+    actions.set(keepSameEntries(actions.get(), Object.fromEntries(latest)));
+  }
+
+  /** The event's member, else the one whose conversation the session is. */
+  function actorName(team: Team, sessionId: string, { memberName, memberId }: DeliveredStreamEvent): string {
+    const owner = store.ownerOf(sessionId);
+    const assignee = memberId || (owner === PRINCIPAL ? null : owner);
+    return (
+      memberName?.trim() || assigneeDisplayName(assignee, team, store.profiles.get(), catalogue.experts.get())
+    );
+  }
+
+  function begin(team: Team, sessionId: string, event: DeliveredStreamEvent, verbPhrase: string): void {
+    bySession.delete(sessionId);
+    bySession.set(sessionId, { teamId: team.id, memberName: actorName(team, sessionId, event), verbPhrase });
+    publish();
+  }
+
+  function endWhere(isOver: (sessionId: string, teamId: string) => boolean): void {
+    for (const [sessionId, { teamId }] of bySession) {
+      if (isOver(sessionId, teamId)) bySession.delete(sessionId);
+    }
+    publish();
+  }
+
+  return {
+    liveActionsByTeamId: readonlyType(actions),
+    forgetTeam: (teamId: string) => endWhere((_sessionId, id) => id === teamId),
+    /** Nobody has told of the ends of turns while the daemon was away. */
+    forgetAll: () => endWhere(() => true),
+
+    follow(envelope: ChatStreamEnvelope): void {
+      const { sessionId, type } = envelope;
+      const team = catalogue.teams.get().find(({ id }) => sessionId && store.ownsSession(id, sessionId));
+      if (!team) return;
+      const isEnd =
+        type === 'completed' ||
+        type === 'error' ||
+        type === 'cancelled' ||
+        (type === 'event' && END_TYPES.has(envelope.event.eventType) && !envelope.event.memberId);
+      if (isEnd) {
+        endWhere((id) => id === sessionId);
+        catalogue.scheduleRead();
+        return;
+      }
+      if (type !== 'event') return;
+      const { event } = envelope;
+      if (event.eventType === 'tool_executing') {
+        begin(team, sessionId, event, toolVerbPhrase(event.toolName ?? ''));
+      } else if (THINKING_TYPES.has(event.eventType) && !bySession.has(sessionId)) {
+        begin(team, sessionId, event, inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
+      }
+      if (event.eventType === 'turn_started') catalogue.scheduleRead();
+    },
+  };
+}
+
+export type LiveActions = ReturnType<typeof createLiveActions>;

@@ -1,0 +1,40 @@
+import { computed, type ReadableAtom } from 'nanostores';
+import type { projectUnreadStore } from '../../stores/project_unread_store';
+import { isAnswer, type Messages } from '../merge/message_reading';
+import type { GroupLiveStore } from '../store/group_live_store';
+import { PRINCIPAL } from '../store/group_state';
+import type { WorkView } from './work_view';
+
+/** The id of the last answer, by which unread marks tell what the user has seen; empty when there is none. */
+export const lastAssistantMessageId = (messages: Messages): string =>
+  // What is still being written is no answer yet.
+  messages.findLast((message) => isAnswer(message) && message.status !== 'streaming')?.id ?? '';
+
+interface Surroundings {
+  store: GroupLiveStore;
+  unread: typeof projectUnreadStore;
+  view: ReadableAtom<WorkView>;
+  /** The page is in sight. */
+  isShown: ReadableAtom<boolean>;
+}
+
+/**
+ * Marks the conversations of the selected group in which someone has answered since the user last looked. Who has the
+ * group's conversations before him sees what its members do; the lead's answers he has to open.
+ */
+export function followUnreadMarks({ store, unread, view, isShown }: Surroundings): () => void {
+  const mark = ({ isDetail, teamId, tab, conversation }: WorkView, isInSight: boolean) => {
+    if (!teamId) return;
+    const isGroupSeen = isInSight && isDetail && tab === 'conversation';
+    if (isGroupSeen) unread.markTeamSeen(teamId);
+    for (const [lane, messages] of Object.entries(store.agentMessages.get())) {
+      const answerId = lastAssistantMessageId(messages ?? []);
+      const isSeen = isGroupSeen && (lane !== PRINCIPAL || conversation.type === 'principal');
+      if (answerId && (isSeen || !unread.hasSeen(teamId, lane))) unread.markSeen(teamId, lane, answerId);
+      unread.setMemberUnread(teamId, lane, answerId !== '' && unread.seenId(teamId, lane) !== answerId);
+    }
+  };
+  return computed([view, isShown, store.agentMessages], (...changed) => changed).subscribe(
+    ([currentView, isInSight]) => mark(currentView, isInSight),
+  );
+}

@@ -1,0 +1,234 @@
+import { useStore } from '@nanostores/react';
+import { Ellipsis, Globe, PanelLeft } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
+import { Button } from '../../design/button';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../../design/dropdown_menu';
+import { IconButton } from '../../design/icon_button';
+import { Input } from '../../design/input';
+import { ProjectGroupSwitcher } from '../../groups/board/project_group_switcher';
+import { WindowControls } from '../../shell/window_controls';
+import { groupLiveStore } from '../store/group_live_store';
+import { PRINCIPAL } from '../store/group_state';
+import { useOwner } from '../store/use_owner';
+import { useWorkTexts } from '../work_texts';
+import { browserTabCount } from './browser_tab_count';
+import type { WorkPageController } from './work_page_controller';
+import type { WorkTab } from './work_view';
+
+export const WORK_TABS: readonly { key: WorkTab; shortcut?: string }[] = [
+  { key: 'conversation', shortcut: 'F1' },
+  { key: 'knowledge', shortcut: 'F2' },
+  { key: 'files', shortcut: 'F3' },
+  { key: 'settings' },
+];
+
+interface HeaderProps {
+  page: WorkPageController;
+  onCreateGroup(): void;
+}
+
+/** Where the user is among the groups, and the ways to go on from there. */
+export function WorkHeader({ page, onCreateGroup }: HeaderProps) {
+  const { isDetail, tab } = useStore(page.view);
+  return (
+    <header className="work-header" data-desktop-drag>
+      <div data-desktop-no-drag className="flex items-center">
+        <WindowControls routeId="work" />
+        {isDetail && tab === 'conversation' && <RailToggle page={page} />}
+      </div>
+      <Breadcrumb page={page} />
+      {isDetail && <Actions page={page} onCreateGroup={onCreateGroup} />}
+    </header>
+  );
+}
+
+function RailToggle({ page }: { page: WorkPageController }) {
+  const texts = useWorkTexts();
+  const isOpen = useStore(page.isRailOpen);
+  const label = isOpen ? texts.hideRail : texts.showRail;
+  return (
+    <IconButton
+      variant="ghost"
+      size="icon-sm"
+      label={label}
+      tip={label}
+      aria-pressed={isOpen}
+      testid="sidebar-panel-toggle"
+      className="text-muted-foreground"
+      onClick={() => page.isRailOpen.set(!isOpen)}
+    >
+      <PanelLeft aria-hidden />
+    </IconButton>
+  );
+}
+
+function Breadcrumb({ page }: { page: WorkPageController }) {
+  const texts = useWorkTexts();
+  const { isDetail, teamId } = useStore(page.view);
+  const teams = useStore(page.teams);
+  const rename = useStore(page.rename);
+  return (
+    <nav aria-label={texts.breadcrumb} data-testid="topbar-breadcrumb" className="work-breadcrumb">
+      {isDetail ? (
+        <>
+          <button
+            type="button"
+            data-desktop-no-drag
+            data-testid="breadcrumb-project"
+            className="work-crumb"
+            onClick={page.backToOverview}
+          >
+            {texts.groups}
+          </button>
+          <span aria-hidden>/</span>
+          {rename?.teamId === teamId ? (
+            <RenameForm page={page} />
+          ) : (
+            <ProjectGroupSwitcher teams={teams} currentTeamId={teamId} onSelect={page.openTeam} />
+          )}
+          <span aria-hidden>/</span>
+          <PageTitle page={page} />
+        </>
+      ) : (
+        <h1 data-testid="header-title">{texts.groups}</h1>
+      )}
+    </nav>
+  );
+}
+
+function PageTitle({ page }: { page: WorkPageController }) {
+  const texts = useWorkTexts();
+  const { tab, conversation } = useStore(page.view);
+  const memberId = tab === 'conversation' && conversation.type === 'agent' ? conversation.memberId : '';
+  const member = useOwner(groupLiveStore.agents, memberId);
+  return <h1 data-testid="header-title">{member?.name || texts.tabs[tab]}</h1>;
+}
+
+function RenameForm({ page }: { page: WorkPageController }) {
+  const texts = useWorkTexts();
+  const rename = useStore(page.rename);
+  if (!rename) return null;
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    page.cancelRename();
+  };
+  return (
+    <form
+      data-desktop-no-drag
+      className="flex items-center gap-micro"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void page.saveRename();
+      }}
+    >
+      <Input
+        autoFocus
+        size="xs"
+        maxLength={120}
+        aria-label={texts.groupName}
+        value={rename.title}
+        disabled={rename.isSaving}
+        onChange={(event) => page.setRenameDraft(event.currentTarget.value)}
+        onKeyDown={handleKey}
+      />
+      <Button type="submit" size="xs" disabled={rename.isSaving}>
+        {texts.confirm}
+      </Button>
+      <Button size="xs" variant="ghost" disabled={rename.isSaving} onClick={page.cancelRename}>
+        {texts.cancel}
+      </Button>
+    </form>
+  );
+}
+
+function Actions({ page, onCreateGroup }: HeaderProps) {
+  const texts = useWorkTexts();
+  const { tab: openTab } = useStore(page.view);
+  const tabCount = useStore(browserTabCount);
+  return (
+    <div data-desktop-no-drag className="work-actions">
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would be a form's */}
+      <div role="group" aria-label={texts.tabSwitch} className="work-tabs">
+        {WORK_TABS.map(({ key, shortcut }) => (
+          <button
+            key={key}
+            type="button"
+            className="work-tab"
+            aria-pressed={key === openTab}
+            aria-keyshortcuts={shortcut}
+            title={shortcut ? `${texts.tabs[key]} (${shortcut})` : texts.tabs[key]}
+            data-testid={`detail-tab-${key}`}
+            onClick={() => page.selectTab(key)}
+          >
+            {texts.tabs[key]}
+          </button>
+        ))}
+      </div>
+      <span aria-hidden className="h-icon-xs w-hairline shrink-0 bg-border" />
+      <Button
+        variant="ghost"
+        size="xs"
+        title={texts.openBrowser}
+        testid="work-open-browser-btn"
+        onClick={() => {
+          window.location.hash = '#browser';
+        }}
+      >
+        <Globe aria-hidden />
+        <span className="work-browser-label">{texts.browser(tabCount)}</span>
+      </Button>
+      <MoreMenu page={page} onCreateGroup={onCreateGroup} />
+    </div>
+  );
+}
+
+function MoreMenu({ page, onCreateGroup }: HeaderProps) {
+  const texts = useWorkTexts();
+  const { tab, conversation } = useStore(page.view);
+  const team = useStore(page.selectedTeam);
+  const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        child={({ props }) => (
+          <Button
+            {...props}
+            variant="ghost"
+            size="icon-sm"
+            aria-label={texts.more}
+            title={texts.more}
+            testid="work-more-menu-trigger"
+          >
+            <Ellipsis aria-hidden />
+          </Button>
+        )}
+      />
+      <DropdownMenuContent align="end" aria-label={texts.moreMenu}>
+        {tab === 'conversation' && conversation.type === 'principal' && (
+          <DropdownMenuItem
+            testid="drawer-new-conversation"
+            disabled={!lead || lead.executing}
+            onSelect={page.startNewLeadConversation}
+          >
+            {texts.newConversation}
+          </DropdownMenuItem>
+        )}
+        <DropdownMenuItem testid="work-menu-settings" onSelect={() => page.selectTab('settings')}>
+          {texts.groupSettings}
+        </DropdownMenuItem>
+        <DropdownMenuItem disabled={!team} onSelect={() => team && page.beginRename(team)}>
+          {texts.renameGroup}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={onCreateGroup}>{texts.newGroup}</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

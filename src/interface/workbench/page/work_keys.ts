@@ -1,0 +1,31 @@
+import { isEditableTarget } from '../../shell/editable_target';
+import { WORK_TABS } from './work_header';
+import type { WorkPageController } from './work_page_controller';
+import { WITH_LEAD } from './work_view';
+
+const OPEN_DIALOG = '[role="dialog"][aria-modal="true"], [role="alertdialog"], [data-slot="dialog-content"]';
+const OPEN_LAYER = '[data-radix-popper-content-wrapper] [data-state="open"]';
+
+/** Escape leads one step out of what is open, and each of the first tabs has a key. */
+export function followWorkKeys(page: WorkPageController): () => void {
+  const handleKey = (event: KeyboardEvent) => {
+    const { key, defaultPrevented, isComposing, target } = event;
+    const { isDetail, tab, conversation } = page.view.get();
+    if (!page.isShown.get() || !isDetail || isComposing) return;
+    if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
+    if (document.querySelector(OPEN_DIALOG)) return;
+    if (key === 'Escape') {
+      if (defaultPrevented || isEditableTarget(target) || document.querySelector(OPEN_LAYER)) return;
+      if (tab === 'conversation' && conversation.type !== 'principal') page.selectConversation(WITH_LEAD);
+      else page.backToOverview();
+      return;
+    }
+    // The browser has keys of its own and marks them as prevented before anyone sees them: F1 is one.
+    const chosen = WORK_TABS.find(({ shortcut }) => shortcut === key);
+    if (!chosen) return;
+    event.preventDefault();
+    page.selectTab(chosen.key);
+  };
+  window.addEventListener('keydown', handleKey);
+  return () => window.removeEventListener('keydown', handleKey);
+}

@@ -1,0 +1,137 @@
+import { atom, computed, readonlyType } from 'nanostores';
+import type { Team } from '../../../shared/api/team_records';
+import { activeRoute } from '../../shell/active_route';
+import { buildRouteHash } from '../../shell/route_hash';
+import { router } from '../../shell/router';
+import type { GroupCatalogue } from './group_catalogue';
+import type { SessionResumeStore } from './session_resume';
+import { isSameView, paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
+
+const ROUTE = 'work';
+
+/** The address that the page itself has written last: another space's page must not follow it. */
+let lastWrittenHash: string | null = null;
+
+function replaceAddress(hash: string): void {
+  const { location, history } = window;
+  lastWrittenHash = hash;
+  if (location.hash === hash) return;
+  history.replaceState(history.state, '', `${location.pathname}${location.search}${hash}`);
+  window.dispatchEvent(new HashChangeEvent('hashchange'));
+}
+
+/** What of its groups the work page shows, in step with the address. */
+export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionResumeStore) {
+  const view = atom<WorkView>({
+    isDetail: false,
+    teamId: null,
+    tab: 'conversation',
+    conversation: WITH_LEAD,
+  });
+  const selectedTeam = computed(
+    [catalogue.teams, view],
+    (teams, { teamId }) => teams.find(({ id }) => id === teamId) ?? null,
+  );
+  /** The page is in sight. */
+  const isShown = computed(activeRoute.keepAliveId, (id) => id === ROUTE);
+  /** The user wants to see the board: no group opens by itself any more. */
+  let isBoardWanted = false;
+
+  function setView(next: WorkView): void {
+    if (!isSameView(view.get(), next)) view.set(next);
+  }
+
+  /** Shows something else because the user wants it, which "back" takes back. */
+  function go(changes: Partial<WorkView>): void {
+    setView({ ...view.get(), ...changes });
+    if (view.get().isDetail) resume.write(view.get());
+    const params = paramsOfView(view.get(), selectedTeam.get());
+    lastWrittenHash = buildRouteHash(ROUTE, params);
+    router.navigate(ROUTE, params);
+  }
+
+  /** Corrects what shows, which leaves no trace in the history. */
+  function leaveGroup(): void {
+    setView({ isDetail: false, teamId: null, tab: 'conversation', conversation: WITH_LEAD });
+    isBoardWanted = true;
+    if (isShown.get()) replaceAddress(buildRouteHash(ROUTE));
+  }
+
+  function followAddress(): void {
+    if (router.currentRouteId.get() !== ROUTE) return;
+    const params = router.currentParams.get();
+    const { teamId = null } = params;
+    const team = catalogue.findTeam(teamId);
+    if (!teamId && view.get().isDetail) isBoardWanted = true;
+    setView(viewOfParams(view.get(), params, team));
+    if (teamId && !team && catalogue.isLoaded.get()) void lookForGroup(teamId);
+  }
+
+  /** A group that the address names may be newer than the list; the board shows when it isn't there at all. */
+  async function lookForGroup(teamId: string): Promise<void> {
+    await catalogue.read();
+    const isMissing = !catalogue.error.get() && !catalogue.findTeam(teamId);
+    if (isMissing && view.get().isDetail && view.get().teamId === teamId) leaveGroup();
+  }
+
+  /** Selects a group as soon as there are any, so that its conversations are there when it is opened. */
+  function selectKnownGroup(teams: readonly Team[]): void {
+    const { teamId, isDetail } = view.get();
+    if (isDetail || teams.some(({ id }) => id === teamId)) return;
+    const last = resume.read();
+    const resumed = last && teams.some(({ id }) => id === last.teamId) ? last : null;
+    const { tab, conversation } = resumed ?? { tab: 'conversation', conversation: WITH_LEAD };
+    setView({ isDetail: false, teamId: resumed?.teamId ?? teams[0]?.id ?? null, tab, conversation });
+  }
+
+  function openTeam({ id }: Team): void {
+    isBoardWanted = false;
+    go({ isDetail: true, teamId: id, tab: 'conversation', conversation: WITH_LEAD });
+  }
+
+  return {
+    view: readonlyType(view),
+    selectedTeam,
+    isShown,
+    isGroupOpen: computed([isShown, view], (isInSight, { isDetail }) => isInSight && isDetail),
+    go,
+    openTeam,
+    leaveGroup,
+
+    /** Only now the members are known that the address may name. */
+    findAddressee({ id }: Team): void {
+      if (router.currentParams.get().teamId === id) followAddress();
+    },
+
+    backToOverview(): void {
+      isBoardWanted = true;
+      go({ isDetail: false });
+    },
+
+    /** At the start the first group in which someone has answered opens by itself. */
+    openUnreadGroup(unreadTeams: ReadonlySet<string>): void {
+      if (isBoardWanted || view.get().isDetail || !isShown.get()) return;
+      const team = catalogue.teams.get().find(({ id }) => unreadTeams.has(id));
+      if (team) openTeam(team);
+    },
+
+    /** Begins to follow the address; the answer ends that. */
+    start(): () => void {
+      // The address was written for a group of another space.
+      if (window.location.hash && window.location.hash === lastWrittenHash) {
+        replaceAddress(buildRouteHash(ROUTE));
+      }
+      const removals = [
+        router.currentRouteId.listen(followAddress),
+        router.currentParams.subscribe(followAddress),
+        catalogue.isLoaded.listen(followAddress),
+        catalogue.teams.subscribe(selectKnownGroup),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
+    },
+  };
+}
+
+export type WorkNavigation = ReturnType<typeof createWorkNavigation>;

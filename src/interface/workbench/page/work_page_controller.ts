@@ -1,0 +1,238 @@
+import { atom, computed } from 'nanostores';
+import type { ProjectEvent } from '../../../shared/api/project_records';
+import type { Team, TeamCreateInput, TeamPlanItem } from '../../../shared/api/team_records';
+import type { Draft } from '../../composer/draft/draft_parts';
+import { onChatStreamEvent, onProjectEventChanged } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { loadBoardLayout, saveBoardLayout } from '../../groups/board/board_layout';
+import { teamSettingsEqual } from '../../groups/settings/team_settings_equal';
+import { openInPreviewHost } from '../../rich_content/entities/preview_host';
+import { composerDraftStore } from '../../stores/composer_draft_store';
+import { onDaemonReconnected } from '../../stores/daemon_status_store';
+import { pageStorage } from '../../stores/page_storage';
+import { projectUnreadStore } from '../../stores/project_unread_store';
+import { pendingSendQueue } from '../conversation/pending_send_queue';
+import type { GroupConversation } from '../group_panels';
+import { groupLiveStore } from '../store/group_live_store';
+import { followEntityTitles } from './entity_titles';
+import { createGroupCatalogue } from './group_catalogue';
+import { createGroupEditing } from './group_editing';
+import { followGroup } from './group_follower';
+import { createLiveActions } from './live_actions';
+import { createSessionResume } from './session_resume';
+import { followUnreadMarks } from './unread_marks';
+import { createWorkNavigation } from './work_navigation';
+import { findMemberOf, WITH_LEAD, type WorkTab } from './work_view';
+
+const PREWARM_DELAY_MS = 400;
+const PREWARMED_TEAMS = 3;
+const TEAM_ACTIONS: ReadonlySet<string | undefined> = new Set([
+  'team.created',
+  'team.updated',
+  'team.deleted',
+  'team.member.updated',
+]);
+
+/** The work page of a space: its project groups, the one that is selected, and what of it shows. */
+export function createWorkPageController(spaceId: string) {
+  const store = groupLiveStore;
+  const catalogue = createGroupCatalogue(spaceId);
+  const liveActions = createLiveActions(catalogue, store);
+  const resume = createSessionResume(pageStorage);
+  const navigation = createWorkNavigation(catalogue, resume);
+  const editing = createGroupEditing(spaceId, catalogue);
+  const { view, selectedTeam, isShown, go, openTeam } = navigation;
+  const isRailOpen = atom(true);
+  const selectedDocId = atom<string | null>(null);
+
+  function removeDeletedTeam(teamId: string): void {
+    if (view.get().teamId === teamId) navigation.leaveGroup();
+    projectUnreadStore.forgetTeam(teamId);
+    composerDraftStore.clearByPrefix(`team:${spaceId}:${teamId}:`);
+    pendingSendQueue.clear(teamId);
+    liveActions.forgetTeam(teamId);
+    resume.forgetTeam(teamId);
+    store.forgetTeam(teamId);
+    catalogue.removeTeam(teamId);
+    saveBoardLayout(spaceId, loadBoardLayout(spaceId, catalogue.teams.get()));
+  }
+
+  function followProjectEvent(event: ProjectEvent): void {
+    const { action, payload = {} } = event;
+    if ((event.event || event.eventType) !== 'project_changed' || !TEAM_ACTIONS.has(action)) return;
+    if (action === 'team.deleted') {
+      const ids = [event.teamId, event.projectId, payload.teamId, payload.projectId];
+      const teamId = ids.find((id): id is string => typeof id === 'string' && id.trim() !== '')?.trim();
+      if (teamId) removeDeletedTeam(teamId);
+    }
+    void catalogue.read();
+  }
+
+  function openGoal(goalId: string): void {
+    const { teamId } = view.get();
+    if (!teamId || !goalId) return;
+    const scope = { scopeId: teamId, teamId, projectId: teamId, spaceId };
+    openInPreviewHost({ entityType: 'goal', entityId: goalId, ...scope }, { spaceId });
+    go({ tab: 'conversation' });
+  }
+
+  /** Points the window's conversations at the selected group, as long as it is selected. */
+  function followSelectedGroup(): () => void {
+    let stopFollowing = () => {};
+    let followed: Team | null = null;
+    store.reset(spaceId, null);
+    const stopSelection = selectedTeam.subscribe((team) => {
+      const previous = followed;
+      followed = team;
+      // What the group is doing changes all the time and concerns nobody here.
+      if (team && previous && teamSettingsEqual(team, previous)) return;
+      store.reset(spaceId, team);
+      if (team?.id === previous?.id) return;
+      selectedDocId.set(null);
+      editing.cancelRename();
+      stopFollowing();
+      stopFollowing = team
+        ? followGroup(team.id, { spaceId, catalogue, store, isOpen: navigation.isGroupOpen })
+        : () => {};
+      if (team) navigation.findAddressee(team);
+    });
+    return () => {
+      stopSelection();
+      stopFollowing();
+    };
+  }
+
+  /** Reads ahead what the first groups will show. */
+  function followPrewarming(): () => void {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stop = catalogue.isLoaded.subscribe((isLoaded) => {
+      if (!isLoaded) return;
+      const prewarm = () =>
+        store.prewarmTopTeamsPrincipalHistory(spaceId, catalogue.teams.get().slice(0, PREWARMED_TEAMS));
+      timer = setTimeout(prewarm, PREWARM_DELAY_MS);
+    });
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }
+
+  return {
+    spaceId,
+    teams: catalogue.teams,
+    experts: catalogue.experts,
+    isLoading: catalogue.isLoading,
+    view,
+    isShown,
+    selectedTeam,
+    error: computed([editing.error, catalogue.error], (own, ofCatalogue) => own || ofCatalogue),
+    isRailOpen,
+    selectedDocId,
+    liveActionsByTeamId: liveActions.liveActionsByTeamId,
+    plansByTeamId: computed([catalogue.teams, selectedTeam, store.goals], (teams, selected, goals) =>
+      Object.fromEntries(
+        teams.map((team): [string, readonly TeamPlanItem[]] => {
+          const own = team === selected && goals.length > 0 ? goals : (team.goals ?? []);
+          return [team.id, own.flatMap(({ tasks = [] }) => tasks)];
+        }),
+      ),
+    ),
+    hasActiveRuns: computed(
+      [selectedTeam, liveActions.liveActionsByTeamId, store.agents],
+      (team, actions, agents) =>
+        team !== null && (!!actions[team.id] || Object.values(agents).some((member) => member?.executing)),
+    ),
+
+    openTeam,
+    openTeamSettings: ({ id }: Team) =>
+      go({ isDetail: true, teamId: id, tab: 'settings', conversation: WITH_LEAD }),
+    selectTab: (tab: WorkTab) => go({ tab }),
+    selectConversation: (conversation: GroupConversation) => go({ tab: 'conversation', conversation }),
+    openGoal,
+    removeDeletedTeam,
+
+    backToOverview(): void {
+      editing.cancelRename();
+      navigation.backToOverview();
+      catalogue.scheduleRead();
+    },
+
+    openKnowledgeDoc(docId: string): void {
+      go({ tab: 'knowledge' });
+      selectedDocId.set(docId);
+    },
+
+    quoteFilesToConversation(parts: Draft): void {
+      const { teamId } = view.get();
+      if (!teamId || parts.length === 0) return;
+      pendingSendQueue.queue(teamId, parts);
+      go({ tab: 'conversation', conversation: WITH_LEAD });
+    },
+
+    /** What a message names and the user wants to see; others open what isn't of this page. */
+    openEntityRef(kind: unknown, id: unknown): void {
+      const team = selectedTeam.get();
+      if (!team || typeof id !== 'string' || !isShown.get()) return;
+      const shown = { isDetail: true, tab: 'conversation' } as const;
+      if (kind === 'agent') {
+        const member = findMemberOf(team, id);
+        if (!member) return;
+        go({ ...shown, conversation: member.isLead ? WITH_LEAD : { type: 'agent', memberId: member.id } });
+      } else if (kind === 'task') {
+        const task = store.tasks.get().find((known) => known.id === id || known.title === id);
+        if (task) openGoal(task.goalId);
+      } else if (kind === 'team' && id === team.id) go(shown);
+    },
+
+    applyChangedTeam(team: Team): void {
+      catalogue.putTeam(team);
+      void catalogue.read();
+    },
+
+    rename: editing.rename,
+    beginRename: editing.beginRename,
+    cancelRename: editing.cancelRename,
+    setRenameDraft: editing.setRenameDraft,
+    saveRename: editing.saveRename,
+
+    /** Rejects with what the dialog shows. */
+    async createGroup(input: Omit<TeamCreateInput, 'spaceId'>): Promise<void> {
+      openTeam(await editing.createGroup(input));
+    },
+
+    async startNewLeadConversation(): Promise<void> {
+      editing.error.set('');
+      await store.startNewConversation().catch((failure) => editing.error.set(formatErrorMessage(failure)));
+    },
+
+    /** Begins to follow the daemon and the address; the answer ends that. */
+    start(): () => void {
+      const removals = [
+        catalogue.start(),
+        navigation.start(),
+        followSelectedGroup(),
+        followPrewarming(),
+        followUnreadMarks({ store, unread: projectUnreadStore, view, isShown }),
+        projectUnreadStore.unreadTeams.subscribe(navigation.openUnreadGroup),
+        followEntityTitles(spaceId, catalogue, store, selectedTeam),
+        onChatStreamEvent(liveActions.follow),
+        onProjectEventChanged(followProjectEvent),
+        onDaemonReconnected(() => {
+          liveActions.forgetAll();
+          return catalogue.read();
+        }),
+        // A group may vanish without a word, as when the daemon was away.
+        catalogue.teams.listen((teams, previous = []) => {
+          const { teamId } = view.get();
+          const isIn = (list: readonly Team[]) => list.some(({ id }) => id === teamId);
+          if (teamId && isIn(previous) && !isIn(teams)) removeDeletedTeam(teamId);
+        }),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
+    },
+  };
+}
+
+export type WorkPageController = ReturnType<typeof createWorkPageController>;

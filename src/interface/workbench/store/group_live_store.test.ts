@@ -1,0 +1,196 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import type { SessionHistoryInput } from '../../../shared/api/sessions/types';
+import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../../shared/api/team_records';
+import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import { createPageStorage } from '../../stores/page_storage';
+import { createPendingSteerStore } from '../../stores/pending_steer_store';
+import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
+
+const team: Team = {
+  id: 'press',
+  title: 'Press',
+  members: [
+    { id: 'm1', agentId: 'ada', title: 'Editor', isLead: true },
+    { id: 'm2', agentId: 'ben', title: 'Engineer' },
+  ],
+};
+const otherTeam: Team = { id: 'shop', members: [{ id: 'm3', agentId: 'cem', isLead: true }] };
+
+let answers: (TeamMessageAnswer | string)[];
+let bridge: ScriptedBridge;
+let store: GroupLiveStore;
+let steers: ReturnType<typeof createPendingSteerStore>;
+let stop: () => void;
+/** By session, the newest last. */
+let stored: Record<string, string[]>;
+
+beforeEach(() => {
+  answers = [];
+  stored = {};
+  bridge = scriptBridge({
+    listAgents: async () => [{ id: 'ada', name: 'Ada' }],
+    getProviderDetails: async () => [],
+    getPendingApprovals: async () => [],
+    createTeamConversation: async () => ({ sessionId: 'new' }),
+    queueEnqueue: async () => ({}),
+    sendTeamMessage: async () => {
+      const answer = answers.shift() ?? {};
+      if (typeof answer === 'string') throw new Error(answer);
+      return answer;
+    },
+    getSessionHistory: async ({ sessionId, limit = 40, beforeCursor }: SessionHistoryInput) => {
+      const texts = stored[sessionId] ?? [];
+      const end = beforeCursor ? Number(beforeCursor) : texts.length;
+      const start = Math.max(0, end - limit);
+      const messages = texts.slice(start, end).map(
+        (content, index): JsonRecord => ({
+          id: `${sessionId}-${start + index}`,
+          role: (start + index) % 2 === 0 ? 'user' : 'assistant',
+          status: 'completed',
+          content,
+        }),
+      );
+      return { messages, hasMore: start > 0, nextCursor: start > 0 ? String(start) : null };
+    },
+  });
+  steers = createPendingSteerStore();
+  const storage = new Map<string, string>();
+  store = createGroupLiveStore({
+    storage: createPageStorage(() => ({
+      length: 0,
+      clear: () => storage.clear(),
+      key: () => null,
+      getItem: (key) => storage.get(key) ?? null,
+      setItem: (key, value) => storage.set(key, value),
+      removeItem: (key) => storage.delete(key),
+    })),
+    steers,
+    frames: { request: (callback) => Number(setTimeout(callback)), cancel: clearTimeout },
+  });
+  stop = store.start();
+  store.reset('space', team);
+});
+afterEach(() => stop());
+
+const textsOf = (ownerKey = 'principal') =>
+  (store.agentMessages.get()[ownerKey] ?? []).map(({ parts }) => parts.map(({ text }) => text).join(''));
+
+const lines = (name: string, count: number) =>
+  Array.from({ length: count }, (_, index) => `${name} ${index}`);
+
+const sentModes = () =>
+  bridge.calls.flatMap(([member, input]) => (member === 'sendTeamMessage' ? recordOf(input).mode : []));
+
+it.each<
+  [
+    what: string,
+    mode: TeamMessageSendInput['mode'],
+    daemon: (TeamMessageAnswer | string)[],
+    expected: { modes: string[]; shown: string[]; waiting: number; error?: string },
+  ]
+>([
+  [
+    'begins a turn',
+    'queue',
+    [{ sessionId: 's', outcome: 'accepted' }],
+    { modes: ['queue'], shown: ['Hi'], waiting: 0 },
+  ],
+  [
+    'waits in the queue, which shows it',
+    'queue',
+    [{ sessionId: 's', outcome: 'queued' }],
+    { modes: ['queue'], shown: [], waiting: 0 },
+  ],
+  [
+    'finds the turn over',
+    'steer',
+    ['HTTP 409 ABORTED session has no active model turn', { sessionId: 's', turnId: 't' }],
+    { modes: ['steer', 'queue'], shown: ['Hi'], waiting: 0 },
+  ],
+  [
+    'finds a turn begun',
+    'queue',
+    ['session already has an active turn', { sessionId: 's', outcome: 'steered', steerId: 'x' }],
+    { modes: ['queue', 'steer'], shown: [], waiting: 1 },
+  ],
+  [
+    'was an interjection that begins a turn',
+    'steer',
+    [{ sessionId: 's', outcome: { status: 'degraded_new_turn' } }],
+    { modes: ['steer'], shown: ['Hi'], waiting: 0 },
+  ],
+  [
+    'is refused',
+    'queue',
+    ['project group is disabled'],
+    { modes: ['queue'], shown: [], waiting: 0, error: 'project group is disabled' },
+  ],
+  [
+    'is refused twice',
+    'steer',
+    ['HTTP 409', 'HTTP 409 again'],
+    { modes: ['steer', 'queue'], shown: [], waiting: 0, error: 'HTTP 409 again' },
+  ],
+])('shows what became of a first message that %s', async (_what, mode, daemon, expected) => {
+  answers = daemon;
+  const error = await store.send('principal', 'Hi', mode).then(
+    () => undefined,
+    (failure: Error) => failure.message,
+  );
+  expect({
+    modes: sentModes(),
+    shown: textsOf(),
+    waiting: steers.getPendingSteers('s').length,
+    ...(error && { error }),
+  }).toEqual(expected);
+  expect(store.activeSessionIdFor('principal')).toBe(error ? undefined : 's');
+});
+
+it('reads earlier pages as they are asked for, and the end anew without losing them', async () => {
+  stored.s = lines('line', 60);
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  expect(textsOf()).toEqual(lines('line', 60).slice(44));
+  await store.loadEarlierHistory('principal');
+  expect(textsOf()).toEqual(lines('line', 60).slice(4));
+  stored.s = lines('line', 66);
+  await store.project([{ memberId: 'm1', sessionId: 's', status: 'running' }]);
+  expect(textsOf()).toEqual(lines('line', 66).slice(4));
+  // More has come than the end shows: a page from before no longer joins it.
+  const earlier = store.loadEarlierHistory('principal');
+  stored.s = lines('line', 100);
+  await Promise.all([earlier, store.refreshAfterDisconnect()]);
+  expect(textsOf()).toEqual(lines('line', 100).slice(84));
+});
+
+it('shows a group again at once, and drops what is told of it meanwhile', async () => {
+  stored = { s: ['Hi', 'Hello'], other: ['And here?', 'Here too.'] };
+  const reading = store.project([{ memberId: 'm1', sessionId: 's' }]);
+  store.reset('space', otherTeam);
+  await reading;
+  expect(textsOf()).toEqual([]);
+  await store.project([{ memberId: 'm3', sessionId: 'other' }]);
+  store.reset('space', team);
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  store.reset('space', otherTeam);
+  expect(textsOf()).toEqual(['And here?', 'Here too.']);
+  store.forgetTeam(otherTeam.id);
+  expect([textsOf(), store.ownsSession(otherTeam.id, 'other')]).toEqual([[], false]);
+});
+
+it('keeps the conversation that the user has just opened, though an earlier one has more to show', async () => {
+  stored.s = ['Hi', 'Hello'];
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  await store.startNewConversation();
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([[], 'new']);
+  answers = [{ sessionId: 'new', outcome: 'accepted' }];
+  await store.send('principal', 'Again', 'queue');
+  expect(textsOf()).toEqual(['Again']);
+});
+
+it('falls back on an earlier conversation with the lead when the latest is empty', async () => {
+  stored = { first: ['Hi', 'Hello'], second: ['Later', 'Yes'] };
+  await store.project(['first', 'second', 'third'].map((sessionId) => ({ memberId: 'm1', sessionId })));
+  expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([['Later', 'Yes'], 'second']);
+});

@@ -1,0 +1,155 @@
+import type { Agent } from '../../../shared/api/agent_records';
+import type { TeamMember } from '../../../shared/api/team_records';
+import type { ChatMessage } from '../../conversation/records/chat_message';
+import { getAgent, listAgents } from '../../data/desktop_api';
+import { formatErrorMessage } from '../../design/notify';
+import { createdAtMs, historyAwaitsReply } from '../merge/message_reading';
+import { hasUnsettledLocalSteer } from '../merge/settled_messages';
+import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';
+import { keepSameEntries } from './share_unchanged';
+
+const PROFILE_CACHE_TTL_MS = 30_000;
+
+interface CachedProfiles {
+  profiles: readonly Agent[];
+  answeredAt: number;
+}
+
+const isStreaming = ({ status }: { status: string }) => status === 'streaming';
+
+/** The agents who hold the posts of the selected group, and which of them are at work. */
+export function createMemberAgents(state: GroupState) {
+  const cache = new Map<string, CachedProfiles>();
+  const reads = new Map<string, Promise<readonly Agent[]>>();
+  const refreshCounts = new Map<string, number>();
+
+  function loadSpaceProfiles(spaceId: string): Promise<readonly Agent[]> {
+    const cached = cache.get(spaceId);
+    if (cached && Date.now() - cached.answeredAt < PROFILE_CACHE_TTL_MS) {
+      return Promise.resolve(cached.profiles);
+    }
+    const read = async () => {
+      try {
+        const profiles = await listAgents(spaceId);
+        cache.set(spaceId, { profiles, answeredAt: Date.now() });
+        return profiles;
+      } finally {
+        reads.delete(spaceId);
+      }
+    };
+    const running = reads.get(spaceId) ?? read();
+    reads.set(spaceId, running);
+    return running;
+  }
+
+  /** A turn is under way, as far as the history and the live messages tell. */
+  function historyRunning(sessionId: string): boolean {
+    const history = state.histories.get(sessionId);
+    if (history?.status !== 'running') return false;
+    return state.liveOf(sessionId).some(isStreaming) || historyAwaitsReply(history.messages);
+  }
+
+  const isAwaited = (message: ChatMessage) => createdAtMs(message) > state.interruptedAt;
+
+  function isExecuting(member: TeamMember, ownerKey: string): boolean {
+    const bindings = state.latestBindings.filter(({ memberId }) => memberId === member.id);
+    if (bindings.some(isBindingRunning)) return true;
+    return [bindings[0]?.sessionId, state.activeSessionByOwner.get(ownerKey)].some((sessionId) => {
+      if (!sessionId) return false;
+      const live = state.liveOf(sessionId);
+      return (
+        live.some(isStreaming) ||
+        historyRunning(sessionId) ||
+        hasUnsettledLocalSteer(live.filter(isAwaited), state.historyOf(sessionId))
+      );
+    });
+  }
+
+  function projectAgents(): void {
+    const { team } = state;
+    if (!team) return;
+    const entries = (team.members ?? []).map((member): [string, MemberAgentEntry] => {
+      const ownerKey = ownerKeyOf(team, member);
+      const profile = state.profileOf(member.agentId);
+      const position = member.title ?? '';
+      return [
+        ownerKey,
+        {
+          id: member.agentId ?? '',
+          name: profile?.name || position,
+          avatar: profile?.avatar ?? '',
+          signature: profile?.signature ?? '',
+          model: profile?.model ?? '',
+          roleModels: profile?.roleModels ?? [],
+          position,
+          executing: isExecuting(member, ownerKey),
+          appointments: [
+            {
+              groupTitle: team.title ?? '',
+              roleName: position,
+              positionWorkingStyle: member.description ?? '',
+            },
+          ],
+        },
+      ];
+    });
+    const known = state.agents.get();
+    const agents = keepSameEntries<MemberAgentEntry | undefined>(known, Object.fromEntries(entries));
+    if (agents !== known) state.agents.set(agents);
+  }
+
+  function takeProfiles(profiles: readonly Agent[]): void {
+    state.profiles.set(profiles);
+    state.profilesLoaded.set(true);
+    projectAgents();
+  }
+
+  return {
+    projectAgents,
+    historyRunning,
+
+    /** Shows what is known of the space's agents at once, and then what the daemon answers. */
+    async followSpace(spaceId: string): Promise<void> {
+      const { generation } = state;
+      const isCurrent = () => state.generation === generation;
+      const cached = cache.get(spaceId);
+      if (cached) takeProfiles(cached.profiles);
+      try {
+        const profiles = await loadSpaceProfiles(spaceId);
+        if (isCurrent()) takeProfiles(profiles);
+      } catch (error) {
+        if (!isCurrent()) return;
+        state.profilesLoaded.set(true);
+        state.error.set(formatErrorMessage(error));
+      }
+    },
+
+    /** Reads an agent anew that has changed its own profile. */
+    async refreshMemberProfile(agentId: string): Promise<void> {
+      const { generation, spaceId } = state;
+      const isMember = () => state.team?.members?.some((member) => member.agentId === agentId) === true;
+      if (!spaceId || !isMember()) return;
+      const count = (refreshCounts.get(agentId) ?? 0) + 1;
+      refreshCounts.set(agentId, count);
+      const isCurrent = () => state.generation === generation && refreshCounts.get(agentId) === count;
+      try {
+        const profile = await getAgent(agentId, spaceId);
+        if (!isCurrent() || !isMember()) return;
+        const profiles = state.profiles.get();
+        const index = profiles.findIndex(({ id }) => id === profile.id);
+        state.profiles.set(index < 0 ? [...profiles, profile] : profiles.with(index, profile));
+        projectAgents();
+      } catch (error) {
+        if (isCurrent()) state.error.set(formatErrorMessage(error));
+      }
+    },
+
+    /** Corrects at once what a refused message has told. */
+    setExecuting(ownerKey: string, executing: boolean): void {
+      const entry = state.agents.get()[ownerKey];
+      if (entry && entry.executing !== executing) state.agents.setKey(ownerKey, { ...entry, executing });
+    },
+  };
+}
+
+export type MemberAgents = ReturnType<typeof createMemberAgents>;

@@ -1,0 +1,60 @@
+import type { JsonRecord } from '../../../shared/api/json_record';
+import { finiteOrNull } from '../../../shared/api/json_value';
+import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { getProviderDetails } from '../../data/desktop_api';
+import type { FindCapacity } from '../merge/context_usage';
+
+const DEFAULT_CAPACITY = 128_000;
+const DEFAULT_RESERVE = 8_000;
+
+const CAPACITY_FIELDS = ['maxContextTokens', 'contextWindow', 'contextLength', 'contextSize'];
+const RESERVE_FIELDS = ['maxOutputTokens', 'maxTokens'];
+
+function firstCount(model: JsonRecord | undefined, names: readonly string[]): number | undefined {
+  return names.map((name) => finiteOrNull(model?.[name]) ?? 0).find((count) => count > 0);
+}
+
+function indexModels(providers: readonly ProviderRecord[]): ReadonlyMap<string, JsonRecord> {
+  const models = new Map<string, JsonRecord>();
+  for (const { name, modelObjects = [] } of providers) {
+    for (const model of modelObjects) {
+      const id = model.id?.toLowerCase();
+      if (!id) continue;
+      for (const mark of [':', '/']) models.set(`${name.toLowerCase()}${mark}${id}`, model);
+      if (!models.has(id)) models.set(id, model);
+    }
+  }
+  return models;
+}
+
+/** How much the models of the providers can hold. */
+export function createModelCapacities() {
+  let models: ReadonlyMap<string, JsonRecord> = new Map();
+  let isReading = false;
+
+  const findCapacity: FindCapacity = (providerName, modelId) => {
+    const id = modelId.toLowerCase();
+    const model = models.get(`${providerName.toLowerCase()}/${id}`) ?? models.get(id);
+    return {
+      capacityTokens: firstCount(model, CAPACITY_FIELDS) ?? DEFAULT_CAPACITY,
+      reservedOutputTokens: firstCount(model, RESERVE_FIELDS) ?? DEFAULT_RESERVE,
+    };
+  };
+
+  return {
+    findCapacity,
+    async rebuildProviderModelIndex(): Promise<void> {
+      if (isReading) return;
+      isReading = true;
+      try {
+        models = indexModels(await getProviderDetails());
+      } catch {
+        // The sizes known so far still serve.
+      } finally {
+        isReading = false;
+      }
+    },
+  };
+}
+
+export type ModelCapacities = ReturnType<typeof createModelCapacities>;
