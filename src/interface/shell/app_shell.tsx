@@ -75,7 +75,8 @@ export function AppShell({ shell }: { shell: Shell }) {
           )}
           {/* Clipped, or what only screen readers find in a long list would let the window scroll. */}
           <main className="relative flex min-h-none flex-1 overflow-clip">
-            <div className="min-w-none flex-1">
+            {/* However many drawers stand beside it, the page stays usable. */}
+            <div className="min-w-app flex-1">
               <KeptScreens shell={shell} />
               {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
             </div>
