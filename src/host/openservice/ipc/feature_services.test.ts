@@ -120,7 +120,7 @@ test('an extension comes from a folder, shows its page and keeps its form', asyn
     join(source, 'manifest.json'),
     JSON.stringify({ id: '@x.notes', version: '1.0.0', renderers: [renderer], settings }),
   );
-  await expect(ask('previewExtensionBundle', { source: '@x.notes@1.0.0' })).rejects.toThrow('from a folder');
+  await expect(ask('previewExtensionBundle', { source: '@x.notes@1.0.0' })).rejects.toThrow('folders with a manifest.json');
   const { previewId } = recordOf(await ask('previewExtensionBundle', { source }));
   expect(await ask('installExtensionBundle', { previewId })).toMatchObject({ success: true });
   expect(await ask('listExtensionBundles')).toMatchObject([{ bundleId: '@x.notes', selected: true }]);
