@@ -62,6 +62,7 @@ export function BrowserPage() {
   const focusPage = () => void requestAnimationFrame(() => view.current?.focus());
   const { tabs } = useStore(inappBrowser.state);
   const { isExtensionsOpen } = useStore(screen.state);
+  const isPageShown = tabs.length > 0 && !isExtensionsOpen;
   const relayStatus = useStore(screen.relayTabs.status);
   const driver = describeBrowserDriver(useStore(screen.agentBrowser.state), relayStatus);
 
@@ -81,7 +82,7 @@ export function BrowserPage() {
         />
         {!isExtensionsOpen && <ErrorBanner />}
         {isExtensionsOpen && <ExtensionsPanel onClose={screen.toggleExtensions} />}
-        {!isExtensionsOpen && tabs.length > 0 && (
+        {isPageShown && (
           <div data-testid="inapp-browser-viewport" className="flex min-h-none flex-1">
             <BrowserView ref={view} className="flex-1" />
           </div>

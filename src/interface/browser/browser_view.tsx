@@ -94,6 +94,12 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
     };
   }, [link]);
 
+  const isAsking = picker !== null || dialog !== null;
+  useEffect(() => {
+    // What led to the page, or took the focus from it, has gone.
+    if (!isAsking && document.activeElement === document.body) field.current?.focus({ preventScroll: true });
+  }, [isAsking]);
+
   return (
     <div data-testid="inapp-browser-view" className={mergeClasses('relative overflow-hidden', className)}>
       <div

@@ -29,7 +29,8 @@ export function PickerField({ picker, onPick }: PickerFieldProps) {
     ref: field,
     'aria-label': picker.type,
     defaultValue: picker.value,
-    className: 'absolute opacity-0',
+    // The list itself is seen, and takes the colours of its control.
+    className: 'absolute bg-popover text-popover-foreground opacity-0',
     style: { left: x, top: y, width, height },
     onBlur: () => onPick(null),
   };

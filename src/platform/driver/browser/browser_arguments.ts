@@ -89,6 +89,8 @@ export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
     ...HEADLESS_ARGUMENTS,
     ...(settings.isWindowless ? ['--password-store=basic'] : []),
     `--user-agent=${userAgent}`,
+    // A page that tries again by itself would take back, each time, that it has failed.
+    '--disable-auto-reload',
     '--enable-unsafe-extension-debugging',
     ...(proxy ? [`--proxy-server=${proxy.server}`, `--proxy-bypass-list=${proxy.bypass}`] : []),
     // Under any name, so that no name of a stranger's leads there either.
