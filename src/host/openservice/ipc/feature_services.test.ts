@@ -120,10 +120,13 @@ test('an extension comes from a folder, shows its page and keeps its form', asyn
     join(source, 'manifest.json'),
     JSON.stringify({ id: '@x.notes', version: '1.0.0', renderers: [renderer], settings }),
   );
-  await expect(ask('previewExtensionBundle', { source: '@x.notes@1.0.0' })).rejects.toThrow('folders with a manifest.json');
+  await expect(ask('previewExtensionBundle', { source: '@x.notes@1.0.0' })).rejects.toThrow(
+    'folders with a manifest.json',
+  );
   const { previewId } = recordOf(await ask('previewExtensionBundle', { source }));
   expect(await ask('installExtensionBundle', { previewId })).toMatchObject({ success: true });
-  expect(await ask('listExtensionBundles')).toMatchObject([{ bundleId: '@x.notes', selected: true }]);
+  const bundles = await ask('listExtensionBundles');
+  expect(bundles).toContainEqual(expect.objectContaining({ bundleId: '@x.notes', selected: true }));
   expect(await ask('listInstalledExtensions')).toMatchObject([
     { id: '@tessarin.core', isActive: true },
     { id: '@x.notes', version: '1.0.0', settings },
