@@ -106,7 +106,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
     }),
   );
   useEffect(() => link.close, [link]);
-  useEffect(() => link.pushContext({ placement, target: cleanTarget(target) }));
+  useEffect(() => link.pushContext({ placement, target: cleanTarget(target) }), [link, placement, target]);
   useEffect(
     () => observeTheme(() => link.push({ event: 'theme.updated', payload: getRendererTheme() })),
     [link],
