@@ -120,6 +120,9 @@ export class Daemon {
 
   /** The folders of a project; those of a project group and an agent are read like a project's. */
   foldersOf(id: string): ProjectFolders {
+    // The assistant has no folder of its own; it works in the user's first project.
+    const [firstProject] = this.projects.list();
+    if (id === ASSISTANT_PROJECT_ID && firstProject) return firstProject;
     const folder =
       this.teams.find(id)?.assetFolder ?? (this.agents.has(id) && join(this.dataDir, 'agents', id));
     return folder ? { rootPath: folder, linkedDirectories: [] } : this.projects.require(id);

@@ -2,6 +2,7 @@ import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { dirname, extname, isAbsolute, join } from 'node:path';
 import type { DesktopPort } from '../../../platform/desktop_port';
 import type { ProjectResourceReadResult, ProjectResourceSibling } from '../../../shared/api/resource_records';
+import { ASSISTANT_PROJECT_ID } from '../../../shared/api/sessions/types';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import {
   isInsideSandboxRoots,
@@ -26,9 +27,9 @@ const imageSiblingCollator = new Intl.Collator(undefined, { numeric: true, sensi
 
 export type Shell = Pick<DesktopPort, 'openPath' | 'showItemInFolder'>;
 
-/** Agents and project groups have folders that only the daemon knows. */
+/** The assistant, agents and project groups have folders that only the daemon knows. */
 export function isDaemonOwnedProject(projectId: string): boolean {
-  return projectId.startsWith('agt_') || projectId.startsWith('team_');
+  return projectId === ASSISTANT_PROJECT_ID || projectId.startsWith('agt_') || projectId.startsWith('team_');
 }
 
 function refuse(errorCode: string, message: string): ProjectResourceReadResult {
