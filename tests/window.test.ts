@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { eventually } from './harness';
+import { eventually, waitUntilConnected } from './harness';
 
 it('returns from the settings to the same work screen, and speaks the user’s language outside the page too', async () => {
   const application = await launchApplication();
@@ -13,15 +13,22 @@ it('returns from the settings to the same work screen, and speaks the user’s l
       async () => (await page.title()) === 'tessarin - Agent Workspace',
     );
 
-    await page.evaluate(() => {
-      location.hash = '#work?teamId=t1';
-    });
+    await waitUntilConnected(application);
+    const workHash = await page.evaluate(async (assetFolder) => {
+      const { id } = await window.reraviziVesktop.createTeam({
+        title: 'Ferry',
+        description: '',
+        assetFolder,
+      });
+      location.hash = `#work?teamId=${id}`;
+      return location.hash;
+    }, application.dataDirectory);
     const workScreen = await page.waitForSelector('[data-testid="kept-pane-work"]', { visible: true });
     await page.click('[data-testid="space-settings-trigger"]');
     await page.waitForSelector('[data-testid="nav-icon-rail"]', { hidden: true });
     await page.evaluate(() => history.back());
     await page.waitForSelector('[data-testid="nav-icon-rail"]', { visible: true });
-    expect(new URL(page.url()).hash).toBe('#work?teamId=t1');
+    expect(new URL(page.url()).hash).toBe(workHash);
     expect(await workScreen?.isVisible()).toBe(true); // The same element as before.
   } finally {
     await application.stop();
