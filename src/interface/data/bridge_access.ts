@@ -57,6 +57,7 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'downloadAppUpdate',
   'installAppUpdate',
   'applyAppUpdate',
+  'sendInAppBrowserInput',
 ]);
 
 const DAEMON_SERVED_METHODS: ReadonlySet<string> = new Set([

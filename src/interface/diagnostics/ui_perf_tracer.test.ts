@@ -135,6 +135,13 @@ it('reports what was slow', async () => {
 });
 
 describe('the call log', () => {
+  it('never holds what the user types into a web page', () => {
+    const { tracer } = createTracer();
+    const input = { kind: 'key', key: 'p' };
+    expect(tracer.recordBridgeCall('sendInAppBrowserInput', [input], () => 'sent')).toBe('sent');
+    expect(tracer.ipcLog).toEqual([]);
+  });
+
   it('keeps every call, whatever comes of it, and changes nothing for the caller', async () => {
     const { tracer, call } = createTracer();
     const failure = new Error('refused');

@@ -19,6 +19,9 @@ import {
 export const UI_PERF_SEAL_QUIET_MS = 180;
 export const UI_PERF_TRACE_CAP_MS = 8000;
 
+/** Carries every key that the user presses in a web page, also those of a password. */
+const PAGE_INPUT_METHOD = 'sendInAppBrowserInput';
+
 /** What the tracer uses of the window. */
 export interface TracedPage {
   readonly performance: { now(): number };
@@ -118,6 +121,7 @@ export class UiPerfTracer {
 
   /** Makes the call, notes what came of it and hands on its result or failure as it is. */
   recordBridgeCall(method: string, values: readonly unknown[], call: () => unknown): unknown {
+    if (method === PAGE_INPUT_METHOD) return call();
     const trace = this.openTrace;
     const start = this.page.performance.now();
     const isTraced = this.isSampling;
