@@ -11,8 +11,14 @@ export function safeCanonicalPath(path: string): string {
   }
 }
 
+/** Whether the path is the root or lies below it; also right for a root that ends in a separator. */
+export function isInside(path: string, root: string): boolean {
+  const way = relative(root, path);
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
 /** Whether the target lies below the parent, links resolved. A folder isn't inside itself. */
 export function isPathStrictlyInside(target: string, parent: string): boolean {
-  const path = relative(safeCanonicalPath(parent), safeCanonicalPath(target));
-  return path !== '' && path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path);
+  const [path, root] = [safeCanonicalPath(target), safeCanonicalPath(parent)];
+  return path !== root && isInside(path, root);
 }

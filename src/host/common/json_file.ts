@@ -13,12 +13,6 @@ export function readJsonRecord(path: string): JsonRecord | undefined {
   }
 }
 
-/** The trimmed text under the key; empty when there is none. */
-export function textMember(record: JsonRecord, key: string): string {
-  const value = record[key];
-  return typeof value === 'string' ? value.trim() : '';
-}
-
 /**
  * The same before a change: nothing only when there is no file. One that exists but can't be read may hold
  * everything, so it must not be replaced; of a damaged one a copy stays.
@@ -50,4 +44,10 @@ export function atomicWriteJson(path: string, value: unknown, { isPrivate = fals
   } finally {
     rmSync(temporary, { force: true });
   }
+}
+
+/** The trimmed text under the key; empty when there is none. */
+export function textMember(record: JsonRecord, key: string): string {
+  const value = record[key];
+  return typeof value === 'string' ? value.trim() : '';
 }

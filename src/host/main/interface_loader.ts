@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { WindowPort } from '../../platform/window_port';
+import { messageOf } from '../common/error_message';
 import { BUILD_COMMAND, buildStartupErrorPageUrl } from './startup_error_page';
 
 const DEV_SERVER_URL_VARIABLE = 'TESSARIN_DEV_SERVER_URL';
@@ -10,10 +11,6 @@ export interface InterfaceLoaderOptions {
   environment: NodeJS.ProcessEnv;
   /** The entry page of the installed interface bundle, else of the one shipped with the application. */
   resolveActiveIndexPath(): string;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 /** Loads the interface into windows: from a development server when one is asked for, else as built. */

@@ -77,8 +77,8 @@ export class AppUpdateService {
     };
   }
 
-  async getPrefs(): Promise<AppUpdatePrefs> {
-    const prefs = parseAppUpdatePrefs(await this.options.storage.read());
+  getPrefs(): AppUpdatePrefs {
+    const prefs = parseAppUpdatePrefs(this.options.storage.read());
     return { ...prefs, baseUrl: OFFICIAL_UPDATE_BASE_URL };
   }
 
@@ -86,11 +86,11 @@ export class AppUpdateService {
   async setPrefs(patch: unknown): Promise<AppUpdatePrefs> {
     const { storage } = this.options;
     await storage.update((document) => applyAppUpdatePrefsPatch(document, patch));
-    return parseAppUpdatePrefs(await storage.read());
+    return parseAppUpdatePrefs(storage.read());
   }
 
   async check(): Promise<AppUpdateCheckResult> {
-    const { channel } = await this.getPrefs();
+    const { channel } = this.getPrefs();
     const baseUrl = (this.environment.TESSARIN_UPDATE_BASE_URL?.trim() || OFFICIAL_UPDATE_BASE_URL).replace(
       /\/+$/,
       '',

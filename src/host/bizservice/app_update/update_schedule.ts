@@ -41,7 +41,7 @@ export class UpdateSchedule {
   /** Once, when the first window is there; that one hears of an update that the user has to allow. */
   async maybeStartupCheck(window: WindowPort | undefined): Promise<void> {
     const { updates } = this.options;
-    const prefs = await updates.getPrefs();
+    const prefs = updates.getPrefs();
     this.follow(prefs);
     if (!prefs.periodicCheckEnabled) return;
     if (prefs.unattendedAutoUpdate) {
@@ -72,7 +72,7 @@ export class UpdateSchedule {
 
   private async checkAndApply(): Promise<void> {
     const { updates, isChatRunning } = this.options;
-    const { periodicCheckEnabled, unattendedAutoUpdate } = await updates.getPrefs();
+    const { periodicCheckEnabled, unattendedAutoUpdate } = updates.getPrefs();
     if (!periodicCheckEnabled) return;
     const { status, mode, remoteVersion, restartRequired } = await updates.check();
     if (status !== 'available' || !unattendedAutoUpdate || mode !== 'delta') return;

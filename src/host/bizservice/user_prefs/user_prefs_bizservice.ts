@@ -4,7 +4,7 @@ import type { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 export class UserPrefsBizService {
   constructor(private readonly storage: UserPrefsStorage) {}
 
-  getUserPreferences(): Promise<JsonRecord> {
+  getUserPreferences(): JsonRecord {
     return this.storage.read();
   }
 

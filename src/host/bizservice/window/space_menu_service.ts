@@ -1,9 +1,12 @@
 import { isRecord } from '../../../shared/api/json_record';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
+import { askDaemon, daemonAddress } from '../../call/daemon_http/daemon_request';
 import type { MenuSpace, WindowAdapter } from '../../call/window/window_adapter';
-import { logEvent, logHttpExchange, newRequestId } from '../../common/logger';
+import { type HttpExchange, logEvent, logHttpExchange, newRequestId } from '../../common/logger';
 
+const SPACE_LIST_PATH = '/api/v1/space/list';
 const UNNAMED_SPACE = '未命名';
+const LOGGED_FAILURE_LENGTH = 300;
 
 /** One bad entry fails the whole list: a menu with half the spaces would look complete. */
 function readSpaces(body: unknown): MenuSpace[] {
@@ -34,28 +37,20 @@ export class SpaceMenuService {
     const endpoint = this.getOwnedDaemon();
     if (!endpoint?.daemonUrl || !endpoint.token) return [];
     const requestId = newRequestId('space');
-    const url = `${endpoint.daemonUrl.replace(/\/$/, '')}/api/v1/space/list`;
-    const exchange = { requestId, method: 'ListSpaces', url };
-    const startedAt = Date.now();
-    const durationMs = () => Date.now() - startedAt;
+    const startedAt = performance.now();
+    const log = (outcome: HttpExchange) => {
+      const durationMs = Math.round(performance.now() - startedAt);
+      const url = daemonAddress(endpoint, SPACE_LIST_PATH);
+      logHttpExchange('space', { requestId, method: 'ListSpaces', url, durationMs, ...outcome });
+    };
     try {
-      const response = await fetch(url, {
-        headers: { Authorization: `Bearer ${endpoint.token}`, 'x-request-id': requestId },
-      });
-      if (!response.ok) {
-        const body = await response.text().catch(() => '');
-        logHttpExchange('space', {
-          ...exchange,
-          status: response.status,
-          durationMs: durationMs(),
-          error: body.slice(0, 300),
-        });
-        throw new Error(body.trim() || `Failed to list spaces (${response.status})`);
-      }
-      logHttpExchange('space', { ...exchange, status: response.status, durationMs: durationMs() });
-      return readSpaces(await response.json());
+      const headers = { 'x-request-id': requestId };
+      const { isSuccess, status, text } = await askDaemon(endpoint, { path: SPACE_LIST_PATH, headers });
+      if (!isSuccess) throw new Error(text.trim() || `Failed to list spaces (${status})`);
+      log({ status });
+      return readSpaces(JSON.parse(text));
     } catch (error) {
-      logHttpExchange('space', { ...exchange, durationMs: durationMs(), error: String(error) });
+      log({ error: String(error).slice(0, LOGGED_FAILURE_LENGTH) });
       throw error;
     }
   }

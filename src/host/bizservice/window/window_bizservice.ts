@@ -1,7 +1,8 @@
 import type { DesktopPort } from '../../../platform/desktop_port';
 import type { WindowPort } from '../../../platform/window_port';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
-import { isRecord } from '../../../shared/api/json_record';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import type { AppLocale } from '../../../shared/api/locale';
 import type {
   FilePreviewPayload,
@@ -9,22 +10,13 @@ import type {
   RendererTarget,
 } from '../../../shared/api/window_records';
 import type { WindowAdapter } from '../../call/window/window_adapter';
+import { bytesOf } from '../../common/byte_array';
 import { ALLOWED_EXTERNAL_PROTOCOLS, WINDOW_PARTITION } from '../../common/constants/app_constants';
 import { nativeTexts } from '../../common/constants/native_texts';
 import { ChildWindows, type WindowContextDelegate } from './child_windows';
 import type { WindowBinding } from './window_binding';
 
 const MAX_CLIPBOARD_IMAGE_BYTES = 52_428_800;
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
-}
-
-function bytesOf(value: unknown): Uint8Array | undefined {
-  if (value instanceof ArrayBuffer) return new Uint8Array(value);
-  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
-  return undefined;
-}
 
 function rendererKey(payload: PluginRendererPayload): string {
   const { target } = payload;
@@ -124,13 +116,12 @@ export class WindowBizService {
   }
 
   async openFilePreview(input: unknown, binding: WindowBinding): Promise<true> {
-    const path = isRecord(input) ? textOf(input.path) : '';
-    if (!isRecord(input) || path === '') throw new Error('Invalid file preview path.');
-    const payload: FilePreviewPayload = { ...input, path: String(input.path) };
-    const { projectId, spaceId, sessionId, turnId } = input;
+    const { path: givenPath, title, projectId, spaceId, sessionId, turnId } = recordOf(input);
+    if (!isNonBlankText(givenPath)) throw new Error('Invalid file preview path.');
+    const path = givenPath.trim();
+    const payload: FilePreviewPayload = { ...recordOf(input), path: givenPath };
     const key = JSON.stringify([projectId ?? null, spaceId ?? null, sessionId ?? null, turnId ?? null, path]);
-    const title = textOf(input.title) || path || 'File Preview';
-    await this.filePreviews.open(key, title, payload, binding, this.delegate);
+    await this.filePreviews.open(key, optionalTrimmed(title) ?? path, payload, binding, this.delegate);
     return true;
   }
 
@@ -140,8 +131,9 @@ export class WindowBizService {
     const target: RendererTarget = input.target;
     const payload: PluginRendererPayload = { ...input, target };
     const title =
-      [payload.title, target.title, target.path, target.uri, payload.rendererId].map(textOf).find(Boolean) ??
-      'Plugin Renderer';
+      [payload.title, target.title, target.path, target.uri, payload.rendererId]
+        .map(optionalTrimmed)
+        .find(Boolean) ?? 'Plugin Renderer';
     await this.pluginRenderers.open(rendererKey(payload), title, payload, binding, this.delegate);
     return true;
   }

@@ -1,5 +1,5 @@
 import type { OutgoingHttpHeaders } from 'node:http';
-import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
 import { type HttpExchange, logHttpExchange, newRequestId } from '../../common/logger';
 import { type ConnectFrame, END_STREAM_FLAG, encodeEnvelope } from './connect_envelope';
 import { isSuccess, readText, sendConnectRequest, startConnectStreamRequest } from './connect_request';
@@ -205,7 +205,7 @@ export function createConnectRpcChannel(request: ConnectChannelRequest): Connect
 }
 
 function requestBody(rpcName: string, argument: unknown): JsonRecord {
-  const body = isRecord(argument) ? argument : {};
+  const body = recordOf(argument);
   if (rpcName !== 'RegisterProject') return body;
   const path = [body.path, body.rootPath, body.root_path].find((value) => typeof value === 'string');
   return { path: path ?? '', name: typeof body.name === 'string' ? body.name : '' };

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import { messageOf } from '../../common/error_message';
 import { type ConnectFrame, END_STREAM_FLAG } from './connect_envelope';
 
 const FIRST_RETRY_DELAY_MS = 300;
@@ -68,7 +69,7 @@ export class EventStream {
     try {
       await this.options.probe();
     } catch (error) {
-      failure = error instanceof Error ? error.message : String(error);
+      failure = messageOf(error);
     }
     if (this.reopening !== reopening) return;
     if (failure === undefined) {

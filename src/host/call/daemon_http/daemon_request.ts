@@ -57,12 +57,19 @@ export function sendDaemonRequest(
 
 export interface DaemonAnswer {
   status: number;
+  statusText: string;
   isSuccess: boolean;
   text: string;
 }
 
 export async function readAnswer(answer: IncomingMessage): Promise<DaemonAnswer> {
-  return { status: answer.statusCode ?? 0, isSuccess: isSuccess(answer), text: await readText(answer) };
+  const { statusCode = 0, statusMessage = '' } = answer;
+  return {
+    status: statusCode,
+    statusText: statusMessage,
+    isSuccess: isSuccess(answer),
+    text: await readText(answer),
+  };
 }
 
 export async function askDaemon(endpoint: DaemonEndpoint, request: DaemonRequest): Promise<DaemonAnswer> {

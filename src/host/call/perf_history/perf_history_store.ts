@@ -1,7 +1,6 @@
-import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { appendFile, mkdir, stat } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type {
   PerfHistoryAppendResult,
@@ -240,8 +239,7 @@ export class PerfHistoryStore {
       lines.push(line);
       kept.push(bucket);
     }
-    const name = `.${FILE_NAME}.${process.pid}.${Date.now().toString(16)}.${randomBytes(4).toString('hex')}.tmp`;
-    await replaceFile(this.file, join(dirname(this.file), name), joinSlices(lines.reverse()));
+    await replaceFile(this.file, joinSlices(lines.reverse()));
     this.buckets = new Map(kept.reverse().map((bucket) => [startOf(bucket), bucket]));
     this.diskBytes = bytes;
     this.uncompactedAppends = 0;

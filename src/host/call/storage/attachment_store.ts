@@ -1,7 +1,8 @@
 import { lstat, readFile, realpath, stat } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../shared/api/attachment_records';
-import { isRecord } from '../../../shared/api/json_record';
+import { recordOf } from '../../../shared/api/json_record';
+import { messageOf } from '../../common/error_message';
 import { isMissing } from '../../common/replace_file';
 
 export interface AttachmentStorePlaces {
@@ -12,7 +13,6 @@ export interface AttachmentStorePlaces {
 }
 
 const isValidId = (text: string) => /^[A-Za-z0-9_.-]+$/.test(text) && !text.includes('..');
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 function refusal(errorCode: AttachmentReadErrorCode, message: string): AttachmentReadResult {
   return { ok: false, errorCode, message };
@@ -59,8 +59,8 @@ export async function readAttachmentMime(folder: string, attachmentId: string): 
     if (message === 'Attachment metadata escapes its store') throw error;
     throw new Error(`Attachment metadata is unreadable: ${message}`);
   }
-  const record = isRecord(metadata) ? metadata : {};
-  const nested = isRecord(record.Metadata) ? record.Metadata : {};
+  const record = recordOf(metadata);
+  const nested = recordOf(record.Metadata);
   const id = record.id ?? nested.Id;
   if (typeof id === 'string' && id !== attachmentId) throw new Error('Attachment metadata id mismatch');
   const mime = record.mime_type ?? record.mimeType ?? nested.MimeType;

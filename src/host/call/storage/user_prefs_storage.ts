@@ -1,8 +1,7 @@
-import { randomBytes } from 'node:crypto';
-import { copyFile, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
-import { isMissing, replaceFile } from '../../common/replace_file';
+import type { JsonRecord } from '../../../shared/api/json_record';
+import { readJsonForChange, readJsonRecord } from '../../common/json_file';
+import { replaceFile } from '../../common/replace_file';
 
 /** The one document of the user's preferences. Several services keep their part in it. */
 export class UserPrefsStorage {
@@ -19,12 +18,8 @@ export class UserPrefsStorage {
   }
 
   /** Empty when there is no document that can be read. */
-  async read(): Promise<JsonRecord> {
-    try {
-      return parseRecord(await readFile(this.resolveFile(), 'utf8')) ?? {};
-    } catch {
-      return {};
-    }
+  read(): JsonRecord {
+    return readJsonRecord(this.resolveFile()) ?? {};
   }
 
   /**
@@ -35,9 +30,7 @@ export class UserPrefsStorage {
     const update = this.lastUpdate.then(async () => {
       try {
         const file = this.resolveFile();
-        const text = JSON.stringify(change(await readForChange(file)), null, 2);
-        const temporary = `${file}.tmp.${Date.now().toString(16)}_${randomBytes(4).toString('hex')}`;
-        await replaceFile(file, temporary, text);
+        await replaceFile(file, JSON.stringify(change(readJsonForChange(file) ?? {}), null, 2));
         return true;
       } catch (error) {
         console.warn('[USER_PREFS_WRITE_FAILED]', error);
@@ -47,18 +40,4 @@ export class UserPrefsStorage {
     this.lastUpdate = update;
     return update;
   }
-}
-
-/** A file that exists but can't be read may hold everything: it must not be replaced. */
-async function readForChange(file: string): Promise<JsonRecord> {
-  let text: string;
-  try {
-    text = await readFile(file, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return {};
-    throw error;
-  }
-  const document = parseRecord(text);
-  if (!document) await copyFile(file, `${file}.damaged-${Date.now()}`);
-  return document ?? {};
 }

@@ -3,10 +3,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../../shared/api/json_record';
 import { isMissing, replaceFile } from '../../common/replace_file';
 
-function replaceOwnFile(folder: string, name: string, text: string): Promise<void> {
-  const temporary = join(folder, `.${name}.${process.pid}.${Date.now()}.tmp`);
-  return replaceFile(join(folder, name), temporary, text, 0o600);
-}
+const OWNER_ONLY = 0o600;
 
 export interface LocalVault {
   success: boolean;
@@ -15,16 +12,21 @@ export interface LocalVault {
 
 /** What the host keeps of the vault on the user's disk: its metadata and the core's provider list. */
 export class VaultFiles {
-  constructor(private readonly dataDirectory: string) {}
+  private readonly metadataFile: string;
+  private readonly providersFile: string;
+
+  constructor(dataDirectory: string) {
+    this.metadataFile = join(dataDirectory, 'vault_metadata.json');
+    this.providersFile = join(dataDirectory, 'plugin/datas/@tessarin.core/config.json');
+  }
 
   writeMetadata(metadata: unknown): Promise<void> {
-    return replaceOwnFile(this.dataDirectory, 'vault_metadata.json', JSON.stringify(metadata, null, 2));
+    return replaceFile(this.metadataFile, JSON.stringify(metadata, null, 2), OWNER_ONLY);
   }
 
   async readMetadata(): Promise<LocalVault> {
     try {
-      const text = await readFile(join(this.dataDirectory, 'vault_metadata.json'), 'utf8');
-      return { success: true, metadata: JSON.parse(text) };
+      return { success: true, metadata: JSON.parse(await readFile(this.metadataFile, 'utf8')) };
     } catch (error) {
       return { success: isMissing(error), metadata: null };
     }
@@ -32,21 +34,19 @@ export class VaultFiles {
 
   /** Only for a host without a daemon: a running one replaces the list itself. */
   async writeCoreProviderConfig(providers: unknown[]): Promise<void> {
-    const folder = join(this.dataDirectory, 'plugin/datas/@tessarin.core');
-    let text: string | undefined;
+    const text = await readFile(this.providersFile, 'utf8').catch((error: unknown) => {
+      if (isMissing(error)) return '{}';
+      throw error;
+    });
+    let present: unknown;
     try {
-      text = await readFile(join(folder, 'config.json'), 'utf8');
-    } catch (error) {
-      if (!isMissing(error)) throw error;
-    }
-    let present: unknown = {};
-    try {
-      if (text !== undefined) present = JSON.parse(text);
+      present = JSON.parse(text);
     } catch {
       throw new Error('provider configuration could not be read; refusing to overwrite it');
     }
     if (!isRecord(present))
       throw new Error('provider configuration must contain a providers field; refusing to overwrite it');
-    await replaceOwnFile(folder, 'config.json', `${JSON.stringify({ ...present, providers }, null, 2)}\n`);
+    const configuration = `${JSON.stringify({ ...present, providers }, null, 2)}\n`;
+    await replaceFile(this.providersFile, configuration, OWNER_ONLY);
   }
 }

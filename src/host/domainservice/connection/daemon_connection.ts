@@ -11,6 +11,7 @@ import type {
   OwnedDaemonChannel,
 } from '../../call/connect_rpc/daemon_channel';
 import { mapDaemonInfo } from '../../call/connect_rpc/rpc_result';
+import { messageOf } from '../../common/error_message';
 
 const POLL_INTERVAL_MS = 100;
 const CONNECT_WAIT_MS = 4000;
@@ -245,8 +246,7 @@ export class DaemonConnection {
       this.completeLink();
     } catch (error) {
       if (!isCurrent()) return;
-      const message = error instanceof Error ? error.message : String(error);
-      this.changeState('error', this.ports.classifyStartupError(message));
+      this.changeState('error', this.ports.classifyStartupError(messageOf(error)));
     }
   }
 

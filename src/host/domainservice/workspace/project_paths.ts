@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { isAbsolute, resolve } from 'node:path';
 import { isRecord } from '../../../shared/api/json_record';
+import { isInside } from '../../common/contained_path';
 
 export interface LinkedDirectory {
   name: string;
@@ -40,12 +41,6 @@ export function readProjectRoots(project: unknown): ProjectRoots | undefined {
         : [],
     ),
   };
-}
-
-/** Also right for a root that ends in a separator, such as a drive's. */
-export function isInside(path: string, root: string): boolean {
-  const way = relative(root, path);
-  return way === '' || (way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way));
 }
 
 async function exists(path: string): Promise<boolean> {

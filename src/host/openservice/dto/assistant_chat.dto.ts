@@ -1,6 +1,7 @@
 import { recordOf, textOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { ASSISTANT_PROJECT_ID, resolveAssistantChatTransport } from '../../../shared/api/sessions/types';
-import { normalizeQueueItemIds, optionalTrimmed } from './chat.dto';
+import { normalizeQueueItemIds } from './chat.dto';
 import { targetIdentityFields } from './model_target.dto';
 import { requireText } from './request_checks';
 import { requireId } from './start_chat.dto';

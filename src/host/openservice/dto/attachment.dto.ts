@@ -1,6 +1,7 @@
 import { extname } from 'node:path';
 import type { AttachmentMetadata } from '../../../shared/api/attachment_records';
-import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import { parseRecord, recordOf } from '../../../shared/api/json_record';
+import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
 export const TEXT_ATTACHMENT_MAX_BYTES = 512 * 1024;
 export const BINARY_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024;
@@ -120,7 +121,7 @@ export function attachmentMimeType(name: string, given: string | undefined): str
 }
 
 export function normalizeAttachmentMetadata(answer: unknown): AttachmentMetadata {
-  const record = isRecord(answer) ? answer : {};
+  const record = recordOf(answer);
   const member = (name: string) => record[name] ?? record[`${name[0]?.toUpperCase()}${name.slice(1)}`];
   const text = (name: string) => String(member(name) ?? '');
   const number = (name: string) => Number(member(name) ?? 0);
@@ -143,9 +144,8 @@ export function normalizeAttachmentMetadata(answer: unknown): AttachmentMetadata
 }
 
 /** What a refusal of the daemon says, for the user to read. */
-export async function readDaemonHttpError(response: Response): Promise<string> {
-  const text = await response.text().catch(() => '');
-  if (text === '') return response.statusText || `HTTP ${response.status}`;
+export function readDaemonHttpError({ status, statusText, text }: DaemonAnswer): string {
+  if (text === '') return statusText || `HTTP ${status}`;
   const record = parseRecord(text) ?? {};
   const message = ['message', 'error', 'detail', 'title']
     .map((name) => record[name])

@@ -1,12 +1,9 @@
 import { isRecord } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 
 export interface CheckedFileReference {
   relativePath: string;
   expectedHash: string | null;
-}
-
-export function optionalTrimmed(value: unknown): string | null {
-  return (typeof value === 'string' && value.trim()) || null;
 }
 
 /** The usable ids of a list, each once; null when there is none. */

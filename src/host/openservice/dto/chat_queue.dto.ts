@@ -1,6 +1,7 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { normalizeAttachmentId, QUEUE_CONSUMPTION_MODES } from '../../../shared/api/sessions/types';
-import { normalizeFileReferences, normalizeQueueItemIds, optionalTrimmed } from './chat.dto';
+import { normalizeFileReferences, normalizeQueueItemIds } from './chat.dto';
 import { targetIdentityFields } from './model_target.dto';
 
 function requireMember(input: JsonRecord, inputName: string, name: string): string {

@@ -1,4 +1,4 @@
-import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 
 const MOST_FEEDBACK = 200;
@@ -14,7 +14,7 @@ export function feedbackLimit(input: unknown): unknown {
 }
 
 export function feedbackResolution(input: unknown): { feedbackId: string; resolution: string } {
-  const { feedbackId, resolution } = isRecord(input) ? input : {};
+  const { feedbackId, resolution } = recordOf(input);
   if (!isNonBlankText(feedbackId) || !isNonBlankText(resolution)) {
     throw new Error('[INVALID_ARGUMENT] feedbackId and resolution must be non-empty strings');
   }

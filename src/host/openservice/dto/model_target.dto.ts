@@ -1,5 +1,5 @@
-import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { optionalTrimmed } from './chat.dto';
+import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { requireText } from './request_checks';
 
 /** Which model a request means. An instance and its provider's name stand in for each other. */
@@ -49,7 +49,7 @@ export function activeModelTarget(payload: unknown) {
 
 export function requireCanonicalTarget(target: unknown, label: string): Record<string, string> {
   const fields = ['providerInstanceId', 'modelId', 'wireProtocol'].map((name) => {
-    const text = isRecord(target) ? optionalTrimmed(target[name]) : null;
+    const text = optionalTrimmed(recordOf(target)[name]);
     if (text === null)
       throw new Error(
         `MODEL_IDENTITY_INCOMPLETE: ${label} 需要 providerInstanceId/modelId/wireProtocol 三字段齐全。`,
@@ -60,7 +60,7 @@ export function requireCanonicalTarget(target: unknown, label: string): Record<s
 }
 
 function withCanonicalTarget(target: unknown, label: string): JsonRecord {
-  return { ...(isRecord(target) ? target : {}), ...requireCanonicalTarget(target, label) };
+  return { ...recordOf(target), ...requireCanonicalTarget(target, label) };
 }
 
 function listOf(value: unknown, label: string): unknown[] {
@@ -71,7 +71,7 @@ function listOf(value: unknown, label: string): unknown[] {
 
 /** The settings of one model category as the daemon takes them: every model named in full. */
 export function categorySettingsBody(payload: unknown): JsonRecord {
-  const input = isRecord(payload) ? payload : {};
+  const input = recordOf(payload);
   const body: JsonRecord = { category: input.category };
   if ('defaultGroupId' in input) body.defaultGroupId = input.defaultGroupId;
   if ('defaultPrimary' in input)
@@ -82,7 +82,7 @@ export function categorySettingsBody(payload: unknown): JsonRecord {
   if (input.primaries !== undefined && input.primaries !== null) {
     body.primaries = listOf(input.primaries, 'primaries').map((primary, index) => {
       const label = `primaries[${index}]`;
-      const fallbacks = isRecord(primary) ? primary.fallbacks : undefined;
+      const { fallbacks } = recordOf(primary);
       return {
         ...withCanonicalTarget(primary, label),
         fallbacks: listOf(fallbacks, `${label}.fallbacks`).map((fallback, fallbackIndex) =>

@@ -1,9 +1,8 @@
 import { isAbsolute, normalize, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isRecord } from '../../../shared/api/json_record';
-import { isInside } from '../../domainservice/workspace/project_paths';
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+import { isInside } from '../../common/contained_path';
+import { trimmedText } from './request_checks';
 
 function absolutePath(path: string): string | null {
   return path !== '' && !path.includes('\0') && isAbsolute(path) ? normalize(path) : null;
@@ -24,9 +23,9 @@ export function resolveRevealTarget(target: unknown): string | null {
     return absolutePath(text.startsWith('file://') ? pathOfFileUrl(text) : text);
   }
   if (!isRecord(target)) return null;
-  const root = absolutePath(textOf(target.rootPath));
+  const root = absolutePath(trimmedText(target, 'rootPath'));
   if (root === null) return null;
-  const way = textOf(target.relativePath)
+  const way = trimmedText(target, 'relativePath')
     .replaceAll('\\', '/')
     .replace(/^\/+|\/+$/g, '');
   if (way === '') return root;

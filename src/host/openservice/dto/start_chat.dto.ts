@@ -1,6 +1,7 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { resolveAssistantChatTransport } from '../../../shared/api/sessions/types';
-import { normalizeFileReferences, normalizeQueueItemIds, optionalTrimmed } from './chat.dto';
+import { normalizeFileReferences, normalizeQueueItemIds } from './chat.dto';
 import { requireMode, requireModelTarget } from './model_target.dto';
 import { requireText } from './request_checks';
 

@@ -1,6 +1,6 @@
 import { recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { chatContentTransport, normalizeChatOutgoingContent } from '../../../shared/api/sessions/types';
-import { optionalTrimmed } from './chat.dto';
 
 /** Checks what the user says into a running turn, and splits off what the daemon is told of it anyway. */
 export function checkSteerInput(payload: unknown) {

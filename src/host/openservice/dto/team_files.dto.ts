@@ -1,4 +1,5 @@
 import { recordOf } from '../../../shared/api/json_record';
+import { bytesOf } from '../../common/byte_array';
 import { requiredId, trimmedText } from './request_checks';
 
 const MAX_TEAM_UPLOAD_FILE_BYTES = 50 * 1024 * 1024;
@@ -27,19 +28,9 @@ export function teamWorkspaceFileName(value: unknown): string {
   return name;
 }
 
-type Bytes = Uint8Array<ArrayBuffer>;
-
-const isBytes = (value: unknown): value is Bytes => value instanceof Uint8Array;
-
-function teamUploadBytes(value: unknown): Bytes {
-  if (isBytes(value)) return value;
-  if (value instanceof ArrayBuffer) return new Uint8Array(value);
-  throw new Error('Invalid upload payload.');
-}
-
 interface UploadFile {
   name: string;
-  bytes: Bytes;
+  bytes: Uint8Array<ArrayBuffer>;
   type: string;
 }
 
@@ -47,7 +38,8 @@ function checkedFiles(files: readonly unknown[]): UploadFile[] {
   let totalBytes = 0;
   return files.map((file) => {
     const name = teamWorkspaceFileName(recordOf(file).name);
-    const bytes = teamUploadBytes(recordOf(file).bytes);
+    const bytes = bytesOf(recordOf(file).bytes);
+    if (!bytes) throw new Error('Invalid upload payload.');
     if (bytes.byteLength > MAX_TEAM_UPLOAD_FILE_BYTES) throw new Error(`${name} 超过 50 MiB 上限。`);
     totalBytes += bytes.byteLength;
     if (totalBytes > MAX_TEAM_UPLOAD_TOTAL_BYTES) throw new Error('单次上传总大小超过 200 MiB 上限。');

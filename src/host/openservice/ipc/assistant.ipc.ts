@@ -1,5 +1,6 @@
 import { assistantBridge } from '../../../shared/api/bridge/assistant.bridge';
 import { recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { ASSISTANT_PROJECT_ID, type StopAssistantChatResult } from '../../../shared/api/sessions/types';
 import { readAssistantFrame } from '../../bizservice/assistant/assistant_frame';
 import { mapHistory } from '../../bizservice/assistant/assistant_history';
@@ -12,7 +13,6 @@ import type { WindowBinding } from '../../bizservice/window/window_binding';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { startAssistantChatBody, stopAssistantChatIds } from '../dto/assistant_chat.dto';
-import { optionalTrimmed } from '../dto/chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';

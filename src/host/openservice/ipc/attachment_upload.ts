@@ -5,9 +5,9 @@ import type {
   AttachmentUploadResult,
   CreatedSessionSummary,
 } from '../../../shared/api/attachment_records';
-import { isRecord } from '../../../shared/api/json_record';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { type HttpExchange, logHttpExchange, newRequestId } from '../../common/logger';
+import { messageOf } from '../../common/error_message';
 import {
   attachmentBudgetBytes,
   attachmentMimeType,
@@ -15,66 +15,61 @@ import {
   readDaemonHttpError,
 } from '../dto/attachment.dto';
 import type { DaemonRpc } from './handler_ports';
+import { askLogged } from './request_json';
+
+const LOGGED_REFUSAL_LENGTH = 300;
 
 export interface AttachmentOwner {
   projectId: string;
   sessionId: string;
 }
 
+/** A file to upload. Its content is only fetched when its turn comes. */
+export interface AttachmentSource {
+  name: string;
+  read(): Promise<Uint8Array>;
+}
+
 export function ownerRecord({ projectId, sessionId }: AttachmentOwner) {
   return { kind: 'project', projectId, sessionId };
 }
 
-export function overBudgetMessage(name: string): string {
-  return `${name} exceeds ${attachmentBudgetBytes(name)} byte limit`;
+export function requireBudget(name: string, size: number): void {
+  const budget = attachmentBudgetBytes(name);
+  if (size > budget) throw new Error(`${name} exceeds ${budget} byte limit`);
 }
 
-async function uploadAttachmentFile(
-  { connection }: WindowBinding,
+export function fileOnDisk(path: string): AttachmentSource {
+  const name = basename(path);
+  return {
+    name,
+    async read() {
+      if (!isAbsolute(path)) throw new Error('invalid file path');
+      requireBudget(name, (await stat(path)).size);
+      return readFile(path);
+    },
+  };
+}
+
+async function uploadAttachment(
+  binding: WindowBinding,
   owner: AttachmentOwner,
-  path: string,
+  { name, read }: AttachmentSource,
   mimeType: string | undefined,
 ): Promise<AttachmentMetadata> {
-  const name = basename(path);
-  const { size } = await stat(path);
-  if (size > attachmentBudgetBytes(path)) throw new Error(overBudgetMessage(name));
-
   const form = new FormData();
-  const content = new Blob([new Uint8Array(await readFile(path))], {
-    type: attachmentMimeType(name, mimeType),
-  });
-  form.append('file', content, name);
+  const content = new Uint8Array(await read());
+  form.append('file', new Blob([content], { type: attachmentMimeType(name, mimeType) }), name);
   form.append('owner', JSON.stringify(ownerRecord(owner)));
-
-  const requestId = newRequestId('resource');
-  const url = `${connection.daemonUrl.replace(/\/$/, '')}/api/attachments/upload`;
-  const startedAt = Date.now();
-  const log = (outcome: HttpExchange) =>
-    logHttpExchange('resource', {
-      requestId,
-      method: 'POST',
-      url,
-      durationMs: Date.now() - startedAt,
-      ...outcome,
-    });
-  let response: Response;
-  try {
-    response = await fetch(url, {
-      method: 'POST',
-      headers: { Authorization: `Bearer ${connection.token}`, 'x-request-id': requestId },
-      body: form,
-    });
-  } catch (error) {
-    log({ error: String(error) });
-    throw error;
-  }
-  if (!response.ok) {
-    const message = await readDaemonHttpError(response);
-    log({ status: response.status, error: message.slice(0, 300) });
-    throw new Error(message);
-  }
-  log({ status: response.status });
-  return normalizeAttachmentMetadata(await response.json());
+  const answer = await askLogged(
+    binding,
+    { scope: 'resource', method: 'POST', path: '/api/attachments/upload', body: form },
+    (refusal) => {
+      const message = readDaemonHttpError(refusal);
+      return { logged: message.slice(0, LOGGED_REFUSAL_LENGTH), thrown: message };
+    },
+  );
+  return normalizeAttachmentMetadata(answer);
 }
 
 async function createSession(
@@ -82,9 +77,8 @@ async function createSession(
   rpc: DaemonRpc,
   projectId: string,
 ): Promise<CreatedSessionSummary> {
-  const answer = await (await rpc.requireHub(binding)).invoke('CreateSessionAsync', { projectId });
-  const outer = isRecord(answer) ? answer : {};
-  const record = isRecord(outer.session) ? outer.session : outer;
+  const answer = recordOf(await (await rpc.requireHub(binding)).invoke('CreateSessionAsync', { projectId }));
+  const record = isRecord(answer.session) ? answer.session : answer;
   const created = {
     sessionId: String(record.sessionId ?? record.id ?? record._id ?? '').trim(),
     projectId: String(record.projectId ?? projectId).trim(),
@@ -97,24 +91,23 @@ async function createSession(
 }
 
 /** Uploads files one after another. One file's failure is reported and never stops the others. */
-export async function uploadAttachmentsFromPaths(
+export async function uploadAttachments(
   binding: WindowBinding,
   rpc: DaemonRpc,
   { projectId, sessionId }: { projectId: string; sessionId: string | null },
-  paths: readonly string[],
+  sources: readonly AttachmentSource[],
   mimeType?: string,
 ): Promise<AttachmentUploadResult> {
   const createdSession = sessionId === null ? await createSession(binding, rpc, projectId) : null;
   const owner = { projectId, sessionId: sessionId ?? createdSession?.sessionId ?? '' };
   const attachments: AttachmentMetadata[] = [];
   const errors: { name: string; message: string }[] = [];
-  for (const path of paths) {
+  for (const source of sources) {
     try {
-      if (!isAbsolute(path)) throw new Error('invalid file path');
-      attachments.push(await uploadAttachmentFile(binding, owner, path, mimeType));
+      attachments.push(await uploadAttachment(binding, owner, source, mimeType));
     } catch (error) {
-      errors.push({ name: basename(path), message: error instanceof Error ? error.message : String(error) });
+      errors.push({ name: source.name, message: messageOf(error) });
     }
   }
-  return { canceled: false, createdSession, attachments, ...(errors.length > 0 ? { errors } : {}) };
+  return { canceled: false, createdSession, attachments, ...(errors.length > 0 && { errors }) };
 }

@@ -15,6 +15,7 @@ import {
   readBoundedBody,
   sendDaemonRequest,
 } from '../../call/daemon_http/daemon_request';
+import { messageOf } from '../../common/error_message';
 import { normalizeCutloomRelativePath, normalizeCutloomTeamId } from '../dto/cutloom.dto';
 import { describeDaemonFailure } from '../dto/daemon_refusal.dto';
 import type { IpcGate } from './gate';
@@ -102,7 +103,7 @@ export function registerCutloomIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
     try {
       query = { teamId: normalizeCutloomTeamId(input), path: normalizeCutloomRelativePath(input) };
     } catch (error) {
-      return failure('INVALID_ARGUMENT', error instanceof Error ? error.message : String(error));
+      return failure('INVALID_ARGUMENT', messageOf(error));
     }
     await rpc.requireHub(binding);
     const answer = await sendDaemonRequest(binding.connection, { path: `${ROUTE}/media${queryOf(query)}` });

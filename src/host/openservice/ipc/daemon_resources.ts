@@ -1,12 +1,20 @@
-import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import { isRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { ProjectResourceReadResult, ProjectResourceSibling } from '../../../shared/api/resource_records';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
+import {
+  daemonAddress,
+  declaredLength,
+  readBoundedBody,
+  sendDaemonRequest,
+} from '../../call/daemon_http/daemon_request';
 import { type HttpExchange, logEvent, logHttpExchange, newRequestId } from '../../common/logger';
 import type { DaemonRpc } from './handler_ports';
 
 export const MAX_RESOURCE_BYTES = 52_428_800;
 export const MAX_PROJECT_RESOURCE_SIBLINGS = 500;
-const FIRST_CAPACITY_BYTES = 65_536;
+const LOGGED_REFUSAL_LENGTH = 300;
+const SHOWN_REFUSAL_LENGTH = 200;
 
 /** What the page asks for: checked ids and path, and the optional ids as the page gave them. */
 export interface ResourceScope {
@@ -22,42 +30,14 @@ export interface ProjectResourceInspection {
   siblings: ProjectResourceSibling[];
 }
 
-export function refuseLargeResource(size?: number): ProjectResourceReadResult {
-  const detail = size === undefined ? '' : ` (size: ${size})`;
+/** A size of 0 is an unknown one. */
+export function refuseLargeResource(size: number): ProjectResourceReadResult {
+  const detail = size === 0 ? '' : ` (size: ${size})`;
   return {
     ok: false,
     errorCode: 'PAYLOAD_TOO_LARGE',
     message: `Resource exceeds ${MAX_RESOURCE_BYTES} byte limit${detail}`,
   };
-}
-
-const textIn = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
-
-/** The whole body in one buffer, or nothing when it grows past the limit. */
-async function readBody(
-  body: ReadableStream<Uint8Array>,
-  declaredLength: number,
-): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  let buffer = new Uint8Array(declaredLength > 0 ? declaredLength : FIRST_CAPACITY_BYTES);
-  let total = 0;
-  const reader = body.getReader();
-  for (let part = await reader.read(); !part.done; part = await reader.read()) {
-    const start = total;
-    total += part.value.byteLength;
-    if (total > MAX_RESOURCE_BYTES) {
-      await reader.cancel();
-      return undefined;
-    }
-    if (total > buffer.byteLength) {
-      let capacity = buffer.byteLength;
-      while (capacity < total) capacity = Math.min(Math.ceil(capacity * 1.5), MAX_RESOURCE_BYTES);
-      const larger = new Uint8Array(capacity);
-      larger.set(buffer.subarray(0, start));
-      buffer = larger;
-    }
-    buffer.set(part.value, start);
-  }
-  return buffer.byteLength === total ? buffer : buffer.slice(0, total);
 }
 
 function readSibling(value: unknown): ProjectResourceSibling | undefined {
@@ -72,7 +52,7 @@ function readSibling(value: unknown): ProjectResourceSibling | undefined {
 }
 
 export function readInspectPayload(body: unknown): ProjectResourceInspection {
-  const record = isRecord(body) ? body : {};
+  const record = recordOf(body);
   const listed = Array.isArray(body) ? body : record.siblings;
   const siblings: ProjectResourceSibling[] = [];
   for (const entry of Array.isArray(listed) ? listed : []) {
@@ -90,42 +70,39 @@ export class DaemonResources {
   constructor(private readonly rpc: Pick<DaemonRpc, 'requireHub'>) {}
 
   async read(binding: WindowBinding, scope: ResourceScope): Promise<ProjectResourceReadResult> {
-    const { response, requestId, log } = await this.post(binding, 'read', 'ReadProjectResource', scope);
-    if (!response.ok) {
-      const text = await response.text().catch(() => '');
-      log({ status: response.status, error: text.slice(0, 300) });
+    const { answer, requestId, log } = await this.post(binding, 'read', 'ReadProjectResource', scope);
+    const { statusCode: status = 0, statusMessage, headers } = answer;
+    if (!isSuccess(answer)) {
+      const text = await readText(answer);
+      log({ status, error: text.slice(0, LOGGED_REFUSAL_LENGTH) });
       const refusal = parseRecord(text);
-      const status = response.statusText || `HTTP ${response.status}`;
+      const reason = refusal ? textOf(refusal, 'message') : text.slice(0, SHOWN_REFUSAL_LENGTH);
       return {
         ok: false,
-        errorCode: textIn(refusal?.errorCode) ?? `HTTP_${response.status}`,
-        message: textIn(refusal?.message) ?? (text !== '' && !isJson(text) ? text.slice(0, 200) : status),
+        errorCode: textOf(refusal ?? {}, 'errorCode') || `HTTP_${status}`,
+        message: reason || statusMessage || `HTTP ${status}`,
       };
     }
-    const declaredLength = Number.parseInt(response.headers.get('content-length') ?? '', 10);
-    if (declaredLength > MAX_RESOURCE_BYTES) {
-      await response.body?.cancel();
-      return refuseLargeResource(declaredLength);
-    }
-    const bytes = response.body ? await readBody(response.body, declaredLength) : new Uint8Array();
-    if (!bytes) return refuseLargeResource();
-    const mime = response.headers.get('content-type') ?? 'application/octet-stream';
-    log({ status: response.status });
+    const bytes = await readBoundedBody(answer, MAX_RESOURCE_BYTES);
+    if (!bytes) return refuseLargeResource(declaredLength(answer));
+    const mime = headers['content-type'] ?? 'application/octet-stream';
+    log({ status });
     logEvent('debug', 'resource', 'resource loaded', { requestId, ...scope, mime, bytes: bytes.byteLength });
-    return { ok: true, mime, etag: response.headers.get('etag') ?? '', bytes };
+    return { ok: true, mime, etag: headers.etag ?? '', bytes: new Uint8Array(bytes) };
   }
 
   /** Null on every failure. */
   async inspect(binding: WindowBinding, scope: ResourceScope): Promise<ProjectResourceInspection | null> {
     try {
-      const { response, log } = await this.post(binding, 'inspect', 'InspectProjectResource', scope);
-      if (!response.ok) {
-        log({ status: response.status, error: (await response.text()).slice(0, 300) });
+      const { answer, log } = await this.post(binding, 'inspect', 'InspectProjectResource', scope);
+      const { statusCode: status } = answer;
+      const text = await readText(answer);
+      if (!isSuccess(answer)) {
+        log({ status, error: text.slice(0, LOGGED_REFUSAL_LENGTH) });
         return null;
       }
-      const body: unknown = await response.json().catch(() => undefined);
-      log({ status: response.status });
-      return readInspectPayload(body);
+      log({ status });
+      return readInspectPayload(JSON.parse(text));
     } catch {
       return null;
     }
@@ -133,36 +110,21 @@ export class DaemonResources {
 
   private async post(binding: WindowBinding, action: string, method: string, scope: ResourceScope) {
     await this.rpc.requireHub(binding);
-    const { daemonUrl, token } = binding.connection;
+    const { connection } = binding;
     const requestId = newRequestId('resource');
-    const url = `${daemonUrl.replace(/\/$/, '')}/api/v1/projects/resources/${action}`;
-    const startedAt = Date.now();
-    const response = await fetch(url, {
+    const path = `/api/v1/projects/resources/${action}`;
+    const url = daemonAddress(connection, path);
+    const startedAt = performance.now();
+    const answer = await sendDaemonRequest(connection, {
       method: 'POST',
-      headers: {
-        Authorization: `Bearer ${token}`,
-        'Content-Type': 'application/json',
-        'x-request-id': requestId,
-      },
-      body: JSON.stringify(scope),
+      path,
+      body: scope,
+      headers: { 'x-request-id': requestId },
     });
-    const log = (outcome: HttpExchange) =>
-      logHttpExchange('resource', {
-        requestId,
-        method,
-        url,
-        durationMs: Date.now() - startedAt,
-        ...outcome,
-      });
-    return { response, requestId, log };
-  }
-}
-
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
+    const log = (outcome: HttpExchange) => {
+      const durationMs = Math.round(performance.now() - startedAt);
+      logHttpExchange('resource', { requestId, method, url, durationMs, ...outcome });
+    };
+    return { answer, requestId, log };
   }
 }

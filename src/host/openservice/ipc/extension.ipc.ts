@@ -1,6 +1,6 @@
 import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
-import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
 import { readDaemonErrorMessage } from '../dto/daemon_refusal.dto';
@@ -15,14 +15,13 @@ import { registerPluginRendererIpc } from './plugin_renderer.ipc';
 const ROUTE = '/api/v1/extensions';
 
 const emptyRecord = () => ({});
-const recordOrEmpty = (input: unknown) => (isRecord(input) ? input : {});
 
 /** Skills and tool modules are calls of the host service. */
 function registerSkills({ gate, rpc }: FeatureRequests): void {
   const call = <Arguments extends unknown[], Payload, Answer>(
     entry: RequestEntry<Arguments, Payload, Answer, unknown>,
     method: string,
-    bodyOf: (input: unknown) => object = recordOrEmpty,
+    bodyOf: (input: unknown) => object = recordOf,
   ) =>
     gate.handle(entry, async (binding, input) =>
       (await rpc.requireHub(binding)).invoke(method, bodyOf(input)),

@@ -1,21 +1,25 @@
-import { randomUUID } from 'node:crypto';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { homedir } from 'node:os';
+import { basename } from 'node:path';
 import type { ClipboardPort } from '../../../platform/desktop_port';
 import { fileBridge } from '../../../shared/api/bridge/file.bridge';
-import { isRecord } from '../../../shared/api/json_record';
+import { recordOf } from '../../../shared/api/json_record';
+import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { AttachmentStore } from '../../call/storage/attachment_store';
+import { bytesOf } from '../../common/byte_array';
 import { nativeTexts } from '../../common/constants/native_texts';
 import {
   ATTACHMENT_DIALOG_EXTENSIONS,
-  attachmentBudgetBytes,
   attachmentNameForMimeType,
   BINARY_ATTACHMENT_MAX_BYTES,
 } from '../dto/attachment.dto';
-import { optionalTrimmed } from '../dto/chat.dto';
 import { requireText } from '../dto/request_checks';
-import { overBudgetMessage, ownerRecord, uploadAttachmentsFromPaths } from './attachment_upload';
+import {
+  type AttachmentSource,
+  fileOnDisk,
+  ownerRecord,
+  requireBudget,
+  uploadAttachments,
+} from './attachment_upload';
 import type { IpcGate } from './gate';
 import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
 
@@ -32,40 +36,17 @@ export interface FileIpcOptions {
 function uploadTarget(input: unknown) {
   return {
     projectId: requireText(input, 'projectId'),
-    sessionId: isRecord(input) ? optionalTrimmed(input.sessionId) : null,
+    sessionId: optionalTrimmed(recordOf(input).sessionId),
   };
 }
 
-function bytesOf(value: unknown): Uint8Array {
-  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
-  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+/** A page may also send plain numbers or a text. */
+function contentOf(value: unknown): Uint8Array | undefined {
   if (typeof value === 'string') return Buffer.from(value);
-  if (Array.isArray(value)) return Uint8Array.from(value, Number);
-  throw new Error('Invalid or missing bytes');
+  return Array.isArray(value) ? Uint8Array.from(value, Number) : bytesOf(value);
 }
 
-/** Uploads need a path, so bytes get a file of their own for as long as the work lasts. */
-async function withTemporaryFile<Answer>(
-  prefix: string,
-  name: string,
-  bytes: Uint8Array,
-  work: (path: string) => Promise<Answer>,
-): Promise<Answer> {
-  const folder = join(tmpdir(), `${prefix}-${Date.now()}-${randomUUID()}`);
-  try {
-    await mkdir(folder, { mode: 0o700 });
-    const path = join(folder, name);
-    await writeFile(path, bytes, { mode: 0o600 });
-    return await work(path);
-  } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
-  }
-}
-
-function filesOf(answer: unknown): string[] {
-  const files = isRecord(answer) ? (answer.files ?? answer.Files) : answer;
-  return Array.isArray(files) ? files.filter((file) => typeof file === 'string' && file !== '') : [];
-}
+const inMemory = (name: string, bytes: Uint8Array): AttachmentSource => ({ name, read: async () => bytes });
 
 export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpcOptions): void {
   const store = new AttachmentStore({
@@ -83,15 +64,15 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
       filters: [{ name: label, extensions: ATTACHMENT_DIALOG_EXTENSIONS }],
     });
     if (choice.canceled || choice.filePaths.length === 0) return { canceled: true, attachments: [] };
-    return uploadAttachmentsFromPaths(binding, rpc, target, choice.filePaths);
+    return uploadAttachments(binding, rpc, target, choice.filePaths.map(fileOnDisk));
   });
 
   gate.handle(fileBridge.uploadAttachments, async (binding, input) => {
     const target = uploadTarget(input);
-    const listed = isRecord(input) && Array.isArray(input.filePaths) ? input.filePaths : [];
-    const paths = listed.filter((path) => typeof path === 'string' && path.trim() !== '');
+    const { filePaths } = recordOf(input);
+    const paths = Array.isArray(filePaths) ? filePaths.filter(isNonBlankText) : [];
     if (paths.length === 0) throw new Error('Invalid or missing filePaths');
-    return uploadAttachmentsFromPaths(binding, rpc, target, paths);
+    return uploadAttachments(binding, rpc, target, paths.map(fileOnDisk));
   });
 
   gate.handle(fileBridge.uploadClipboardImages, async (binding, input) => {
@@ -99,23 +80,19 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
     const png = await clipboard.readPng();
     if (!png) throw new Error('Clipboard does not contain an image');
     if (png.byteLength === 0) throw new Error('Clipboard image is empty');
-    return withTemporaryFile('tessarin-clipboard', 'screenshot.png', png, (path) =>
-      uploadAttachmentsFromPaths(binding, rpc, target, [path]),
-    );
+    return uploadAttachments(binding, rpc, target, [inMemory('screenshot.png', png)]);
   });
 
   gate.handle(fileBridge.uploadAttachmentBytes, async (binding, input) => {
     const target = uploadTarget(input);
-    const record = isRecord(input) ? input : {};
-    if (!record.bytes) throw new Error('Invalid or missing bytes');
-    const bytes = bytesOf(record.bytes);
-    if (bytes.byteLength === 0) throw new Error('Attachment bytes are empty');
-    const mimeType = optionalTrimmed(record.mimeType)?.toLowerCase() ?? 'application/octet-stream';
-    const name = basename(optionalTrimmed(record.fileName) ?? '') || attachmentNameForMimeType(mimeType);
-    if (bytes.byteLength > attachmentBudgetBytes(name)) throw new Error(overBudgetMessage(name));
-    return withTemporaryFile('tessarin-bytes', name, bytes, (path) =>
-      uploadAttachmentsFromPaths(binding, rpc, target, [path], mimeType),
-    );
+    const { bytes, mimeType, fileName } = recordOf(input);
+    const content = bytes ? contentOf(bytes) : undefined;
+    if (!content) throw new Error('Invalid or missing bytes');
+    if (content.byteLength === 0) throw new Error('Attachment bytes are empty');
+    const type = optionalTrimmed(mimeType)?.toLowerCase() ?? 'application/octet-stream';
+    const name = basename(optionalTrimmed(fileName) ?? '') || attachmentNameForMimeType(type);
+    requireBudget(name, content.byteLength);
+    return uploadAttachments(binding, rpc, target, [inMemory(name, content)], type);
   });
 
   gate.handle(fileBridge.deleteAttachment, async (binding, input) => {
@@ -130,7 +107,7 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
 
   gate.handle(fileBridge.listProjectFiles, async (binding, input) => {
     const projectId = requireText(input, 'projectId');
-    const { subpath, query } = isRecord(input) ? input : {};
+    const { subpath, query } = recordOf(input);
     const hub = await rpc.requireHub(binding);
     const body = { projectId, subpath: optionalTrimmed(subpath), query: optionalTrimmed(query) };
     let timer: NodeJS.Timeout | undefined;
@@ -141,7 +118,8 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
       );
     });
     try {
-      return filesOf(await Promise.race([hub.invoke('ListProjectFilesAsync', body), tooLate]));
+      const files = await Promise.race([hub.invoke('ListProjectFilesAsync', body), tooLate]);
+      return Array.isArray(files) ? files.filter((file) => typeof file === 'string' && file !== '') : [];
     } catch {
       return []; // A slow or failing list only costs the user a suggestion.
     } finally {
@@ -150,7 +128,7 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
   });
 
   gate.handle(fileBridge.readAttachment, async (_binding, input) => {
-    const { attachmentId, sessionId } = isRecord(input) ? input : {};
+    const { attachmentId, sessionId } = recordOf(input);
     return store.read(attachmentId, sessionId);
   });
 }

@@ -1,5 +1,5 @@
 import { mainBridge } from '../../../shared/api/bridge/main.bridge';
-import { isRecord } from '../../../shared/api/json_record';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { type LogLevel, logEvent } from '../../common/logger';
 import type { IpcGate } from './gate';
 
@@ -10,7 +10,7 @@ const isKeptLevel = (value: unknown): value is LogLevel => keptLevels.includes(v
 /** The interface's own lines, written to the host's log. */
 export function registerLogIpc(ipcGate: IpcGate, log: typeof logEvent = logEvent): void {
   ipcGate.handle(mainBridge.log, (_binding, payload) => {
-    const entry = isRecord(payload) ? payload : {};
+    const entry = recordOf(payload);
     const { meta } = entry;
     const details = meta === undefined || meta === null ? undefined : isRecord(meta) ? meta : { meta };
     log(

@@ -1,7 +1,9 @@
 import { migrateModelSettingsRequest, modelBridge } from '../../../shared/api/bridge/model.bridge';
-import { isRecord } from '../../../shared/api/json_record';
+import { recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { normalizeFileReferences, optionalTrimmed } from '../dto/chat.dto';
+import { messageOf } from '../../common/error_message';
+import { normalizeFileReferences } from '../dto/chat.dto';
 import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
 import { requireText } from '../dto/request_checks';
 import { daemonJson } from './daemon_json';
@@ -27,7 +29,7 @@ function contextPreviewBody(payload: unknown) {
 }
 
 function modelCapabilitiesBody(payload: unknown) {
-  const input = isRecord(payload) ? payload : {};
+  const input = recordOf(payload);
   const provider = optionalTrimmed(input.provider) ?? optionalTrimmed(input.providerInstanceId);
   const model = optionalTrimmed(input.model);
   if (provider === null || model === null) throw new Error('provider and model are required');
@@ -46,7 +48,7 @@ export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc 
 
   gate.handle(modelBridge.compactSession, (binding, payload) => {
     const sessionId = requireText(payload, 'sessionId');
-    const { agentId, strategy, focus } = isRecord(payload) ? payload : {};
+    const { agentId, strategy, focus } = recordOf(payload);
     return daemonJson(binding, '/api/v1/sessions/compact', 'POST', {
       sessionId,
       agentId: optionalTrimmed(agentId),
@@ -56,12 +58,12 @@ export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc 
   });
   gate.handle(modelBridge.getSessionCompactions, (binding, payload) => {
     const query = new URLSearchParams({ sessionId: requireText(payload, 'sessionId') });
-    const agentId = isRecord(payload) ? optionalTrimmed(payload.agentId) : null;
+    const agentId = optionalTrimmed(recordOf(payload).agentId);
     if (agentId !== null) query.set('agentId', agentId);
     return daemonJson(binding, `/api/v1/sessions/compactions?${query}`, 'GET');
   });
   gate.handle(modelBridge.runSessionStorageGc, (binding, payload) => {
-    const { agentId, dryRun, force } = isRecord(payload) ? payload : {};
+    const { agentId, dryRun, force } = recordOf(payload);
     return daemonJson(binding, '/api/v1/sessions/gc', 'POST', {
       agentId: optionalTrimmed(agentId),
       dryRun: dryRun !== false,
@@ -101,7 +103,7 @@ export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc 
     } catch (error) {
       console.error(
         '[IPC desktop:category-settings-save] Failed to save category settings:',
-        error instanceof Error ? error.message : error,
+        messageOf(error),
       );
       throw error;
     }

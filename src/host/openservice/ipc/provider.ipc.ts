@@ -2,6 +2,7 @@ import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonRequest, hostServiceCall } from '../../call/daemon_http/daemon_request';
+import { messageOf } from '../../common/error_message';
 import { normalizeCodexImportResult } from '../dto/codex_import.dto';
 import { refusalText } from '../dto/daemon_refusal.dto';
 import { mergeProviderDetails } from '../dto/provider_details.dto';
@@ -11,8 +12,6 @@ import type { DaemonRpc } from './handler_ports';
 import { registerProviderPanelIpc } from './provider_panel.ipc';
 
 const REASONS = ['message', 'errorMessage'];
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** The answer as JSON; a refusal fails with its reason. */
 async function ask(binding: WindowBinding, request: DaemonRequest): Promise<unknown> {

@@ -11,7 +11,7 @@ import type { DaemonRpc } from './handler_ports';
 
 export interface LoggedRequest extends Pick<DaemonRequest, 'method' | 'path' | 'body'> {
   /** The handler group that asks: begins the request's id and marks the lines of the log. */
-  scope: 'team' | 'task' | 'feedback';
+  scope: 'team' | 'task' | 'feedback' | 'resource';
   /** What the log calls the request, where that isn't its method. */
   label?: string;
 }
@@ -22,7 +22,7 @@ interface RefusalTexts {
   thrown: string;
 }
 
-/** One JSON request under an id of its own, which the log has too. */
+/** One request under an id of its own, which the log has too; the answer is JSON. */
 export async function askLogged(
   { connection }: Pick<WindowBinding, 'connection'>,
   { scope, label, ...request }: LoggedRequest,

@@ -1,5 +1,6 @@
 import { sessionBridge } from '../../../shared/api/bridge/session.bridge';
 import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { optionalTrimmed } from '../../../shared/api/json_value';
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import { readChatFrame } from '../../bizservice/chat_stream/chat_frame';
 import { chatLane } from '../../bizservice/chat_stream/stream_lane';
@@ -9,7 +10,6 @@ import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { messageOf } from '../../common/error_message';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
-import { optionalTrimmed } from '../dto/chat.dto';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';

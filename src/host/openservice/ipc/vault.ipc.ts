@@ -1,11 +1,14 @@
 import type { SessionPort } from '../../../platform/session_port';
 import { vaultBridge } from '../../../shared/api/bridge/vault.bridge';
-import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import { isRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { askDaemon, type DaemonAnswer } from '../../call/daemon_http/daemon_request';
 import { VaultFiles } from '../../call/storage/vault_files';
 import type { IpcGate } from './gate';
 
 const SYNC_PATH = '/api/v1/vault/sync';
+
+const describeRefusal = ({ status, statusText, text }: DaemonAnswer) => `[${status}]: ${text || statusText}`;
 
 export interface VaultIpcOptions {
   gate: IpcGate;
@@ -29,21 +32,14 @@ export function registerVaultIpc({ gate, dataDir, session }: VaultIpcOptions): v
     const { daemonUrl, token } = connection;
     if (!daemonUrl) throw new Error(connection.lastError || 'Daemon not connected');
     const cookie = await cookieText(daemonUrl, token);
-    const response = await fetch(`${daemonUrl.replace(/\/$/, '')}${SYNC_PATH}`, {
+    const answer = await askDaemon(connection, {
       method: envelope === undefined ? 'GET' : 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        ...(cookie && { Cookie: cookie }),
-        ...(token && { Authorization: `Bearer ${token}` }),
-      },
-      body: envelope === undefined ? undefined : JSON.stringify(envelope),
+      path: SYNC_PATH,
+      headers: cookie ? { Cookie: cookie } : undefined,
+      body: envelope,
     });
-    if (!response.ok) {
-      const text = (await response.text()) || response.statusText;
-      throw new Error(`Failed to ${verb} remote vault [${response.status}]: ${text}`);
-    }
-    const answer: unknown = await response.json();
-    return isRecord(answer) ? answer : {};
+    if (!answer.isSuccess) throw new Error(`Failed to ${verb} remote vault ${describeRefusal(answer)}`);
+    return recordOf(JSON.parse(answer.text));
   }
 
   async function replaceCoreProviders({ connection }: WindowBinding, providers: unknown[]): Promise<void> {
@@ -51,17 +47,15 @@ export function registerVaultIpc({ gate, dataDir, session }: VaultIpcOptions): v
       await files.writeCoreProviderConfig(providers);
       return;
     }
-    const response = await fetch(`${connection.daemonUrl.replace(/\/$/, '')}/api/v1/tools/invoke`, {
+    const answer = await askDaemon(connection, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${connection.token}` },
-      body: JSON.stringify({ tool: '@tessarin.core:provider.replace', arguments: { providers } }),
+      path: '/api/v1/tools/invoke',
+      body: { tool: '@tessarin.core:provider.replace', arguments: { providers } },
     });
-    const text = await response.text();
-    if (!response.ok)
-      throw new Error(`provider.replace failed [${response.status}]: ${text || response.statusText}`);
-    const answer = parseRecord(text);
-    if (answer?.ok === false || answer?.success === false)
-      throw new Error(String(answer.error || answer.errorMessage || 'provider.replace failed'));
+    if (!answer.isSuccess) throw new Error(`provider.replace failed ${describeRefusal(answer)}`);
+    const result = parseRecord(answer.text) ?? {};
+    if (result.ok === false || result.success === false)
+      throw new Error(textOf(result, 'error', 'errorMessage') || 'provider.replace failed');
   }
 
   gate.handle(vaultBridge.vaultGetRemote, async (binding) => {
@@ -76,7 +70,7 @@ export function registerVaultIpc({ gate, dataDir, session }: VaultIpcOptions): v
     return { success: true, updatedAtUnixMs: time ?? Date.now() };
   });
   gate.handle(vaultBridge.vaultSaveLocal, async (binding, input) => {
-    const { metadata, providers } = isRecord(input) ? input : {};
+    const { metadata, providers } = recordOf(input);
     if (metadata) await files.writeMetadata(metadata);
     if (Array.isArray(providers)) await replaceCoreProviders(binding, providers);
     return { success: true };

@@ -1,8 +1,10 @@
 import { stat } from 'node:fs/promises';
 import { workspaceBridge } from '../../../shared/api/bridge/workspace.bridge';
-import { isRecord } from '../../../shared/api/json_record';
+import { recordOf } from '../../../shared/api/json_record';
+import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { GW_RECENT_EVENTS_CAPACITY } from '../../../shared/api/resource_records';
 import { nativeTexts } from '../../common/constants/native_texts';
+import { trimmedText } from '../dto/request_checks';
 import { resolveRevealTarget } from '../dto/reveal_target.dto';
 import type { ResourceScope } from './daemon_resources';
 import type { IpcGate } from './gate';
@@ -16,18 +18,22 @@ export interface WorkspaceIpcOptions {
   shell: Shell;
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 function resourceScope(input: unknown): ResourceScope {
-  const { projectId, path, sessionId, turnId, spaceId } = isRecord(input) ? input : {};
-  return { projectId: textOf(projectId), path: textOf(path), sessionId, turnId, spaceId };
+  const { sessionId, turnId, spaceId } = recordOf(input);
+  return {
+    projectId: trimmedText(input, 'projectId'),
+    path: trimmedText(input, 'path'),
+    sessionId,
+    turnId,
+    spaceId,
+  };
 }
 
 function eventsBody(input: unknown) {
-  const { projectId, limit } = isRecord(input) ? input : {};
+  const { projectId, limit } = recordOf(input);
   const wanted = typeof limit === 'number' && Number.isFinite(limit) ? Math.floor(limit) : 0;
   return {
-    projectId: textOf(projectId) || null,
+    projectId: optionalTrimmed(projectId),
     limit: wanted > 0 ? Math.min(wanted, GW_RECENT_EVENTS_CAPACITY) : GW_RECENT_EVENTS_CAPACITY,
   };
 }
@@ -63,14 +69,15 @@ export function registerWorkspaceIpc({ gate, rpc, host, shell }: WorkspaceIpcOpt
     return (!choice.canceled && choice.filePaths[0]) || null;
   });
   gate.handle(workspaceBridge.isDirectory, async (_binding, path) => {
-    if (textOf(path) === '' || typeof path !== 'string') return false;
+    if (!isNonBlankText(path)) return false;
     return stat(path).then(
       (entry) => entry.isDirectory(),
       () => false,
     );
   });
-  gate.handle(workspaceBridge.openPath, async (_binding, path) => {
-    if (textOf(path) !== '') await shell.openPath(textOf(path)).catch(() => undefined);
+  gate.handle(workspaceBridge.openPath, async (_binding, input) => {
+    const path = optionalTrimmed(input);
+    if (path !== null) await shell.openPath(path).catch(() => undefined);
   });
   gate.handle(workspaceBridge.revealInFinder, (_binding, target) => reveal(target, shell));
   gate.handle(workspaceBridge.listProjectTodos, () => []);
