@@ -31,7 +31,7 @@ it('moves between its screens by keyboard, keeps their state and follows the dae
   ));
   const shell = createShell({
     ...areas,
-    screens: { ...areas.screens, kept: { ...areas.screens.kept, work: drawWork } },
+    screens: { ...areas.screens, kept: { ...areas.screens.kept, work: async () => drawWork } },
   });
   const place = document.body.appendChild(document.createElement('div'));
   place.id = 'app';

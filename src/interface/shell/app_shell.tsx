@@ -56,7 +56,7 @@ export function AppShell({ shell }: { shell: Shell }) {
   const isListCollapsed = usePanelCollapsed('nav-secondary');
   const hasSecondaryList = WITH_SECONDARY_LIST.includes(routeId) && !isListCollapsed;
   const isPaneShown = ['assistant', 'work'].includes(toKeepAliveRouteId(routeId));
-  const Drawers = shell.areas.sidePanels?.Drawers;
+  const { Drawers } = shell.areas.sidePanels;
 
   return (
     <div
@@ -80,7 +80,7 @@ export function AppShell({ shell }: { shell: Shell }) {
               <KeptScreens shell={shell} />
               {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
             </div>
-            {!isFullWindow && Drawers && <Drawers />}
+            {!isFullWindow && <Drawers />}
           </main>
         </div>
       </div>

@@ -1,11 +1,9 @@
 import type { ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
-import { AssistantPage } from '../assistant/assistant_page';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { extensionsStore } from '../extensions/extensions_store';
 import { sidePanels } from '../rich_content/side_panels';
-import { WorkPage } from '../workbench/page/work_page';
 import { AssetsPage } from './assets_page';
 import type { RouteId } from './routes';
 
@@ -40,12 +38,18 @@ type KeptRouteId = 'assistant' | 'chat' | 'work';
 
 /** The page of every route. */
 export interface ScreenTable {
-  /** Stay mounted while other screens show. The assistant also shows the route `chat`. */
-  kept: { assistant: ComponentType | null; work: ComponentType<WorkPageProps> | null };
+  /**
+   * Stay mounted while other screens show, and are fetched behind the window's first paint. The assistant also shows
+   * the route `chat`.
+   */
+  kept: {
+    assistant(): Promise<ComponentType>;
+    work(): Promise<ComponentType<WorkPageProps>>;
+  };
   /** Come with the window. */
-  routed: Record<Exclude<RouteId, FetchedRouteId | KeptRouteId>, RoutedPage | null>;
+  routed: Record<Exclude<RouteId, FetchedRouteId | KeptRouteId>, RoutedPage>;
   /** Fetched when their route first shows. */
-  fetched: Record<FetchedRouteId, PageLoader | null>;
+  fetched: Record<FetchedRouteId, PageLoader>;
 }
 
 /** A file, an address or a text that someone wants to see beside the page. */
@@ -80,18 +84,18 @@ export interface ExtensionList {
   showCatalogue(): void;
 }
 
-/** What the areas of the interface bring into the window; `null` stands for what this version doesn't have yet. */
+/** What the areas of the interface bring into the window. */
 export interface Areas {
   screens: ScreenTable;
-  sidePanels: SidePanels | null;
-  extensionList: ExtensionList | null;
+  sidePanels: SidePanels;
+  extensionList: ExtensionList;
 }
 
 export const areas: Areas = {
   screens: {
     kept: {
-      assistant: AssistantPage,
-      work: WorkPage,
+      assistant: async () => (await import('../assistant/assistant_page')).AssistantPage,
+      work: async () => (await import('../workbench/page/work_page')).WorkPage,
     },
     routed: {
       assets: AssetsPage,

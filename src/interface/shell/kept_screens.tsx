@@ -1,13 +1,16 @@
 import { useStore } from '@nanostores/react';
 import { memo, type ReactNode } from 'react';
 import { toKeepAliveRouteId } from './active_route';
+import type { FetchedPage } from './fetched_page';
+import { RouteSkeleton } from './route_skeleton';
 import { router } from './router';
-import { ScreenBoundary } from './screen_failure';
-import { ScreenPlaceholder } from './screen_placeholder';
+import { ScreenBoundary, ScreenFailure } from './screen_failure';
 import type { Shell } from './shell';
 
+type KeptRouteId = 'assistant' | 'work';
+
 interface PaneProps {
-  routeId: 'assistant' | 'work';
+  routeId: KeptRouteId;
   isShown: boolean;
   children: ReactNode;
 }
@@ -24,20 +27,30 @@ function Pane({ routeId, isShown, children }: PaneProps) {
   );
 }
 
+/** Until the page is there. */
+function PageOnItsWay({ routeId, page }: { routeId: KeptRouteId; page: FetchedPage<never> }) {
+  if (page.status === 'failed') return <ScreenFailure routeId={routeId} message={page.message} />;
+  return (
+    <div className="p-layout-pad">
+      <RouteSkeleton />
+    </div>
+  );
+}
+
 const AssistantPane = memo(function AssistantPane({ shell }: { shell: Shell }) {
-  const { assistant: AssistantPage } = shell.areas.screens.kept;
-  return AssistantPage ? <AssistantPage /> : <ScreenPlaceholder routeId="assistant" />;
+  const page = useStore(shell.keptPages.assistant.page);
+  return page.status === 'ready' ? <page.Page /> : <PageOnItsWay routeId="assistant" page={page} />;
 });
 
 const WorkPane = memo(function WorkPane({ shell }: { shell: Shell }) {
-  const { work: WorkPage } = shell.areas.screens.kept;
+  const page = useStore(shell.keptPages.work.page);
   const { workSelection } = shell;
   const teamId = useStore(workSelection.teamId);
   const createTeamOpen = useStore(workSelection.createTeamOpen);
   const activeSpaceId = useStore(shell.activeSpaceId);
-  if (!WorkPage) return <ScreenPlaceholder routeId="work" />;
+  if (page.status !== 'ready') return <PageOnItsWay routeId="work" page={page} />;
   return (
-    <WorkPage
+    <page.Page
       activeSpaceId={activeSpaceId}
       teamId={teamId}
       onTeamSelected={workSelection.selectTeam}

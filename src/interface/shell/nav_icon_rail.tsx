@@ -169,7 +169,7 @@ export function NavIconRail({ shell, activeRouteId }: { shell: Shell; activeRout
         route="extensions"
         current={section === 'plugins' ? 'page' : undefined}
         onClick={() => {
-          shell.areas.extensionList?.showCatalogue();
+          shell.areas.extensionList.showCatalogue();
           navigateToRoute('extensions');
         }}
       />

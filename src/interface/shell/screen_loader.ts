@@ -1,15 +1,11 @@
 import { atom, readonlyType } from 'nanostores';
-import type { PageLoader, RoutedPage, ScreenTable } from './areas';
+import type { RoutedPage, RoutedPageProps, ScreenTable } from './areas';
+import { createFetchedPage, type FetchedPage } from './fetched_page';
 
-export type ShownScreen =
-  | { readonly status: 'ready'; readonly routeId: string; readonly Page: RoutedPage }
-  | { readonly status: 'loading' | 'absent'; readonly routeId: string }
-  | { readonly status: 'failed'; readonly routeId: string; readonly message: string };
-
-const MISSING_FILE_FAILURES = [
-  'Failed to fetch dynamically imported module',
-  'Importing a module script failed',
-];
+export type ShownScreen = { readonly routeId: string } & (
+  | FetchedPage<RoutedPageProps>
+  | { readonly status: 'absent' }
+);
 
 export interface ScreenLoaderSurroundings {
   screens: Pick<ScreenTable, 'routed' | 'fetched'>;
@@ -19,36 +15,29 @@ export interface ScreenLoaderSurroundings {
 
 /** Finds the page of a route, and fetches it when it is shown for the first time. */
 export function createScreenLoader({ screens, onFileMissing }: ScreenLoaderSurroundings) {
-  const pages = new Map<string, RoutedPage | null>(Object.entries(screens.routed));
-  const loaders = new Map<string, PageLoader | null>(Object.entries(screens.fetched));
+  const pages = new Map<string, RoutedPage>(Object.entries(screens.routed));
+  const fetchedPages = new Map(
+    Object.entries(screens.fetched).map(([routeId, load]) => {
+      const loadPage = async () => (await load()).default;
+      return [routeId, createFetchedPage(loadPage, () => onFileMissing(routeId))];
+    }),
+  );
   const screen = atom<ShownScreen>({ status: 'absent', routeId: '' });
-
-  async function fetchPage(routeId: string, load: PageLoader): Promise<void> {
-    const loading: ShownScreen = { status: 'loading', routeId };
-    screen.set(loading);
-    try {
-      const { default: Page } = await load();
-      pages.set(routeId, Page);
-      if (screen.get() === loading) screen.set({ status: 'ready', routeId, Page });
-    } catch (error) {
-      if (screen.get() !== loading) return;
-      const message = error instanceof Error ? error.message : String(error);
-      screen.set({ status: 'failed', routeId, message });
-      if (!MISSING_FILE_FAILURES.some((failure) => message.includes(failure))) return;
-      console.warn('[Router] Chunk file missing, waiting for index.html before reload...', error);
-      onFileMissing(routeId);
-    }
-  }
+  let stopFollowing = () => {};
 
   return {
     screen: readonlyType(screen),
 
     show(routeId: string): void {
+      stopFollowing();
       const Page = pages.get(routeId);
-      const load = loaders.get(routeId);
-      if (Page) screen.set({ status: 'ready', routeId, Page });
-      else if (load) fetchPage(routeId, load);
-      else screen.set({ status: 'absent', routeId });
+      const fetched = fetchedPages.get(routeId);
+      if (fetched) {
+        fetched.fetch();
+        stopFollowing = fetched.page.subscribe((page) => screen.set({ routeId, ...page }));
+      } else {
+        screen.set(Page ? { status: 'ready', routeId, Page } : { status: 'absent', routeId });
+      }
     },
   };
 }

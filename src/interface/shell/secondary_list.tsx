@@ -36,7 +36,7 @@ export function SecondaryList({ shell, isShown }: { shell: Shell; isShown: boole
   const texts = useShellTexts();
   const section = useStore(shell.railSection);
   if (section !== 'assets' && section !== 'plugins') return null;
-  const SideList = shell.areas.extensionList?.SideList;
+  const { SideList } = shell.areas.extensionList;
   return (
     <div
       data-testid="nav-secondary-list"
@@ -56,7 +56,7 @@ export function SecondaryList({ shell, isShown }: { shell: Shell; isShown: boole
         </span>
       </div>
       {section === 'assets' && <AssetCategories />}
-      {section === 'plugins' && SideList && <SideList onOpen={() => shell.navigateToRoute('extensions')} />}
+      {section === 'plugins' && <SideList onOpen={() => shell.navigateToRoute('extensions')} />}
     </div>
   );
 }

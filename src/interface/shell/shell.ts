@@ -8,9 +8,10 @@ import { daemonStatus } from '../stores/daemon_status_store';
 import { createPageStorage } from '../stores/page_storage';
 import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
 import { workspaceStore } from '../stores/workspace_store';
-import { activeRoute } from './active_route';
+import { activeRoute, toKeepAliveRouteId } from './active_route';
 import type { Areas, SidePanels } from './areas';
 import { browserPresence } from './browser_presence';
+import { createFetchedPage } from './fetched_page';
 import { createKeptPanes } from './kept_panes';
 import { canGoBack, canGoForward, goBack, goForward, onNavigationHistoryChange } from './navigation_history';
 import { createPageReload } from './page_reload';
@@ -49,12 +50,18 @@ export function createShell(areas: Areas) {
     fetch: (address, options) => window.fetch(address, options),
     reload: () => window.location.reload(),
   });
+  const reloadForMissingFile = (routeId: string) => {
+    reloadWhenIndexServed(routeId, () => toKeepAliveRouteId(currentRouteId.get()) === routeId);
+  };
   const { screen, show } = createScreenLoader({
     screens: areas.screens,
-    onFileMissing: (routeId) => {
-      reloadWhenIndexServed(routeId, () => currentRouteId.get() === routeId);
-    },
+    onFileMissing: reloadForMissingFile,
   });
+  const { kept } = areas.screens;
+  const keptPages = {
+    assistant: createFetchedPage(kept.assistant, () => reloadForMissingFile('assistant')),
+    work: createFetchedPage(kept.work, () => reloadForMissingFile('work')),
+  };
   const panes = createKeptPanes(currentRouteId);
   const railSection = createRailSection(currentRouteId);
   const workSelection = createWorkSelection({ currentRouteId, currentParams, activeSpaceId });
@@ -62,7 +69,7 @@ export function createShell(areas: Areas) {
     router,
     history: { canGoBack, goBack, onNavigationHistoryChange },
     page: window,
-    closePreview: () => areas.sidePanels?.closePreview(),
+    closePreview: areas.sidePanels.closePreview,
   });
 
   function startSidePanels(panels: SidePanels): Removal {
@@ -117,14 +124,20 @@ export function createShell(areas: Areas) {
       () => clearTimeout(prefetch),
       browserPresence.listen(() => {}), // Tabs are only ever pushed.
       onBrowserAttention(() => navigation.navigateToRoute('browser')),
-      areas.sidePanels ? startSidePanels(areas.sidePanels) : () => {},
+      startSidePanels(areas.sidePanels),
     ]);
+  }
+
+  function fetchMountedPages(): void {
+    const { assistant, work } = panes.mounted.get();
+    if (assistant) keptPages.assistant.fetch();
+    if (work) keptPages.work.fetch();
   }
 
   /** Native browser views lie above the page and must not cover another screen. */
   function hideBrowserViews(): void {
     const routeId = currentRouteId.get();
-    if (routeId === 'browser' || isChildWindowRoute(routeId) || areas.sidePanels?.showsBrowser.get()) return;
+    if (routeId === 'browser' || isChildWindowRoute(routeId) || areas.sidePanels.showsBrowser.get()) return;
     setInAppBrowserTabsVisible(false).catch(() => {});
   }
 
@@ -132,6 +145,7 @@ export function createShell(areas: Areas) {
     areas,
     activeSpaceId,
     screen,
+    keptPages,
     mountedPanes: panes.mounted,
     railSection: railSection.section,
     workSelection,
@@ -145,14 +159,16 @@ export function createShell(areas: Areas) {
         railSection.start(),
         workSelection.start(),
         panes.start(),
+        panes.mounted.subscribe(fetchMountedPages),
         currentRouteId.subscribe((routeId) => {
           activeRoute.setActiveRoute(routeId);
           show(routeId);
+          fetchMountedPages();
           hideBrowserViews();
           if (!isChildWindowRoute(routeId)) stopWorkspace ??= startWorkspace();
         }),
         () => stopWorkspace?.(),
-        areas.sidePanels?.showsBrowser.listen(hideBrowserViews) ?? (() => {}),
+        areas.sidePanels.showsBrowser.listen(hideBrowserViews),
         installShortcuts(currentRouteId.get, {
           'stop-turn': () => window.dispatchEvent(new Event(STOP_TURN_EVENT)),
           back: () => canGoBack() && goBack(),
