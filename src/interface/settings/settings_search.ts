@@ -67,6 +67,7 @@ const SEARCH_WORDS: Record<
       'settings.space.advancedSectionTitle',
       'settings.space.cacheTitle',
       'settings.space.browserProxyTitle',
+      'settings.space.browserRelay.title',
     ],
     keywords: [
       'advanced',

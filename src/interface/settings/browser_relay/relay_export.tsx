@@ -1,9 +1,17 @@
 import { useStore } from '@nanostores/react';
 import { useId } from 'react';
 import { useRelayTexts } from '../../browser/relay/relay_texts';
+import { getBridge } from '../../data/desktop_api';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
+import { createScreenTexts } from '../../groups/screen_texts';
 import { findExportFolder, type RelaySettings } from './relay_settings';
+
+/** Only a Mac has a Finder. */
+const { useTexts: useRevealLabel } = createScreenTexts({
+  'zh-CN': '在文件夹中显示',
+  'en-US': 'Show in Folder',
+});
 
 /** Puts the relay extension where the user's browser can load it from. */
 export function RelayExport({ settings }: { settings: RelaySettings }) {
@@ -12,6 +20,7 @@ export function RelayExport({ settings }: { settings: RelaySettings }) {
   const { config, exportFolder, exported, busyParts } = state;
   const isExporting = busyParts.includes('export');
   const id = useId();
+  const revealLabel = useRevealLabel();
   return (
     <section className="flex flex-col gap-item-gap rounded-lg border border-border-subtle p-panel">
       <h3 className="flex items-center gap-control-tight font-medium text-sm">
@@ -45,7 +54,7 @@ export function RelayExport({ settings }: { settings: RelaySettings }) {
           disabled={findExportFolder(state) === ''}
           onClick={settings.revealExportFolder}
         >
-          {t('revealFinderButton')}
+          {getBridge()?.platform === 'macos' ? t('revealFinderButton') : revealLabel}
         </Button>
       </div>
       {exported?.ok && (
