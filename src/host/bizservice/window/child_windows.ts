@@ -47,8 +47,8 @@ export class ChildWindows<Payload> {
       existing.window.show();
       existing.window.focus();
       existing.latest = payload;
-      existing.waiting = null;
-      // Until the first load ends nobody listens; then the latest payload is pushed.
+      // A page that hasn't asked yet still will, and until its first load ends it can't hear a push.
+      if (existing.waiting !== null) existing.waiting = payload;
       if (existing.isLoaded) existing.window.page.send(this.kind.pushChannel, payload);
       return;
     }
