@@ -154,7 +154,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
   });
   const isTrustedAppUrl = createTrustedAddressCheck({
     activeDevServerOrigins: loader.activeDevServerOrigins,
-    resolveIndexPaths: () => [resolveActiveIndexPath(), resolveBundledDistIndexPath(app)],
+    bundledIndexPath: resolveBundledDistIndexPath(app),
     isRuntimeRendererUrl: (url) => isRuntimeRendererUrl(url, dataDir),
   });
   const navigation = new WindowNavigation({

@@ -68,22 +68,22 @@ export class WindowBizService {
   setWindowLocale(window: WindowPort, locale: unknown): AppLocale {
     if (locale !== 'zh-CN' && locale !== 'en-US')
       throw new Error('Invalid locale parameter. Allowed: zh-CN, en-US.');
-    this.windows.setTitle(window, nativeTexts(locale).windowTitle);
+    window.setTitle(nativeTexts(locale).windowTitle);
     this.windows.buildApplicationMenu(locale);
     return locale;
   }
 
   minimizeWindow(window: WindowPort): void {
-    this.windows.minimize(window);
+    window.minimize();
   }
 
   toggleMaximizeWindow(window: WindowPort): void {
-    if (this.windows.isMaximized(window)) this.windows.unmaximize(window);
-    else this.windows.maximize(window);
+    if (window.isMaximized) window.unmaximize();
+    else window.maximize();
   }
 
   closeWindow(window: WindowPort): void {
-    this.windows.close(window);
+    window.close();
   }
 
   async writeClipboardText(text: unknown): Promise<void> {

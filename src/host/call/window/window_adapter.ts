@@ -35,30 +35,6 @@ export class WindowAdapter {
     private readonly operatingSystem: NodeJS.Platform = process.platform,
   ) {}
 
-  minimize(window: WindowPort): void {
-    if (!window.isDestroyed) window.minimize();
-  }
-
-  maximize(window: WindowPort): void {
-    if (!window.isDestroyed) window.maximize();
-  }
-
-  unmaximize(window: WindowPort): void {
-    if (!window.isDestroyed) window.unmaximize();
-  }
-
-  isMaximized(window: WindowPort): boolean {
-    return !window.isDestroyed && window.isMaximized;
-  }
-
-  close(window: WindowPort): void {
-    if (!window.isDestroyed) window.close();
-  }
-
-  setTitle(window: WindowPort, title: string): void {
-    if (!window.isDestroyed) window.setTitle(title);
-  }
-
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): WindowPort {
     return this.windows.create({
       width: 960,
