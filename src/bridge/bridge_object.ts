@@ -8,7 +8,7 @@ import type { MembersOf, RequestEntry, TableEntry } from '../shared/api/bridge/t
 import type { PageTransport } from '../shared/api/page_transport';
 
 /** The part of the page's location that opening a tab may change. */
-export interface PageLocation {
+interface PageLocation {
   hash: string;
 }
 

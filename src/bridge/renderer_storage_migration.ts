@@ -40,7 +40,7 @@ interface Move {
   isAlreadyThere: boolean;
 }
 
-export function destinationKey(key: string): string | undefined {
+function destinationKey(key: string): string | undefined {
   const exact = LEGACY_KEYS.get(key);
   if (exact !== undefined) return exact;
   return LEGACY_PREFIXES.some((prefix) => key.startsWith(prefix)) ? `tessarin.${key.slice(5)}` : undefined;

@@ -5,7 +5,7 @@ import {
 } from '../domainservice/connection/daemon_connection';
 import type { WindowConnection } from './window/window_binding';
 
-export interface DaemonConnectionOrchestratorOptions extends DaemonConnectionPorts {
+interface DaemonConnectionOrchestratorOptions extends DaemonConnectionPorts {
   initial: InitialConnection;
   isClosing(): boolean;
   notifyWindow(): void;

@@ -1,4 +1,4 @@
-export interface ClientVersion {
+interface ClientVersion {
   version: string;
   source: 'package.json' | 'application';
 }

@@ -171,7 +171,7 @@ export function logHttpExchange(scope: string, exchange: HttpExchange): void {
 }
 
 /** The local date as year, month and day, which names the day's log file. */
-export function localLogDateStamp(now = new Date()): string {
+function localLogDateStamp(now = new Date()): string {
   const month = String(now.getMonth() + 1).padStart(2, '0');
   const day = String(now.getDate()).padStart(2, '0');
   return `${String(now.getFullYear()).padStart(4, '0')}-${month}-${day}`;

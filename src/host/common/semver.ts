@@ -1,4 +1,4 @@
-export interface SemanticVersion {
+interface SemanticVersion {
   major: number;
   minor: number;
   patch: number;
@@ -37,7 +37,7 @@ export function compareSemver(first: SemanticVersion, second: SemanticVersion): 
 }
 
 /** Numbers compare by value and rank below other identifiers, which compare by character code. */
-export function comparePrereleaseIdent(first: string, second: string): number {
+function comparePrereleaseIdent(first: string, second: string): number {
   if (isNumeric(first) && isNumeric(second)) return Number(first) - Number(second);
   if (isNumeric(first)) return -1;
   if (isNumeric(second)) return 1;

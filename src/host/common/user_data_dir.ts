@@ -11,7 +11,7 @@ export interface ProfileResolution {
   legacyUserDataDir: string;
 }
 
-export interface ProfileFolders {
+interface ProfileFolders {
   applicationDataDir: string;
   /** The profile that the desktop gives to an application without a name. */
   unnamedProfileDir: string;
@@ -42,7 +42,7 @@ export function readUserDataDirArgument(commandLine: readonly string[]): string 
   return value;
 }
 
-export function isSitDataEnvironment(dataDir: string, environment: NodeJS.ProcessEnv = process.env): boolean {
+function isSitDataEnvironment(dataDir: string, environment: NodeJS.ProcessEnv = process.env): boolean {
   const isNamedSit = [environment.TESSARIN_ENV, environment.TESSARIN_MODE].some(
     (value) => value?.trim().toLowerCase() === 'sit',
   );
@@ -68,7 +68,7 @@ export function resolveProfile(
 }
 
 /** Whether there is an earlier profile for a target that doesn't exist yet. */
-export function shouldMigrateLegacyProfile(legacyDir: string, targetDir: string): boolean {
+function shouldMigrateLegacyProfile(legacyDir: string, targetDir: string): boolean {
   return resolve(legacyDir) !== resolve(targetDir) && existsSync(legacyDir) && !existsSync(targetDir);
 }
 

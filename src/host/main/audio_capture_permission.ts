@@ -6,7 +6,7 @@ type AddressCheck = (url: string) => boolean;
 const FILE_ORIGINS = ['null', 'file://', 'file:///'];
 
 /** Whether an origin that the platform names is the origin of the page's address. */
-export function isTrustedSecurityOrigin(contentsUrl: string, otherOrigin: string | undefined): boolean {
+function isTrustedSecurityOrigin(contentsUrl: string, otherOrigin: string | undefined): boolean {
   if (!otherOrigin) return true;
   if (!URL.canParse(contentsUrl)) return false;
   const contents = new URL(contentsUrl);
@@ -17,7 +17,7 @@ export function isTrustedSecurityOrigin(contentsUrl: string, otherOrigin: string
 }
 
 /** The microphone alone, for the main frame of an own page. */
-export function allowMediaPermission(request: PermissionRequest, isTrustedUrl: AddressCheck): boolean {
+function allowMediaPermission(request: PermissionRequest, isTrustedUrl: AddressCheck): boolean {
   const url = request.page?.url || request.requestingUrl;
   const mediaTypes = request.mediaTypes ?? [];
   return (

@@ -58,7 +58,7 @@ import { createSenderCheck } from './sender_check';
 import { createTrustedAddressCheck } from './trusted_address';
 import { WindowNavigation } from './window_navigation';
 
-export interface HostOptions {
+interface HostOptions {
   /** The folder of the host's own code. */
   codeFolder: string;
   commandLine: readonly string[];

@@ -7,7 +7,7 @@ import { BUILD_COMMAND, buildStartupErrorPageUrl } from './startup_error_page';
 const DEV_SERVER_URL_VARIABLE = 'TESSARIN_DEV_SERVER_URL';
 const DEV_SERVER_PROBE_TIMEOUT_MS = 2000;
 
-export interface InterfaceLoaderOptions {
+interface InterfaceLoaderOptions {
   environment: NodeJS.ProcessEnv;
   /** The entry page of the installed interface bundle, else of the one shipped with the application. */
   resolveActiveIndexPath(): string;
@@ -124,7 +124,7 @@ function firstExisting(candidates: readonly string[]): string | undefined {
   return candidates.find((path) => existsSync(path));
 }
 
-export interface HostFolders {
+interface HostFolders {
   /** The folder of the host's own code. */
   codeFolder: string;
   workingDirectory: string;

@@ -13,7 +13,7 @@ const FIRST_LOCALE: AppLocale = 'zh-CN';
 const CASCADE_OFFSET = 36;
 const REPAINT_DELAY_MS = 40;
 
-export interface ConnectionRequest {
+interface ConnectionRequest {
   binding: () => WindowBinding;
   initialEndpoint: DaemonEndpoint;
   initialLocale: AppLocale;

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-export interface OwnAddresses {
+interface OwnAddresses {
   activeDevServerOrigins: ReadonlySet<string>;
   /** The entry page of the interface that came with the application. */
   bundledIndexPath: string;

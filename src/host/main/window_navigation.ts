@@ -3,7 +3,7 @@ import type { WindowBinding } from '../bizservice/window/window_binding';
 import { ALLOWED_EXTERNAL_PROTOCOLS } from '../common/constants/app_constants';
 import type { UrlNavigation } from '../domainservice/browser/navigation_policy';
 
-export interface NavigationOptions {
+interface NavigationOptions {
   isTrustedAppUrl(url: string): boolean;
   classifyUrlNavigation(url: string): UrlNavigation;
   /** Hands the address to the system's default handler; checks nothing. */

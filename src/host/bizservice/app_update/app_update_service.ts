@@ -32,7 +32,7 @@ import { checkForClientUpdate } from './package_check';
 import { downloadAndVerify, failedDownload } from './package_download';
 import { applyAppUpdatePrefsPatch, parseAppUpdatePrefs } from './update_prefs';
 
-export interface AppUpdateServiceOptions {
+interface AppUpdateServiceOptions {
   app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch' | 'quit'>;
   windows: Pick<WindowsPort, 'getAll'>;
   storage: UserPrefsStorage;

@@ -9,7 +9,7 @@ type Artifact = NonNullable<AppUpdateCheckResult['artifact']>;
 const APP_UPDATE_SCHEMA_VERSION = 1;
 
 /** What a channel of the update server offers: one package for each platform. */
-export interface ClientUpdateManifest {
+interface ClientUpdateManifest {
   channel: AppUpdatePrefs['channel'];
   version: string;
   publishedAt: string;

@@ -20,13 +20,13 @@ export interface DeltaUpdate {
   applyStrategy: AppUpdateApplyStrategy;
 }
 
-export interface DeltaFinding {
+interface DeltaFinding {
   result: AppUpdateCheckResult;
   /** Absent when there is nothing to replace, or only the whole application. */
   delta?: DeltaUpdate;
 }
 
-export interface DeltaSource extends UpdateSource {
+interface DeltaSource extends UpdateSource {
   build: BuildMeta;
   /** The digest of what is installed; empty when there is none. */
   readLocalDigest(type: ComponentType): Promise<string>;

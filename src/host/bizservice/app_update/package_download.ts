@@ -13,7 +13,7 @@ import { buildUserAgent, describeRequestFailure, isHttpUrl, isSha256Hex } from '
 
 const DOWNLOAD_TIMEOUT_MS = 300_000;
 
-export interface PackageDownload {
+interface PackageDownload {
   artifact: NonNullable<AppUpdateCheckResult['artifact']>;
   version: string;
   folder: string;
@@ -88,7 +88,7 @@ function tryToReveal(path: string, reveal: PackageDownload['reveal']): boolean {
 }
 
 /** The last part of the address, if it can be the name of a file. */
-export function artifactFileName(url: string, version: string): string {
+function artifactFileName(url: string, version: string): string {
   let name = '';
   try {
     name = decodeURIComponent(new URL(url).pathname.split('/').at(-1) ?? '');

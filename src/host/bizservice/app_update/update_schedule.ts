@@ -14,7 +14,7 @@ const periods: Record<AppUpdatePrefs['autoCheckInterval'], number> = {
 
 const NOTIFICATION_TITLE = 'tessarin 自动更新';
 
-export interface UpdateScheduleOptions {
+interface UpdateScheduleOptions {
   updates: Pick<
     AppUpdateService,
     'getPrefs' | 'setPrefs' | 'check' | 'download' | 'applyUpdate' | 'deployStaged'

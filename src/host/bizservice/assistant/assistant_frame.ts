@@ -11,7 +11,7 @@ import type { DeliveredStreamEvent } from '../../../shared/api/sessions/types';
 import type { ReadFrame } from '../chat_stream/stream_relay';
 
 /** The daemon's events that the assistant's page gets to see. */
-export const ASSISTANT_EVENT_TYPES = [
+const ASSISTANT_EVENT_TYPES = [
   'thinking_delta',
   'thought_delta',
   'text_delta',
@@ -42,7 +42,7 @@ export function readAssistantFrame(frame: unknown): ReadFrame | undefined {
 }
 
 /** Reduces a frame to what the assistant's page needs; nothing of frames that it doesn't get. */
-export function adaptChatStreamEvent(raw: unknown): DeliveredStreamEvent | undefined {
+function adaptChatStreamEvent(raw: unknown): DeliveredStreamEvent | undefined {
   if (!isRecord(raw)) return undefined;
   const type = ASSISTANT_EVENT_TYPES.find((candidate) => candidate === raw.eventType);
   return type && { ...commonFields(raw), ...fieldsOfType(type, raw) };

@@ -14,7 +14,7 @@ export function mapHistory(sessionId: string, history: unknown): AssistantHistor
 }
 
 /** The calls of a list that name their id; null when there is none. */
-export function toolCallsFrom(list: unknown): AssistantToolCall[] | null {
+function toolCallsFrom(list: unknown): AssistantToolCall[] | null {
   if (!Array.isArray(list)) return null;
   const calls = list.filter(isRecord).flatMap((call) => {
     const callId = textOf(call, 'toolCallId', 'callId', 'id');

@@ -5,7 +5,7 @@ import type { WindowBinding } from '../window/window_binding';
 import { isWindowUsable } from '../window/window_push';
 import { type StreamLane, terminateChatStream } from './stream_lane';
 
-export type OpenStream = (handlers: StreamHandlers) => StreamSubscription;
+type OpenStream = (handlers: StreamHandlers) => StreamSubscription;
 
 /**
  * Registers the record, waits for the daemon and opens the stream. What becomes of the record during

@@ -19,7 +19,7 @@ import {
 
 const RESTART_DELAY_MS = 250;
 
-export interface OwnedDaemonOptions {
+interface OwnedDaemonOptions {
   host: Pick<HostState, 'isAppQuitting' | 'isAppShuttingDown' | 'windowBindings'>;
   dataDir: string;
   /** Asked at every start, so a daemon that an update installed serves from the next one on. */

@@ -3,14 +3,14 @@ import { DEFAULT_DAEMON_STDERR_TAIL_CHARS, truncateDaemonLogTail } from '../../c
 
 const DEFAULT_DAEMON_MESSAGE_TAIL_CHARS = 512;
 
-export type DaemonFailurePhase = 'resolve-endpoint' | 'connect-startup' | 'runtime-exit' | 'auto-restart';
+type DaemonFailurePhase = 'resolve-endpoint' | 'connect-startup' | 'runtime-exit' | 'auto-restart';
 
-export type DaemonFailureMetadata =
+type DaemonFailureMetadata =
   | { category: 'LOCK_CONFLICT' | 'LOCK_ERROR' | 'TIMEOUT' | 'STARTUP_OR_CONNECTION_FAILURE' }
   | { category: 'EXITED_PREMATURELY'; code: string; signal: string }
   | { category: 'MODULE_NOT_FOUND'; module: string };
 
-export interface DaemonFailureLog {
+interface DaemonFailureLog {
   phase?: DaemonFailurePhase;
   name?: string;
   category: DaemonFailureMetadata['category'];
@@ -21,7 +21,7 @@ export interface DaemonFailureLog {
   stderrTail?: string;
 }
 
-export interface DaemonFailureLogOptions {
+interface DaemonFailureLogOptions {
   phase?: DaemonFailurePhase;
   error?: unknown;
   maxStderrChars?: number;
@@ -29,7 +29,7 @@ export interface DaemonFailureLogOptions {
 }
 
 /** The first marker that the message holds decides, wherever in the message it stands. */
-export function resolveStartupFailureMetadata(rawMessage: string): DaemonFailureMetadata {
+function resolveStartupFailureMetadata(rawMessage: string): DaemonFailureMetadata {
   if (rawMessage.includes('TESSARIN_DAEMON_LOCK_CONFLICT')) return { category: 'LOCK_CONFLICT' };
   if (rawMessage.includes('TESSARIN_DAEMON_LOCK_ERROR')) return { category: 'LOCK_ERROR' };
   if (rawMessage.includes('timed out')) return { category: 'TIMEOUT' };
@@ -42,7 +42,7 @@ export function resolveStartupFailureMetadata(rawMessage: string): DaemonFailure
 }
 
 /** Splits a failure's own sentence from the daemon's output that it quotes. */
-export function extractDaemonStderrSummary(
+function extractDaemonStderrSummary(
   rawMessage: string,
   maxChars = DEFAULT_DAEMON_STDERR_TAIL_CHARS,
 ): { message: string; summary: string } {

@@ -9,7 +9,7 @@ import { browserFrameChatEvent, taskUpdatedSummary, teamSessionChatEvent } from 
 import { relaySidebandApprovalEvent, relayTeamSessionChatEvent } from './session_event_relay';
 
 /** How the browser services read the daemon's events about them. */
-export interface BrowserEventAdapters {
+interface BrowserEventAdapters {
   adaptBrowserSessionStatus(payload: unknown): object | undefined;
   adaptHubBrowserRelayEvent(eventName: string, payload: unknown): object | undefined;
 }

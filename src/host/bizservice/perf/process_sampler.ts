@@ -7,9 +7,9 @@ const PROCESS_SAMPLE_INTERVAL_MS = 2000;
 const EVENT_LOOP_DELAY_RESOLUTION_MS = 500;
 
 /** In nanoseconds, and each with the time between two measurements in it. */
-export type DelayHistogram = Pick<IntervalHistogram, 'max' | 'mean' | 'enable' | 'disable' | 'reset'>;
+type DelayHistogram = Pick<IntervalHistogram, 'max' | 'mean' | 'enable' | 'disable' | 'reset'>;
 
-export interface ProcessSamplerOptions {
+interface ProcessSamplerOptions {
   app: Pick<AppPort, 'getProcessMetrics'>;
   windows: Pick<WindowsPort, 'getAll' | 'getFocused' | 'displayChanged'>;
   createDelayHistogram?: () => DelayHistogram;

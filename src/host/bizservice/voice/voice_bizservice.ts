@@ -13,7 +13,7 @@ const MAX_RECORDING_BYTES = 3_840_000;
 const SHORTEST_RECORDING_BYTES = 9600;
 const DEFAULT_STT_TIMEOUT_MS = 30_000;
 
-export interface VoiceServiceOptions {
+interface VoiceServiceOptions {
   /** Where the application's package may hold the speech program. */
   resourcesPath: string;
   environment?: NodeJS.ProcessEnv;

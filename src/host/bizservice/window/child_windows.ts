@@ -11,7 +11,7 @@ export interface WindowContextDelegate {
   unregisterBinding(pageId: number): void;
 }
 
-export interface ChildWindowKind {
+interface ChildWindowKind {
   route: string;
   pushChannel: string;
   size: Pick<AuxiliaryWindowOptions, 'width' | 'height'>;

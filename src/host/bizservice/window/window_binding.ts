@@ -25,8 +25,6 @@ export interface WindowConnection {
   readonly token: string;
   readonly isFullyConnected: boolean;
   readonly isClosing: boolean;
-  readonly daemonInfo: DaemonInfo | null;
-  readonly holders: number;
   connect(): Promise<void>;
   connectWithEndpoint(endpoint: DaemonEndpoint): Promise<void>;
   /** Answers a usable channel within a bounded time, or fails as the connection failed. */

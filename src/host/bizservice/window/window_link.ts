@@ -24,7 +24,7 @@ const englishLabels: ConnectionLabels = {
   daemonDisconnectedFallback: 'Disconnected',
 };
 
-export interface WindowLinkOptions {
+interface WindowLinkOptions {
   /** The data directory as the user sees it. */
   dataDir: string;
   getOrStartOwnedDaemon(): Promise<DaemonEndpoint>;
@@ -32,7 +32,7 @@ export interface WindowLinkOptions {
   relaySync: RelayBrokerSync;
 }
 
-export interface ConnectionInput {
+interface ConnectionInput {
   /** The window's binding holds the connection and so exists only after it. */
   binding(): WindowBinding;
   /** Empty texts when the daemon failed to start. */

@@ -3,7 +3,7 @@ import { isRecord } from '../../../shared/api/json_record';
 const isNonBlankText = (value: unknown) => typeof value === 'string' && value.trim() !== '';
 
 /** Fills in a model entry's ids where it only names its provider and model by `provider` and `model`. */
-export function withUsableModelIdentity(entry: unknown): unknown {
+function withUsableModelIdentity(entry: unknown): unknown {
   if (!isRecord(entry)) return entry;
   const provider = isNonBlankText(entry.providerInstanceId) ? entry.providerInstanceId : entry.provider;
   const model = isNonBlankText(entry.modelId) ? entry.modelId : entry.model;

@@ -11,7 +11,7 @@ interface PostRequest {
   body: string | Buffer;
 }
 
-export interface ConnectStreamRequest extends PostRequest {
+interface ConnectStreamRequest extends PostRequest {
   rpcName: string;
   onFrame(frame: ConnectFrame): void;
   /** Exactly one of `onEnd` and `onError` runs, once, unless the request is cancelled before. */

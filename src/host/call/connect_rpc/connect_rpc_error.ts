@@ -1,6 +1,6 @@
 import { parseRecord } from '../../../shared/api/json_record';
 
-export interface RefusedCall {
+interface RefusedCall {
   rpcMethod: string;
   status: number;
   /** The answer's body, or the error record of a stream's last frame, as received. */

@@ -34,7 +34,7 @@ export function resolveDaemonExecutable(app: InstalledApp, options: DaemonSearch
 }
 
 /** The first usable executable of this name. Deletes an installed copy that no longer fits the application. */
-export function probeCandidates(
+function probeCandidates(
   app: InstalledApp,
   stem: string,
   options: DaemonSearchOptions = {},

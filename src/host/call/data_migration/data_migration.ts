@@ -7,7 +7,7 @@ import { inactiveProductPartition } from './product_partition';
 const MIGRATION_TIMEOUT_MS = 120_000;
 const MAX_OUTPUT_BYTES = 1024 * 1024;
 
-export interface DataMigrationOptions extends MigrationSources {
+interface DataMigrationOptions extends MigrationSources {
   daemonExecutable: string;
   dataDir: string;
   userDataDir: string;

@@ -14,7 +14,7 @@ export function inactiveProductPartition(source: string): string | undefined {
 }
 
 /** True for a real folder, false when nothing is there; anything else, a link included, is refused. */
-export function physicalDirectoryOrMissing(directory: string): boolean {
+function physicalDirectoryOrMissing(directory: string): boolean {
   const entry = lstatSync(directory, { throwIfNoEntry: false });
   if (!entry) return false;
   if (!entry.isDirectory()) throw new Error(`Not a folder: ${directory}`);

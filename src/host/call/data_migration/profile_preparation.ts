@@ -7,7 +7,7 @@ import {
 } from '../../common/user_data_dir';
 import { migrateReraviziVesktopData } from './data_migration';
 
-export interface ProfilePreparation {
+interface ProfilePreparation {
   app: Pick<AppPort, 'getPath' | 'setPath'>;
   dataDir: string;
   commandLine: readonly string[];

@@ -22,7 +22,7 @@ export class HttpFailure extends Error {
   }
 }
 
-export interface HttpGetOptions {
+interface HttpGetOptions {
   /** The request fails when nothing moves for this time. */
   idleLimitMs: number;
   headers?: Record<string, string>;
@@ -31,7 +31,7 @@ export interface HttpGetOptions {
   protocols?: readonly string[];
 }
 
-export interface HttpAnswer {
+interface HttpAnswer {
   status: number;
   /** 0 when the server names no length. */
   contentLength: number;

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-export interface ReceivedFile {
+interface ReceivedFile {
   bytes: number;
   sha256: string;
 }

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { atomicWriteJson, readJsonRecord, textMember } from '../../common/json_file';
 
 /** What an update recorded of the daemon copy that it installed. */
-export interface DaemonMeta {
+interface DaemonMeta {
   /** The client version with which the copy came. */
   version: string;
   /** The version of the application that installed it. */

@@ -55,7 +55,7 @@ function assertSafeEntryName(entry: string): void {
   }
 }
 
-export function assertNoUnsafeExtractedEntries(folder: string): void {
+function assertNoUnsafeExtractedEntries(folder: string): void {
   const refuse = (kind: string, path: string) => {
     throw new Error(`Unsafe renderer archive entry (${kind}): ${relative(folder, path)}`);
   };

@@ -7,7 +7,7 @@ import { compareSemver, isNewerVersion, parseSemver } from '../../common/semver'
 import { type BuildMeta, buildOutputFolder, type InstalledApp, readBundledBuildMeta } from './build_meta';
 
 /** The interface bundle that an update made active, and the build on which it did so. */
-export interface ActiveRendererMeta {
+interface ActiveRendererMeta {
   version: string;
   baseAppVersion: string;
   mainProcessHash: string;
@@ -24,7 +24,7 @@ export function writeActiveRuntimeRenderer(dataDir: string, meta: ActiveRenderer
   atomicWriteJson(resolveActiveRendererMetaPath(dataDir), meta);
 }
 
-export function clearActiveRuntimeRenderer(dataDir: string): void {
+function clearActiveRuntimeRenderer(dataDir: string): void {
   try {
     rmSync(resolveActiveRendererMetaPath(dataDir), { force: true });
   } catch {

@@ -22,7 +22,7 @@ const PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD = 500;
 const READ_BYTES = 256 * 1024;
 const SLICE_LINES = 200;
 
-export interface PerfHistoryOptions {
+interface PerfHistoryOptions {
   dataDir: string;
   now?: () => number;
   compactIntervalAppends?: number;

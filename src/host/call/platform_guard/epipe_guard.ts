@@ -94,7 +94,7 @@ function codeOf(value: unknown): string | undefined {
   return typeof value.code === 'string' ? value.code : undefined;
 }
 
-export function safeAppendExceptionLog(app: GuardedApp, label: string, error: unknown): void {
+function safeAppendExceptionLog(app: GuardedApp, label: string, error: unknown): void {
   try {
     const text =
       error instanceof Error ? `${error.name}: ${error.message}\n${error.stack ?? ''}` : String(error);

@@ -30,7 +30,7 @@ export function findWhisperCli(resourcesPath: string, environment = process.env)
 }
 
 /** Samples of one channel, 16 bits each, as a sound file. */
-export function toWav(samples: Buffer): Buffer {
+function toWav(samples: Buffer): Buffer {
   const header = Buffer.alloc(44);
   header.write('RIFF', 0);
   header.writeUInt32LE(36 + samples.length, 4);

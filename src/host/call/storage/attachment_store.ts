@@ -5,7 +5,7 @@ import { recordOf } from '../../../shared/api/json_record';
 import { messageOf } from '../../common/error_message';
 import { isMissing } from '../../common/replace_file';
 
-export interface AttachmentStorePlaces {
+interface AttachmentStorePlaces {
   dataDirectory: string;
   /** Absent when the user has none: then only the data directory is searched. */
   homeDirectory: string | undefined;
@@ -48,7 +48,7 @@ async function readMetadataText(folder: string, attachmentId: string): Promise<s
 }
 
 /** The media type that the store notes beside an attachment; null when it notes nothing. */
-export async function readAttachmentMime(folder: string, attachmentId: string): Promise<string | null> {
+async function readAttachmentMime(folder: string, attachmentId: string): Promise<string | null> {
   let metadata: unknown;
   try {
     const text = await readMetadataText(folder, attachmentId);

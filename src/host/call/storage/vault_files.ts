@@ -5,7 +5,7 @@ import { isMissing, replaceFile } from '../../common/replace_file';
 
 const OWNER_ONLY = 0o600;
 
-export interface LocalVault {
+interface LocalVault {
   success: boolean;
   metadata: unknown;
 }

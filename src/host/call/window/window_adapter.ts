@@ -8,7 +8,7 @@ export interface MenuSpace {
   name: string;
 }
 
-export interface MenuContext {
+interface MenuContext {
   spaces: readonly MenuSpace[];
   onNewWindow(): void;
   onOpenSpace(spaceId: string): void;

@@ -1,5 +1,3 @@
-import type { AppLocale } from '../../../shared/api/locale';
-
 const chinese = {
   about: '关于 tessarin',
   quit: '退出 tessarin',
@@ -28,7 +26,7 @@ const chinese = {
   windowTitle: 'tessarin - Agent 空间',
 };
 
-export type NativeTexts = Readonly<Record<keyof typeof chinese, string>>;
+type NativeTexts = Readonly<Record<keyof typeof chinese, string>>;
 
 const english: NativeTexts = {
   about: 'About tessarin',
@@ -59,11 +57,6 @@ const english: NativeTexts = {
 };
 
 /** The texts that the system shows for us: menu, window titles, file dialogs. */
-export const NATIVE_MENU_I18N: Readonly<Record<AppLocale, NativeTexts>> = {
-  'zh-CN': chinese,
-  'en-US': english,
-};
-
 export function nativeTexts(locale: string): NativeTexts {
   return locale === 'en-US' ? english : chinese;
 }

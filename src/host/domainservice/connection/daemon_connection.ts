@@ -91,14 +91,6 @@ export class DaemonConnection {
     return this.endpoint?.token ?? '';
   }
 
-  get daemonInfo(): DaemonInfo | null {
-    return this.info;
-  }
-
-  get holders(): number {
-    return this.holderCount;
-  }
-
   get isFullyConnected(): boolean {
     return this.currentState === 'connected' && this.channel?.state === 'Connected';
   }

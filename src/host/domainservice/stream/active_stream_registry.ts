@@ -1,6 +1,6 @@
 import type { ActiveStreamRecord } from './active_stream_record';
 
-export const DEFAULT_DRAIN_REASON = 'Connection lost or window closed while streaming';
+const DEFAULT_DRAIN_REASON = 'Connection lost or window closed while streaming';
 
 export type ActiveStreams = Map<string, ActiveStreamRecord>;
 

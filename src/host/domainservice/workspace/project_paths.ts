@@ -17,7 +17,7 @@ export interface ProjectRoots {
   linkedDirectories: LinkedDirectory[];
 }
 
-export type ResolvedProjectPath =
+type ResolvedProjectPath =
   | { fullPath: string; isReadOnly: false; rootCategory: 'hub' }
   | { fullPath: string; isReadOnly: boolean; rootCategory: 'linked'; matchedDirectory: LinkedDirectory };
 

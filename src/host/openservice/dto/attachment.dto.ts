@@ -3,7 +3,7 @@ import type { AttachmentMetadata } from '../../../shared/api/attachment_records'
 import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
-export const TEXT_ATTACHMENT_MAX_BYTES = 512 * 1024;
+const TEXT_ATTACHMENT_MAX_BYTES = 512 * 1024;
 export const BINARY_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024;
 
 const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
@@ -99,7 +99,7 @@ const COMMON_MIME_EXTENSIONS: ReadonlyMap<string, string> = new Map([
 
 const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
 
-export function inferMimeTypeFromExtension(path: string): string {
+function inferMimeTypeFromExtension(path: string): string {
   return MIME_TYPES.get(extensionOf(path)) ?? UNKNOWN_MIME_TYPE;
 }
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 
-export interface CheckedFileReference {
+interface CheckedFileReference {
   relativePath: string;
   expectedHash: string | null;
 }

@@ -47,7 +47,7 @@ export function activeModelTarget(payload: unknown) {
   };
 }
 
-export function requireCanonicalTarget(target: unknown, label: string): Record<string, string> {
+function requireCanonicalTarget(target: unknown, label: string): Record<string, string> {
   const fields = ['providerInstanceId', 'modelId', 'wireProtocol'].map((name) => {
     const text = optionalTrimmed(recordOf(target)[name]);
     if (text === null)

@@ -16,7 +16,7 @@ const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Cho
   choices.find((choice) => choice === value);
 
 /** The driver that serves a provider: the first that goes by one of the provider's names. */
-export function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord {
+function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord {
   const { driverKey, providerType, type, officialProvider, name } = provider;
   const wanted = [driverKey, providerType, type, officialProvider, name].map(keyOf).filter(Boolean);
   const found = drivers.find((driver) => {
@@ -27,7 +27,7 @@ export function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): 
 }
 
 /** The accounts as a page may see them: without their keys. */
-export function normalizeAccounts(listed: unknown): ProviderAccount[] {
+function normalizeAccounts(listed: unknown): ProviderAccount[] {
   return listOf(listed).flatMap((entry) => {
     const account = recordOf(entry);
     const accountId = textIn(account.accountId) || textIn(account.id);

@@ -4,7 +4,7 @@ import type { AppUpdateService } from '../../bizservice/app_update/app_update_se
 import type { UpdateSchedule } from '../../bizservice/app_update/update_schedule';
 import type { IpcGate } from './gate';
 
-export interface AppUpdateIpcOptions {
+interface AppUpdateIpcOptions {
   gate: IpcGate;
   appUpdateService: AppUpdateService;
   updateSchedule: UpdateSchedule;

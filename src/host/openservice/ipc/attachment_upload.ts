@@ -19,7 +19,7 @@ import { askLogged } from './request_json';
 
 const LOGGED_REFUSAL_LENGTH = 300;
 
-export interface AttachmentOwner {
+interface AttachmentOwner {
   projectId: string;
   sessionId: string;
 }

@@ -25,7 +25,7 @@ export interface ResourceScope {
   spaceId?: unknown;
 }
 
-export interface ProjectResourceInspection {
+interface ProjectResourceInspection {
   resolvedPath: string | null;
   siblings: ProjectResourceSibling[];
 }
@@ -51,7 +51,7 @@ function readSibling(value: unknown): ProjectResourceSibling | undefined {
   return { name, path, sizeBytes: isSize ? Math.trunc(size) : 0 };
 }
 
-export function readInspectPayload(body: unknown): ProjectResourceInspection {
+function readInspectPayload(body: unknown): ProjectResourceInspection {
   const record = recordOf(body);
   const listed = Array.isArray(body) ? body : record.siblings;
   const siblings: ProjectResourceSibling[] = [];

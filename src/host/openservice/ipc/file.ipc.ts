@@ -25,7 +25,7 @@ import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
 
 const LIST_PROJECT_FILES_TIMEOUT_MS = 2500;
 
-export interface FileIpcOptions {
+interface FileIpcOptions {
   gate: IpcGate;
   rpc: DaemonRpc;
   host: Pick<IpcHostCapabilities, 'showOpenDialog'>;

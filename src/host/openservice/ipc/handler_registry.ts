@@ -39,7 +39,7 @@ import { registerVoiceIpc } from './voice.ipc';
 import { registerWindowIpc } from './window.ipc';
 import { registerWorkspaceIpc } from './workspace.ipc';
 
-export interface LeafIpcHandlerOptions {
+interface LeafIpcHandlerOptions {
   gate: IpcGate;
   rpc: DaemonRpc;
   host: IpcHostCapabilities;

@@ -7,7 +7,7 @@ import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 import { registerLogIpc } from './log.ipc';
 
-export interface MainIpcOptions {
+interface MainIpcOptions {
   gate: IpcGate;
   rpc: DaemonRpc;
   ownedDaemon: Pick<OwnedDaemon, 'restartOwnedDaemonAndReconnect'>;

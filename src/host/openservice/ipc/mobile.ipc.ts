@@ -68,7 +68,7 @@ async function enroll(binding: WindowBinding, input: unknown): Promise<unknown> 
   return answer;
 }
 
-export interface MobileIpcOptions {
+interface MobileIpcOptions {
   gate: IpcGate;
   rpc: DaemonRpc;
   environment?: Readonly<Record<string, string | undefined>>;

@@ -4,7 +4,7 @@ import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import type { IpcGate } from './gate';
 
-export interface PerfIpcOptions {
+interface PerfIpcOptions {
   gate: IpcGate;
   processSampler: Pick<ProcessSampler, 'readLatestProcessSnapshot'>;
   perfHistoryStore: Pick<PerfHistoryStore, 'appendBatch' | 'read'>;

@@ -28,7 +28,7 @@ const imageSiblingCollator = new Intl.Collator(undefined, { numeric: true, sensi
 export type Shell = Pick<DesktopPort, 'openPath' | 'showItemInFolder'>;
 
 /** The assistant, agents and project groups have folders that only the daemon knows. */
-export function isDaemonOwnedProject(projectId: string): boolean {
+function isDaemonOwnedProject(projectId: string): boolean {
   return projectId === ASSISTANT_PROJECT_ID || projectId.startsWith('agt_') || projectId.startsWith('team_');
 }
 

@@ -73,7 +73,7 @@ function registerChannels(channels: FeatureRequests): void {
   channels.get(triggerBridge.getTriggerChannelsHealth, 'query trigger channels health', health);
 }
 
-export interface TriggerIpcOptions {
+interface TriggerIpcOptions {
   gate: IpcGate;
   rpc: DaemonRpc;
   /** How long each request about a scheduled trigger may take. */

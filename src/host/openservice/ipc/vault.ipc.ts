@@ -10,7 +10,7 @@ const SYNC_PATH = '/api/v1/vault/sync';
 
 const describeRefusal = ({ status, statusText, text }: DaemonAnswer) => `[${status}]: ${text || statusText}`;
 
-export interface VaultIpcOptions {
+interface VaultIpcOptions {
   gate: IpcGate;
   dataDir: string;
   /** The default browsing session: a daemon that the user signed in to may know it by its cookies. */

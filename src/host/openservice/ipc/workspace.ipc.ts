@@ -11,7 +11,7 @@ import type { IpcGate } from './gate';
 import type { DaemonRpc, IpcHostCapabilities } from './handler_ports';
 import { ProjectResources, revealEntry, type Shell } from './project_resources';
 
-export interface WorkspaceIpcOptions {
+interface WorkspaceIpcOptions {
   gate: IpcGate;
   rpc: DaemonRpc;
   host: Pick<IpcHostCapabilities, 'showOpenDialog'>;

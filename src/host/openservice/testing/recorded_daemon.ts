@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createTestBinding, createTestChannel, createTestGate, createTestRpc } from './test_binding';
 
-export interface PlannedAnswer {
+interface PlannedAnswer {
   status?: number;
   headers?: Record<string, string>;
   /** A text goes out as it is, anything else as JSON. */

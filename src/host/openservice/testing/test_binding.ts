@@ -59,8 +59,6 @@ export function createTestBinding({
       token: 'token',
       isFullyConnected: true,
       isClosing: false,
-      daemonInfo: null,
-      holders: 1,
       connect: async () => {},
       connectWithEndpoint: async () => {},
       ensureConnected: async () => channel,

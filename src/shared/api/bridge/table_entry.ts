@@ -65,10 +65,6 @@ export type ArgumentsOf<Entry> =
   Entry extends RequestEntry<infer Arguments, infer _Payload, infer _Answer, infer _HostAnswer>
     ? Arguments
     : never;
-export type PayloadOf<Entry> =
-  Entry extends RequestEntry<infer _Arguments, infer Payload, infer _Answer, infer _HostAnswer>
-    ? Payload
-    : never;
 export type AnswerOf<Entry> =
   Entry extends RequestEntry<infer _Arguments, infer _Payload, infer Answer, infer _HostAnswer>
     ? Answer
