@@ -126,12 +126,13 @@ export class OwnedDaemon {
     this.child = undefined;
     this.currentEndpoint = undefined;
     const { host, failStreams } = this.options;
+    if (host.isAppShuttingDown) return; // It ends because we asked it to, and nobody is left to tell.
     logDaemonStartupFailure(message, { phase: 'runtime-exit' });
     for (const binding of host.windowBindings.values()) {
       failStreams(binding, 'Daemon process exited unexpectedly');
       binding.connection.markDaemonProcessExited(classifyDaemonStartupError(message, binding.locale));
     }
-    if (host.isAppQuitting || host.isAppShuttingDown || this.restart) return;
+    if (host.isAppQuitting || this.restart) return;
     clearTimeout(this.restartTimer);
     this.restartTimer = setTimeout(() => void this.recover(), RESTART_DELAY_MS);
   }
@@ -139,7 +140,7 @@ export class OwnedDaemon {
   /** A window may have started the next daemon by now; the others still have to hear of it. */
   private async recover(): Promise<void> {
     const { host } = this.options;
-    if (host.isAppQuitting || host.isAppShuttingDown || this.restart) return;
+    if (host.isAppQuitting || this.restart) return;
     try {
       const endpoint = await this.getOrStartOwnedDaemon();
       for (const { connection, isClosing, window } of [...host.windowBindings.values()]) {

@@ -64,18 +64,23 @@ function installGlobalExceptionHandlers(app: GuardedApp): void {
   process.on('unhandledRejection', handlers.unhandledRejection);
 }
 
+/** With these installed Node prints nothing by itself: they say what happened, unless only a pipe or page went. */
 export function createExceptionHandlers(app: GuardedApp, exit: (code: number) => void) {
   return {
     uncaughtException(error: unknown, origin: string): void {
       safeAppendExceptionLog(app, `uncaughtException:${origin}`, error);
-      if (isRecoverable(error) || app.isReady) return;
+      if (isRecoverable(error)) return;
+      if (app.isReady) {
+        console.error('[UNCAUGHT_EXCEPTION]', error);
+        return;
+      }
       safeAppendExceptionLog(app, 'fatal-startup-crash', error);
-      // With a handler installed Node prints nothing, and the user would see a start that just ends.
       console.error('[STARTUP_FAILURE]', error);
       exit(1);
     },
     unhandledRejection(reason: unknown): void {
       safeAppendExceptionLog(app, 'unhandledRejection', reason);
+      if (!isRecoverable(reason)) console.error('[UNHANDLED_REJECTION]', reason);
     },
   };
 }
