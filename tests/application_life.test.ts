@@ -17,24 +17,25 @@ async function start(): Promise<RunningApplication> {
 }
 
 describe('the life of the application', () => {
-  it('starts once: a second start brings the first forward and ends', async () => {
-    const { host, profileFolder, dataDirectory, page } = await start();
-    await page.evaluate(() => window.reraviziVesktop.closeWindow()); // Only hides the primary window.
+  it('starts once, and ends everything it started when it is asked to end', async () => {
+    const running = await start();
+    const { host, profileFolder, dataDirectory, page, output } = running;
+    const isHidden = () => page.evaluate(() => document.hidden);
+    await page.evaluate(() => window.reraviziVesktop.closeWindow());
+    await eventually('a hidden window', isHidden);
     const second = spawn(process.execPath, ['dist/host/main.js', `--user-data-dir=${profileFolder}`], {
       env: { ...process.env, TESSARIN_WINDOWLESS: '1', TESSARIN_DATA_DIR: dataDirectory },
       stdio: 'ignore',
     });
     expect(await once(second, 'exit')).toEqual([0, null]);
+    await eventually('the window in front again', async () => !(await isHidden()));
     expect(host.exitCode).toBeNull();
-    expect(findProcesses(profileFolder).length).toBeGreaterThan(0);
-  });
 
-  it('ends everything it started when it is asked to end', async () => {
-    const running = await start();
     expect(findDaemon(running)).toBeDefined();
     expect(await running.stop()).toBe(0);
-    expect(findProcesses(running.profileFolder)).toEqual([]);
+    expect(findProcesses(profileFolder)).toEqual([]);
     expect(findDaemon(running)).toBeUndefined();
+    expect(output.join('')).not.toMatch(/FAIL|UNCAUGHT|UNHANDLED/);
   });
 
   it('leaves nothing behind when the host is killed', async () => {
