@@ -66,6 +66,23 @@ it('opens a page, follows a link in it, takes what is typed and goes back', asyn
     await page.keyboard.type('Hello, 你好');
     await showsTab('Hello, 你好');
 
+    const pressWithControl = async (key: 'a' | 'c' | 'l' | 'v') => {
+      await page.keyboard.down('Control');
+      await page.keyboard.press(key);
+      await page.keyboard.up('Control');
+    };
+    await pressWithControl('a');
+    await pressWithControl('c');
+    await pressWithControl('l');
+    await eventually('the copied text', async () => {
+      await pressWithControl('a');
+      await pressWithControl('v');
+      return page.$eval(
+        byId('inapp-browser-address-bar'),
+        (field) => field instanceof HTMLInputElement && field.value === 'Hello, 你好',
+      );
+    });
+
     await (await show('browser-history-back'))?.click();
     await showsTab('Start');
     await showsAddress(`${site}/`);

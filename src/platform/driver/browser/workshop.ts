@@ -84,15 +84,6 @@ export class Workshop {
     })()`);
   }
 
-  /** Calls the listener whenever something else has come on the clipboard, where the browser tells. */
-  async watchClipboard(listener: () => void): Promise<void> {
-    const session = await this.open();
-    session.on('Runtime.bindingCalled', listener);
-    await session.send('Runtime.enable');
-    await session.send('Runtime.addBinding', { name: 'clipboardChanged' });
-    await this.run(`navigator.clipboard.addEventListener('clipboardchange', () => clipboardChanged(''))`);
-  }
-
   async getCookies(url: string): Promise<Cookie[]> {
     const session = await this.open();
     const { cookies } = await session.send('Network.getCookies', { urls: [url] });

@@ -51,6 +51,8 @@ export class DriverView implements ViewPort, PictureSource {
   private dialog: BrowserViewDialog | null = null;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
   private stopListening = () => {};
+  /** What the user does after a paste waits until the page has what it shall paste. */
+  private pasteReady: Promise<unknown> = Promise.resolve();
 
   readonly loadingStarted = this.navigation.loadingStarted;
   readonly loadingStopped = this.navigation.loadingStopped;
@@ -382,12 +384,15 @@ export class DriverView implements ViewPort, PictureSource {
 
   private async act(input: BrowserViewInput): Promise<void> {
     const session = await this.window.wake();
+    if (input.kind !== 'drawn') await this.pasteReady;
     switch (input.kind) {
       case 'drawn':
         this.cast?.drawn();
         break;
       case 'pointer':
         await this.point(input, input.modifiers);
+        // It may have been a button that copies.
+        if (input.action === 'up') this.shareClipboard();
         break;
       case 'wheel': {
         const { x, y, deltaX, deltaY, modifiers } = input;
@@ -422,6 +427,13 @@ export class DriverView implements ViewPort, PictureSource {
     }
   }
 
+  private shareClipboard(): void {
+    this.options
+      .getClipboard()
+      .then((clipboard) => clipboard.bringOut())
+      .catch(() => undefined);
+  }
+
   private async point(
     { action, x, y, button, buttons, clickCount }: Omit<BrowserViewPointerInput, 'kind' | 'modifiers'>,
     modifiers = 0,
@@ -449,15 +461,19 @@ export class DriverView implements ViewPort, PictureSource {
     const session = await this.window.wake();
     const command = findEditCommand(pressed, modifiers, process.platform);
     if (action === 'down' && command === 'paste') {
-      const clipboard = await this.options.getClipboard();
       // Without a clipboard the page still gets its key.
-      await clipboard.takeIn().catch(() => undefined);
+      this.pasteReady = this.options
+        .getClipboard()
+        .then((clipboard) => clipboard.takeIn())
+        .catch(() => undefined);
+      await this.pasteReady;
     }
     await session.send('Input.dispatchKeyEvent', {
       ...toKeyEvent(action, pressed, modifiers, command),
       location,
       autoRepeat: isRepeat,
     });
+    if (action === 'down' && (command === 'copy' || command === 'cut')) this.shareClipboard();
   }
 
   /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */

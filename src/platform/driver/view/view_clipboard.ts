@@ -5,7 +5,6 @@ import type { Workshop } from '../browser/workshop';
  * system gives both the same one, nothing changes.
  */
 export class ViewClipboard {
-  private isWatched = false;
   /** What lies on both. */
   private shared = '';
 
@@ -13,15 +12,6 @@ export class ViewClipboard {
     private readonly system: Workshop,
     private readonly own: Workshop,
   ) {}
-
-  /** From now on, what a page copies comes to the system. */
-  async watch(): Promise<void> {
-    if (this.isWatched) return;
-    this.isWatched = true;
-    await this.own.watchClipboard(() => {
-      this.bringOut().catch(() => undefined);
-    });
-  }
 
   /** Called before a page pastes. */
   async takeIn(): Promise<void> {
@@ -32,11 +22,13 @@ export class ViewClipboard {
     await this.own.writeClipboard(content);
   }
 
-  private async bringOut(): Promise<void> {
+  /** Called when a page may have copied something: a browser without windows doesn't tell of it. */
+  async bringOut(): Promise<void> {
     const content = await this.own.readClipboard();
     const text = JSON.stringify(content);
     if (text === this.shared || text === '{}') return;
     this.shared = text;
-    await this.system.writeClipboard(content);
+    // Writing it back would lose what only other programs can read of it.
+    if (JSON.stringify(await this.system.readClipboard()) !== text) await this.system.writeClipboard(content);
   }
 }
