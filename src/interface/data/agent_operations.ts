@@ -6,7 +6,7 @@ import type {
   SaveAgentMemoryInput,
 } from '../../shared/api/agent_records';
 import { refusal, requireRequest } from './bridge_operation';
-import { createSharedResults, requestCacheKey, withSingleFlightCache } from './shared_reads';
+import { changeOf, createSharedResults, requestCacheKey, withSingleFlightCache } from './shared_reads';
 
 const agentsUnavailable = refusal('智能体服务仅可通过 tessarin 桌面端访问。');
 
@@ -28,7 +28,8 @@ export function getAgent(agentId: string, spaceId?: string): Promise<Agent> {
 }
 
 export function saveAgent(agent: Agent, spaceId?: string): Promise<Agent> {
-  return requireRequest('saveAgent', agentsUnavailable)({ agent, ...inSpace(spaceId) });
+  const save = requireRequest('saveAgent', agentsUnavailable);
+  return changeOf(agentLists, save({ agent, ...inSpace(spaceId) }));
 }
 
 export function createAgentSession(input: AgentSessionInput): Promise<AgentSession> {

@@ -4,6 +4,7 @@ import { plainSnapshot } from './bridge_access';
 import { memberUnavailable, notAvailableFor, requireRequest } from './bridge_operation';
 import { getPage } from './page';
 import {
+  changeOf,
   createFlights,
   createSharedResults,
   requestCacheKey,
@@ -34,9 +35,8 @@ export async function getCategorySettings(input?: { category?: string }): Promis
 export async function saveCategorySettings(
   input: SaveCategorySettingsInput,
 ): Promise<CategorySettingsAnswer> {
-  const answer = await requireRequest('saveCategorySettings', memberUnavailable)(plainSnapshot(input));
-  categorySettings.clear(); // A read that began before may not know of it.
-  return answer;
+  const save = requireRequest('saveCategorySettings', memberUnavailable);
+  return changeOf(categorySettings, save(plainSnapshot(input)));
 }
 
 /** Tells the other screens of this window to read a category again. */

@@ -12,7 +12,7 @@ import type {
 } from '../../shared/api/provider_records';
 import { plainSnapshot } from './bridge_access';
 import { findRequest, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
-import { createFlights, withSingleFlightTimeout } from './shared_reads';
+import { changeOf, createFlights, withSingleFlightTimeout } from './shared_reads';
 
 const UNAVAILABLE = 'Desktop bridge unavailable';
 
@@ -32,11 +32,13 @@ export async function getProviderQuota(input: ProviderQuotaInput): Promise<Provi
 }
 
 export async function updateProviderProxy(input: ProviderProxyInput): Promise<boolean> {
-  return findRequest('updateProviderProxy')?.(plainSnapshot(input)) ?? false;
+  return (await changeOf(providerLists, findRequest('updateProviderProxy')?.(plainSnapshot(input)))) ?? false;
 }
 
 export async function toggleProviderEnabled(input: ProviderToggleInput): Promise<boolean> {
-  return findRequest('toggleProviderEnabled')?.(plainSnapshot(input)) ?? false;
+  return (
+    (await changeOf(providerLists, findRequest('toggleProviderEnabled')?.(plainSnapshot(input)))) ?? false
+  );
 }
 
 const unsavedProvider = (): ProviderSaveResult => ({
@@ -46,15 +48,15 @@ const unsavedProvider = (): ProviderSaveResult => ({
 });
 
 export async function upsertCustomProvider(input: ProviderSaveInput): Promise<ProviderSaveResult> {
-  const answer = await findRequest('upsertCustomProvider')?.(plainSnapshot(input));
-  providerLists.clear(); // A read that began before may not know of it.
-  return answer ?? unsavedProvider();
+  const save = findRequest('upsertCustomProvider');
+  return (await changeOf(providerLists, save?.(plainSnapshot(input)))) ?? unsavedProvider();
 }
 
 export { upsertCustomProvider as upsertProvider };
 
 export async function deleteCustomProvider(input: { name: string }): Promise<ProviderSaveResult> {
-  return findRequest('deleteCustomProvider')?.(plainSnapshot(input)) ?? unsavedProvider();
+  const remove = findRequest('deleteCustomProvider');
+  return (await changeOf(providerLists, remove?.(plainSnapshot(input)))) ?? unsavedProvider();
 }
 
 export async function testProviderConnection(input: ProviderTestInput): Promise<ProviderTestResult> {

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { DaemonConnectionState } from '../../shared/api/daemon_status';
+import { listAgents, saveAgent } from './agent_operations';
 import { setCurrentDaemonStatus } from './daemon_status';
 import { listProjects } from './project_operations';
+import { deleteCustomProvider, getProviderDetails } from './provider_operations';
 import { listSessions } from './session_operations';
 import {
   createFlights,
@@ -135,6 +137,29 @@ it('keeps a result for a moment after it came, and a failure not at all', async 
     return answer;
   };
   expect([await after(0), await after(0), await after(250), await after(1000)]).toEqual(['failure', 2, 2, 3]);
+});
+
+it('reads anew after a change', async () => {
+  const bridge = scriptBridge({
+    getProviderDetails: never,
+    deleteCustomProvider: async () => ({ success: true, requiresRestart: false }),
+    listAgents: async () => [],
+    saveAgent: async ({ agent }) => agent,
+  });
+  getProviderDetails();
+  await deleteCustomProvider({ name: 'p' });
+  getProviderDetails();
+  await listAgents();
+  await saveAgent({ id: 'a' });
+  await listAgents();
+  expect(bridge.calls.map(([member]) => member)).toEqual([
+    'getProviderDetails',
+    'deleteCustomProvider',
+    'getProviderDetails',
+    'listAgents',
+    'saveAgent',
+    'listAgents',
+  ]);
 });
 
 it('gives equal requests equal keys', () => {

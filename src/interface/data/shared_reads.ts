@@ -29,6 +29,18 @@ export function forgetSharedReads(): void {
   for (const table of tables) table.clear();
 }
 
+/** Waits for a change. A read that began before may not know of it, so the next caller doesn't join one. */
+export async function changeOf<Answer>(
+  reads: { clear(): void },
+  change: Answer | Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await change;
+  } finally {
+    reads.clear();
+  }
+}
+
 export interface SharedReadOptions {
   /** For each attempt. */
   timeoutMs?: number;

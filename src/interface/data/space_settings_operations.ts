@@ -1,7 +1,7 @@
 import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_settings';
 import { isDesktopBridgeAvailable, plainSnapshot } from './bridge_access';
 import { bridgeUnavailable, refusal, requireRequest } from './bridge_operation';
-import { createFlights, withSingleFlightTimeout } from './shared_reads';
+import { changeOf, createFlights, withSingleFlightTimeout } from './shared_reads';
 
 /** For a space that has no policy of its own yet. */
 export const DEFAULT_TOOL_POLICY: Readonly<ToolPolicy> = {
@@ -25,7 +25,7 @@ export async function saveSpaceSettings(patch: SpaceSettings): Promise<SpaceSett
     'saveSpaceSettings',
     refusal('saveSpaceSettings is not implemented by current bridge.'),
   );
-  return save(plainSnapshot(patch));
+  return changeOf(settingsReads, save(plainSnapshot(patch)));
 }
 
 let lastUpdate: Promise<unknown> = Promise.resolve();
