@@ -79,6 +79,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     },
     byteRoad,
     workshop,
+    runMenuKeys: (keys, window) => windows.runKeys(keys, window),
     async chooseFiles(isMultiple) {
       if (isWindowless) return [];
       const properties = isMultiple ? (['openFile', 'multiSelections'] as const) : (['openFile'] as const);

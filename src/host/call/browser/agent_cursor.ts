@@ -14,25 +14,28 @@ export interface CuaCursorState {
   label: string;
 }
 
-/** Its tip is at the corner of the element that holds it, and so on the point. */
-const CUA_SHADOW_HTML = `<style>
-  #__cua_ring { position: absolute; left: -14px; top: -14px; width: 28px; height: 28px; box-sizing: border-box;
-    border: 2px solid #4f8cff; border-radius: 50%; background: rgb(79 140 255 / 14%); }
-  #__cua_arrow { position: absolute; left: -3px; top: -3px; width: 22px; height: 22px; overflow: visible;
-    transform-origin: 3px 3px; transition: transform 95ms ease-out; filter: drop-shadow(0 1px 2px rgb(0 0 0 / 45%)); }
-  #__cua_pill { position: absolute; left: 18px; top: 14px; display: flex; align-items: center; gap: 6px;
-    box-sizing: border-box; width: max-content; max-width: 260px; padding: 4px 10px; border-radius: 99px;
-    background: #14181f; color: #fff; white-space: nowrap; box-shadow: 0 2px 8px rgb(0 0 0 / 35%); }
-  #__cua_dot { flex: none; width: 6px; height: 6px; border-radius: 50%; background: #4f8cff; }
-  #__cua_label { max-width: 230px; overflow: hidden; text-overflow: ellipsis; font: 11px/1.4 system-ui, sans-serif; }
-</style>
-<div id="__cua_ring"></div>
-<svg id="__cua_arrow" viewBox="0 0 24 24"><path d="M3 3l7 18 2.6-7.4L20 11z" fill="#4f8cff" stroke="#fff"
-  stroke-width="1.6" stroke-linejoin="round"/></svg>
-<div id="__cua_pill"><span id="__cua_dot"></span><span id="__cua_label"></span></div>`;
+/** The tip of the arrow is at the corner of the element that holds all this, and so on the point. */
+const CURSOR_OVERLAY = {
+  prefix: '__cua_',
+  parts: { ring: [], arrow: ['tip'], pill: ['dot', 'label'] },
+  css: `
+    #__cua_ring { position: absolute; left: -14px; top: -14px; width: 28px; height: 28px; box-sizing: border-box;
+      border: 2px solid #4f8cff; border-radius: 50%; background: rgb(79 140 255 / 14%); }
+    #__cua_arrow, #__cua_tip { position: absolute; width: 22px; height: 22px;
+      clip-path: polygon(14% 14%, 40% 96%, 55% 60%, 94% 44%); }
+    #__cua_arrow { left: -3px; top: -3px; background: #14181f; transform-origin: 3px 3px;
+      transition: transform 95ms ease-out; }
+    #__cua_tip { left: 0; top: 0; background: #4f8cff; transform: scale(0.8); transform-origin: 9px 9px; }
+    #__cua_pill { position: absolute; left: 18px; top: 14px; display: flex; align-items: center; gap: 6px;
+      box-sizing: border-box; width: max-content; max-width: 260px; padding: 4px 10px; border-radius: 99px;
+      background: #14181f; color: #fff; white-space: nowrap; box-shadow: 0 2px 8px rgb(0 0 0 / 35%); }
+    #__cua_dot { flex: none; width: 6px; height: 6px; border-radius: 50%; background: #4f8cff; }
+    #__cua_label { max-width: 230px; overflow: hidden; text-overflow: ellipsis;
+      font: 11px/1.4 system-ui, sans-serif; }`,
+};
 
 interface Drawing {
-  markup: string;
+  overlay: typeof CURSOR_OVERLAY;
   label: string;
   /** Where the pointer is when the page doesn't show it yet. */
   from: { x: number; y: number };
@@ -41,28 +44,23 @@ interface Drawing {
 }
 
 /** Runs in the page and ends when what it draws has come to its end. */
-async function drawCursor({ page, document }: PageTools, drawing: Drawing): Promise<void> {
-  const { markup, label, from, to, hasPulse } = drawing;
-  const id = '__tessarin_cua_cursor__';
+async function drawCursor({ page, getOverlay }: PageTools, drawing: Drawing): Promise<void> {
+  const { overlay, label, from, to, hasPulse } = drawing;
   const wait = (milliseconds: number) =>
     new Promise((resolve) => page.setTimeout(() => resolve(undefined), milliseconds));
-  let host = document.querySelector(`#${id}`);
+  const host = getOverlay('__tessarin_cua_cursor__', overlay);
+  if (!host) return;
   const place = (x: number, y: number) => {
-    if (host) host.style.transform = `translate(${x.toFixed(1)}px, ${y.toFixed(1)}px)`;
+    host.style.transform = `translate(${x.toFixed(1)}px, ${y.toFixed(1)}px)`;
     page.cursorPoint = { x, y };
   };
-  if (!host) {
-    if (!document.documentElement) return;
-    host = document.createElement('div');
-    host.id = id;
+  if (!host.style.transform) {
     host.style.cssText =
       'all: initial; position: fixed; left: 0; top: 0; width: 0; height: 0; z-index: 2147483647;' +
       'pointer-events: none; user-select: none; will-change: transform;';
-    host.attachShadow({ mode: 'open' }).innerHTML = markup;
-    document.documentElement.append(host);
     place(from.x, from.y);
   }
-  const find = (part: string) => host?.shadowRoot?.querySelector(`#__cua_${part}`);
+  const find = (part: string) => host.shadowRoot?.querySelector(`#__cua_${part}`);
   const text = find('label');
   if (text) text.textContent = label;
 
@@ -141,7 +139,7 @@ export class AgentCursor {
     if (this.view.isDestroyed) return;
     const { x, y, label } = this.current;
     await runInPage(this.view, drawCursor, {
-      markup: CUA_SHADOW_HTML,
+      overlay: CURSOR_OVERLAY,
       label,
       from: { x: from.x, y: from.y },
       to: { x, y },

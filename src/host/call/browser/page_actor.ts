@@ -131,6 +131,7 @@ export class PageActor {
       clear,
       submit,
     });
+    if (submit) await wait(CLICK_PAUSE_MS);
     if (!isWritten) throw new Error(`[BROWSER_TYPE_FAILED] 文本未能写入目标输入框（${label}）`);
     await tab.waitForIdle(2000);
     return target;

@@ -111,12 +111,16 @@ export class PageReader {
 
   async extractPageSnapshot(options: PageSnapshotOptions = {}): Promise<PageSnapshot> {
     const maxChars = Math.round(options.maxChars ?? 0);
-    const page = await runInPage(this.view, readPage, {
+    const reading: PageReading = {
       selector: options.selector ?? '',
       query: options.query?.trim().toLowerCase() ?? '',
       includeElements: options.includeElements ?? true,
       maxChars: maxChars > 0 ? maxChars : DEFAULT_CHARS,
-    });
+    };
+    // The page may just be on its way to another document, which is then the one to read.
+    const page = await runInPage(this.view, readPage, reading).catch(() =>
+      runInPage(this.view, readPage, reading),
+    );
     return {
       url: this.view.url,
       title: this.view.title,

@@ -5,7 +5,7 @@ import type { BrowserTabTooltip } from '../../../shared/api/browser_records';
 import { AgentCursor } from './agent_cursor';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
-import { TAB_TOOLTIP_HTML } from './tab_tooltip';
+import { describeTooltip, showTooltip } from './tab_tooltip';
 
 /** What the owner of a tab learns of its page. */
 export interface TabViewHooks {
@@ -158,11 +158,9 @@ export class TabViewAdapter {
   }
 
   /** Shows a tab's title and address above the page, because the page covers the window there. */
-  async setTabTooltip({ visible, offsetX, title = '', url = '' }: BrowserTabTooltip): Promise<void> {
+  async setTabTooltip(tooltip: BrowserTabTooltip): Promise<void> {
     if (this.view.isDestroyed) return;
-    const left = Math.max(8, Math.round(offsetX ?? 12));
-    const tooltip = visible ? { markup: TAB_TOOLTIP_HTML, left, title, url } : null;
-    await runInPage(this.view, showTooltip, tooltip).catch(() => undefined);
+    await runInPage(this.view, showTooltip, describeTooltip(tooltip)).catch(() => undefined);
   }
 
   /** Asks until the page says yes, or for as long as the time allows. */
@@ -239,35 +237,4 @@ function hasSize({ document, hasBox }: PageTools, selector: string): boolean {
 
 function isPageComplete({ document, textOf }: PageTools): boolean {
   return document.readyState === 'complete' && document.body !== null && textOf(document.body).trim() !== '';
-}
-
-interface TooltipCard {
-  markup: string;
-  left: number;
-  title: string;
-  url: string;
-}
-
-function showTooltip({ document }: PageTools, card: TooltipCard | null): void {
-  const id = '__tessarin_tab_tooltip__';
-  let host = document.querySelector(`#${id}`);
-  if (!card) {
-    host?.remove();
-    return;
-  }
-  if (!host) {
-    if (!document.documentElement) return;
-    host = document.createElement('div');
-    host.id = id;
-    host.attachShadow({ mode: 'open' }).innerHTML = card.markup;
-    document.documentElement.append(host);
-  }
-  host.style.cssText = `all: initial; position: fixed; top: 6px; left: ${card.left}px; z-index: 2147483647; pointer-events: none;`;
-  for (const [part, text] of [
-    ['title', card.title],
-    ['url', card.url],
-  ]) {
-    const line = host.shadowRoot?.querySelector(`#__tab_tip_${part}`);
-    if (line) line.textContent = text ?? '';
-  }
 }

@@ -84,6 +84,19 @@ export class Workshop {
     })()`);
   }
 
+  /** Calls the listener whenever something else has come on the clipboard; false when the browser can't tell. */
+  async watchClipboard(listener: () => void): Promise<boolean> {
+    const session = await this.open();
+    session.on('Runtime.bindingCalled', listener);
+    await session.send('Runtime.enable');
+    await session.send('Runtime.addBinding', { name: 'clipboardChanged' });
+    const isTold = await this.run(`(() => {
+      navigator.clipboard.addEventListener('clipboardchange', () => clipboardChanged(''));
+      return 'onclipboardchange' in navigator.clipboard;
+    })()`);
+    return isTold === true;
+  }
+
   async getCookies(url: string): Promise<Cookie[]> {
     const session = await this.open();
     const { cookies } = await session.send('Network.getCookies', { urls: [url] });

@@ -1,10 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type {
-  BrowserViewArea,
-  BrowserViewDialog,
-  BrowserViewInput,
-  BrowserViewPointerInput,
-} from '../../../shared/api/browser_view';
+import type { BrowserViewArea, BrowserViewDialog, BrowserViewInput } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
 import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
 import type { WindowPort } from '../../window_port';
@@ -13,7 +8,8 @@ import { PageFrames } from '../page/page_frames';
 import type { ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
-import { describeKey, findEditCommand, type PressedKey, toKeyEvent } from './view_keys';
+import { ViewInput } from './view_input';
+import { describeKey } from './view_keys';
 import { ViewNavigation } from './view_navigation';
 import type { ViewReport } from './view_watch';
 import { type OpenedPage, ViewWindow } from './view_window';
@@ -31,7 +27,7 @@ export interface DriverViewOptions {
   download(url: string, view: DriverView): Promise<void>;
 }
 
-const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const;
+const POINTER = { kind: 'pointer', button: -1, buttons: 0, clickCount: 0, modifiers: 0 } as const;
 
 /** One page of the web, in a window of a browser that nobody sees. */
 export class DriverView implements ViewPort, PictureSource {
@@ -42,17 +38,15 @@ export class DriverView implements ViewPort, PictureSource {
   isDestroyed = false;
   private readonly page: Promise<OpenedPage>;
   private readonly window: ViewWindow;
+  private readonly input: ViewInput;
   private readonly navigation = new ViewNavigation();
   private readonly world = new ViewWorld();
   private readonly frames = new PageFrames();
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
-  private pointer: ViewPoint = { x: 0, y: 0 };
   private dialog: BrowserViewDialog | null = null;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
   private stopListening = () => {};
-  /** What the user does after a paste waits until the page has what it shall paste. */
-  private pasteReady: Promise<unknown> = Promise.resolve();
 
   readonly loadingStarted = this.navigation.loadingStarted;
   readonly loadingStopped = this.navigation.loadingStopped;
@@ -67,6 +61,7 @@ export class DriverView implements ViewPort, PictureSource {
     this.world.reported.subscribe((report) => this.hear(report));
     this.page = this.open();
     this.window = new ViewWindow(this.page);
+    this.input = new ViewInput({ wake: () => this.window.wake(), getClipboard: options.getClipboard });
     // A view without a page stays, and whoever wants to use it hears why.
     this.page.catch(() => undefined);
   }
@@ -143,19 +138,20 @@ export class DriverView implements ViewPort, PictureSource {
     return this.world.run(expression);
   }
 
-  async movePointer({ x, y }: ViewPoint): Promise<void> {
-    await this.point({ action: 'move', x, y, button: -1, buttons: 0, clickCount: 0 });
+  async movePointer(point: ViewPoint): Promise<void> {
+    await this.input.send({ ...POINTER, ...point, action: 'move' });
   }
 
-  async click({ x, y }: ViewPoint): Promise<void> {
-    await this.point({ action: 'down', x, y, button: 0, buttons: 1, clickCount: 1 });
-    await this.point({ action: 'up', x, y, button: 0, buttons: 0, clickCount: 1 });
+  async click(point: ViewPoint): Promise<void> {
+    const press = { ...POINTER, ...point, button: 0, clickCount: 1 };
+    await this.input.send({ ...press, action: 'down', buttons: 1 });
+    await this.input.send({ ...press, action: 'up' });
   }
 
   async pressKey(name: string, modifiers: number): Promise<void> {
-    const pressed = describeKey(name);
-    await this.pressOrRelease('down', pressed, modifiers);
-    await this.pressOrRelease('up', pressed, modifiers);
+    const key = { kind: 'key', ...describeKey(name), location: 0, isRepeat: false, modifiers } as const;
+    await this.input.send({ ...key, action: 'down' });
+    await this.input.send({ ...key, action: 'up' });
   }
 
   async capturePng(): Promise<Uint8Array> {
@@ -215,7 +211,19 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   takeInput(input: BrowserViewInput): void {
-    this.act(input).catch(() => undefined);
+    switch (input.kind) {
+      case 'drawn':
+        this.cast?.drawn();
+        break;
+      case 'picked':
+        this.world.pick(input.id, input.value);
+        break;
+      case 'answered':
+        this.answerDialog(input.isAccepted, input.text);
+        break;
+      default:
+        this.input.send(input).catch(() => undefined);
+    }
   }
 
   end(): void {
@@ -379,101 +387,11 @@ export class DriverView implements ViewPort, PictureSource {
   /** A frame counts from its own corner; both know where the pointer is. */
   private locate(area: BrowserViewArea, pointer: ViewPoint | null): BrowserViewArea {
     if (!pointer) return area;
-    return { ...area, x: area.x + this.pointer.x - pointer.x, y: area.y + this.pointer.y - pointer.y };
-  }
-
-  private async act(input: BrowserViewInput): Promise<void> {
-    const session = await this.window.wake();
-    if (input.kind !== 'drawn') await this.pasteReady;
-    switch (input.kind) {
-      case 'drawn':
-        this.cast?.drawn();
-        break;
-      case 'pointer':
-        await this.point(input, input.modifiers);
-        // It may have been a button that copies.
-        if (input.action === 'up') this.shareClipboard();
-        break;
-      case 'wheel': {
-        const { x, y, deltaX, deltaY, modifiers } = input;
-        await session.send('Input.dispatchMouseEvent', {
-          type: 'mouseWheel',
-          x,
-          y,
-          deltaX,
-          deltaY,
-          modifiers,
-        });
-        break;
-      }
-      case 'key':
-        await this.pressOrRelease(input.action, input, input.modifiers, input);
-        break;
-      case 'composition':
-        await session.send('Input.imeSetComposition', {
-          text: input.text,
-          selectionStart: input.start,
-          selectionEnd: input.end,
-        });
-        break;
-      case 'text':
-        await session.send('Input.insertText', { text: input.text });
-        break;
-      case 'picked':
-        this.world.pick(input.id, input.value);
-        break;
-      case 'answered':
-        this.answerDialog(input.isAccepted, input.text);
-    }
-  }
-
-  private shareClipboard(): void {
-    this.options
-      .getClipboard()
-      .then((clipboard) => clipboard.bringOut())
-      .catch(() => undefined);
-  }
-
-  private async point(
-    { action, x, y, button, buttons, clickCount }: Omit<BrowserViewPointerInput, 'kind' | 'modifiers'>,
-    modifiers = 0,
-  ): Promise<void> {
-    const session = await this.window.wake();
-    this.pointer = { x, y };
-    const types = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const;
-    await session.send('Input.dispatchMouseEvent', {
-      type: types[action],
-      x,
-      y,
-      button: BUTTONS[button] ?? 'none',
-      buttons,
-      clickCount,
-      modifiers,
-    });
-  }
-
-  private async pressOrRelease(
-    action: 'down' | 'up',
-    pressed: PressedKey,
-    modifiers: number,
-    { location, isRepeat }: { location?: number; isRepeat?: boolean } = {},
-  ): Promise<void> {
-    const session = await this.window.wake();
-    const command = findEditCommand(pressed, modifiers, process.platform);
-    if (action === 'down' && command === 'paste') {
-      // Without a clipboard the page still gets its key.
-      this.pasteReady = this.options
-        .getClipboard()
-        .then((clipboard) => clipboard.takeIn())
-        .catch(() => undefined);
-      await this.pasteReady;
-    }
-    await session.send('Input.dispatchKeyEvent', {
-      ...toKeyEvent(action, pressed, modifiers, command),
-      location,
-      autoRepeat: isRepeat,
-    });
-    if (action === 'down' && (command === 'copy' || command === 'cut')) this.shareClipboard();
+    return {
+      ...area,
+      x: area.x + this.input.pointer.x - pointer.x,
+      y: area.y + this.input.pointer.y - pointer.y,
+    };
   }
 
   /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */

@@ -1,10 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { findBrowser } from '../../../../scripts/find_browser.mjs';
+import { readPackets } from '../../../interface/browser/view/packet_reader';
+import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../../../shared/api/browser_view';
 import type { Platform } from '../../platform';
 import type { ViewPort } from '../../view_port';
 import { createDesktopPlatform } from '../desktop_platform';
@@ -17,20 +20,23 @@ let platform: Platform;
 let server: Server;
 let site: string;
 
+/** Each page by its path; any other one only has a title. */
+const pages: Record<string, string> = {
+  '/use': `<select style="display: block" onchange="document.title = this.value"><option>one<option>two</select>
+    <textarea>copied</textarea>
+    <script>addEventListener('keydown', (event) => { document.title += event.key; });</script>`,
+};
+
 beforeAll(async () => {
   server = createServer((request, response) => {
-    if (request.url === '/moved') {
+    const { url = '', headers } = request;
+    if (url === '/moved') {
       response.writeHead(302, { location: '/end' }).end();
       return;
     }
-    if (request.url === '/file') {
-      response.setHeader('content-disposition', 'attachment; filename="a.txt"');
-      response.end(`for ${request.headers.cookie}`);
-      return;
-    }
+    if (url === '/cookie') response.setHeader('set-cookie', 'session=1; max-age=1000');
     response.setHeader('content-type', 'text/html');
-    response.end(`<!doctype html><title>page ${request.url}</title>
-      <button onclick="document.title = 'clicked'">button</button><input type="file"><a href="/file">file</a>`);
+    response.end(`<!doctype html><title>page ${url}</title><body>${pages[url] ?? headers.cookie ?? ''}`);
   }).listen(0, '127.0.0.1');
   platform = createDesktopPlatform({
     browserPath: findBrowser() ?? 'chromium',
@@ -108,3 +114,118 @@ it('tells where a page goes and what became of it', async () => {
   ]);
   expect(await view.runScript('document.visibilityState')).toBe('visible');
 });
+
+it('keeps the cookies of every partition to itself', async () => {
+  const [first, second] = [open('persist:first'), open('persist:second')];
+  await Promise.all([first.loadUrl(`${site}/cookie`), second.loadUrl(`${site}/other`)]);
+  await Promise.all([first.loadUrl(`${site}/end`), second.loadUrl(`${site}/end`)]);
+  const cookies = await Promise.all([first, second].map((view) => view.runScript('document.body.innerText')));
+  expect(cookies).toEqual(['session=1', '']);
+  expect(await platform.views.fromPartition('persist:first').getCookies(site)).toEqual([
+    { name: 'session', value: '1' },
+  ]);
+});
+
+it('gives a page neither a bridge nor a way to the host or to files', async () => {
+  const secret = createServer((_request, response) => {
+    response.setHeader('access-control-allow-origin', '*');
+    response.end('secret');
+  }).listen(0, '127.0.0.1');
+  await once(secret, 'listening');
+  const { port } = secret.address() as AddressInfo;
+  platform.views.protectPort(port);
+  const view = open('persist:stranger');
+  await view.loadUrl(`${site}/end`);
+  // In the page's own world, which the host's scripts don't share.
+  await view.runScript(`new Promise((resolve) => {
+    const script = document.createElement('script');
+    script.textContent = \`(async () => {
+      const reach = (address) => fetch(address).then((answer) => answer.text(), () => 'nothing');
+      document.title = [
+        Object.getOwnPropertyNames(window).filter((name) => /bridge|reravizi|view_|pickValue/.test(name)).length,
+        await reach('http://127.0.0.1:${port}/'),
+        await reach('http://any.localhost:${port}/'),
+        await reach('file:///etc/hostname'),
+      ].join(' ');
+    })()\`;
+    document.body.append(script);
+    resolve();
+  })`);
+  await eventually(() => view.title).toBe('0 nothing nothing nothing');
+  await expect(view.loadUrl(`http://localhost:${port}/`)).rejects.toThrow('ERR_BLOCKED_BY_CLIENT');
+  secret.close();
+});
+
+it('draws a page in a window and takes what the user does to it', async () => {
+  writeFileSync(join(folder, 'index.html'), '');
+  const window = platform.windows.create({
+    width: 800,
+    height: 600,
+    minimumWidth: 400,
+    minimumHeight: 300,
+    title: 'test',
+    backgroundColor: '#0c0f14',
+    bridgeScriptPath: join(folder, 'index.html'),
+    partition: 'persist:test',
+  });
+  await window.page.loadFile(join(folder, 'index.html'));
+  const view = open();
+  view.setBounds({ x: 0, y: 0, width: 400, height: 300 });
+  view.showIn(window);
+  await view.loadUrl(`${site}/use`);
+  const address = await platform.views.openPicture(window, { width: 1000, height: 800, pixelRatio: 2 });
+  // Browsers know that the name leads to the own computer.
+  const { body } = await fetch(address.replace('bytes.localhost', '127.0.0.1'), {
+    headers: { origin: 'file://' },
+  });
+  if (!body) throw new Error('There is no picture.');
+  const notices: BrowserViewNotice[] = [];
+  const sizes: string[] = [];
+  const send = (input: BrowserViewInput) => platform.views.sendInput(window, input);
+  const reading = (async () => {
+    for await (const { kind, content } of readPackets(body)) {
+      if (kind === VIEW_PACKET.notice) notices.push(JSON.parse(new TextDecoder().decode(content)));
+      else {
+        sizes.push(readImageSize(content));
+        send({ kind: 'drawn' });
+      }
+    }
+  })();
+  await eventually(() => sizes.at(-1)).toBe('800x600');
+
+  const press = (key: string, code: string, keyCode: number, modifiers = 0) => {
+    for (const action of ['down', 'up'] as const)
+      send({ kind: 'key', action, key, code, keyCode, location: 0, isRepeat: false, modifiers });
+  };
+  const point = (x: number, y: number) => {
+    const place = { kind: 'pointer', x, y, button: 0, clickCount: 1, modifiers: 0 } as const;
+    send({ ...place, action: 'down', buttons: 1 });
+    send({ ...place, action: 'up', buttons: 0 });
+  };
+  point(20, 20);
+  const findPicker = () => notices.find((notice) => notice.kind === 'picker')?.picker;
+  await eventually(() => findPicker()?.options.map(({ label }) => label)).toEqual(['one', 'two']);
+  send({ kind: 'picked', id: findPicker()?.id ?? 0, value: '1' });
+  await eventually(() => view.title).toBe('two');
+
+  await view.runScript('document.querySelector("textarea").select()');
+  press('c', 'KeyC', 67, 2);
+  await eventually(() => platform.desktop.clipboard.readText()).toBe('copied');
+  await platform.desktop.clipboard.writeText('pasted');
+  press('v', 'KeyV', 86, 2);
+  press('!', 'Digit1', 49, 8);
+  send({ kind: 'text', text: '你好' });
+  await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted!你好');
+  expect(view.title).toBe('twocv!');
+  window.destroy();
+  await reading;
+});
+
+/** The size in the head of a PNG or in the first frame header of a JPEG. */
+function readImageSize(image: Uint8Array): string {
+  const bytes = Buffer.from(image);
+  if (bytes[0] === 0x89) return `${bytes.readUInt32BE(16)}x${bytes.readUInt32BE(20)}`;
+  let offset = 2;
+  while (bytes[offset + 1] !== 0xc0) offset += 2 + bytes.readUInt16BE(offset + 2);
+  return `${bytes.readUInt16BE(offset + 7)}x${bytes.readUInt16BE(offset + 5)}`;
+}

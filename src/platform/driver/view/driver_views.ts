@@ -6,6 +6,7 @@ import type { WindowPort } from '../../window_port';
 import type { ViewBrowserSettings } from '../browser/browser_arguments';
 import type { Workshop } from '../browser/workshop';
 import type { ByteRoad } from '../page/byte_road';
+import { keysOfInput } from '../window/menu_keys';
 import { DriverViewSession } from './driver_view_session';
 import { WindowPicture } from './window_picture';
 
@@ -14,6 +15,8 @@ export interface DriverViewsOptions {
   getSettings(): Promise<Omit<ViewBrowserSettings, 'protectedPorts'>>;
   byteRoad: ByteRoad;
   workshop: Workshop;
+  /** Answers whether the keys belong to the window's menu, whose item then has run. */
+  runMenuKeys(keys: string, window: WindowPort): boolean;
   chooseFiles(isMultiple: boolean): Promise<string[]>;
   getDownloadsFolder(): string;
   onSaved(path: string): void;
@@ -58,7 +61,9 @@ export class DriverViews implements ViewsPort {
   }
 
   sendInput(window: WindowPort, input: BrowserViewInput): void {
-    this.getPicture(window).takeInput(input);
+    const isMenuKey =
+      input.kind === 'key' && input.action === 'down' && this.options.runMenuKeys(keysOfInput(input), window);
+    if (!isMenuKey) this.getPicture(window).takeInput(input);
   }
 
   /** The browsers that run now. */

@@ -71,9 +71,10 @@ export class ViewBrowser {
     return display;
   }
 
-  private admit(sessionId: string, { targetId, openerId }: Protocol.Target.TargetInfo): void {
+  private admit(sessionId: string, { targetId, type, openerId }: Protocol.Target.TargetInfo): void {
     const session = this.root.connection()?.session(sessionId);
-    if (!session) return;
+    // Hidden pages are of another type, and were attached on purpose.
+    if (!session || type !== 'page') return;
     this.appeared.set(targetId, session);
     if (openerId || this.openings === 0) this.turnAway(targetId);
   }

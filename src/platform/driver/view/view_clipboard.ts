@@ -7,11 +7,22 @@ import type { Workshop } from '../browser/workshop';
 export class ViewClipboard {
   /** What lies on both. */
   private shared = '';
+  /** Answers whether the browser tells when something is copied. */
+  private watching: Promise<boolean> | undefined;
 
   constructor(
     private readonly system: Workshop,
     private readonly own: Workshop,
   ) {}
+
+  /** Called when a page may have copied something: after the first time most browsers tell of it themselves. */
+  async share(): Promise<void> {
+    const isFirst = this.watching === undefined;
+    this.watching ??= this.own.watchClipboard(() => {
+      this.bringOut().catch(() => undefined);
+    });
+    if (!(await this.watching) || isFirst) await this.bringOut();
+  }
 
   /** Called before a page pastes. */
   async takeIn(): Promise<void> {
@@ -22,8 +33,7 @@ export class ViewClipboard {
     await this.own.writeClipboard(content);
   }
 
-  /** Called when a page may have copied something: a browser without windows doesn't tell of it. */
-  async bringOut(): Promise<void> {
+  private async bringOut(): Promise<void> {
     const content = await this.own.readClipboard();
     const text = JSON.stringify(content);
     if (text === this.shared || text === '{}') return;

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { CDPSession } from 'puppeteer-core';
+import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter } from '../../signal';
 import { buildViewWatchScript, PICK_NAME, type ViewReport } from './view_watch';
 
@@ -93,21 +93,35 @@ export class ViewWorld {
     const limit = new Promise<never>((_, reject) => {
       timer = setTimeout(() => reject(new Error('[TIMEOUT] The page does not respond.')), ANSWER_LIMIT_MS);
     });
+    const evaluation = this.evaluateInMain({ expression, returnByValue });
+    evaluation.catch(() => undefined);
     try {
-      const { session, uniqueContextId } = await Promise.race([this.waitForMain(), limit]);
-      const evaluation = session.send('Runtime.evaluate', {
-        expression,
+      return await Promise.race([evaluation, limit]);
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  private async evaluateInMain(
+    request: Pick<Protocol.Runtime.EvaluateRequest, 'expression' | 'returnByValue'>,
+  ): Promise<{ result: Protocol.Runtime.RemoteObject; session: CDPSession }> {
+    const world = await this.waitForMain();
+    const { session, uniqueContextId } = world;
+    try {
+      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+        ...request,
         uniqueContextId,
-        returnByValue,
         awaitPromise: true,
         userGesture: true,
       });
-      evaluation.catch(() => undefined);
-      const { result, exceptionDetails } = await Promise.race([evaluation, limit]);
-      if (exceptionDetails) throw new Error(readException(exceptionDetails));
+      if (exceptionDetails) throw new PageError(exceptionDetails);
       return { result, session };
-    } finally {
-      clearTimeout(timer);
+    } catch (error) {
+      const hasNotRun = error instanceof Error && error.message.includes('uniqueContextId not found');
+      if (!hasNotRun) throw error;
+      // The document went away before it heard of this.
+      if (this.main === world) this.main = undefined;
+      return this.evaluateInMain(request);
     }
   }
 
@@ -126,8 +140,10 @@ export class ViewWorld {
   }
 }
 
-/** The message alone, without the name of the error's kind and the places in our own script. */
-function readException({ exception, text }: { text: string; exception?: { description?: string } }): string {
-  const description = exception?.description;
-  return description ? description.replace(/^\w*Error: /, '').replace(/\n {4}at [\s\S]*$/, '') : text;
+/** What a script of the host's has failed with: its own message, without places in a source that nobody has. */
+class PageError extends Error {
+  constructor({ exception, text }: Protocol.Runtime.ExceptionDetails) {
+    const description = exception?.description;
+    super(description ? description.replace(/^\w*Error: /, '').replace(/\n {4}at [\s\S]*$/, '') : text);
+  }
 }

@@ -82,6 +82,14 @@ export class DriverWindows implements WindowsPort {
       window.page.watcher.setKeys(collectTakenKeys(this.menuItems, process.platform));
   }
 
+  /** Runs the menu item that some keys stand for in a window; answers whether there is one. */
+  runKeys(keys: string, target: WindowPort): boolean {
+    const window = [...this.windows].find((candidate) => candidate === target);
+    if (!window || !this.menuItems.has(keys)) return false;
+    this.runMenuItem(keys, window);
+    return true;
+  }
+
   /** The browser is gone, and every window with it. */
   endAll(): void {
     if (this.windows.size === 0) this.allClosed.emit();

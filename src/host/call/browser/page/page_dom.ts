@@ -57,7 +57,10 @@ export interface PageElement extends PageNode, PageRoot {
   append(...nodes: PageElement[]): void;
   /** False when a listener has prevented what the browser would do. */
   dispatchEvent(event: object): boolean;
-  attachShadow(options: { mode: 'open' }): PageRoot & { innerHTML: string };
+  attachShadow(options: { mode: 'open' }): PageRoot & {
+    adoptedStyleSheets: object[];
+    append(...nodes: PageElement[]): void;
+  };
   animate(frames: object[], options: object): void;
 }
 
@@ -89,6 +92,7 @@ export interface PageGlobals {
   Event: EventConstructor;
   KeyboardEvent: EventConstructor;
   ClipboardEvent: EventConstructor;
+  CSSStyleSheet: new () => { replaceSync(css: string): void };
   DataTransfer: new () => { setData(type: string, value: string): void };
   getComputedStyle(element: PageElement): PageStyle;
   scrollBy(x: number, y: number): void;

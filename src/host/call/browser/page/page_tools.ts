@@ -198,6 +198,36 @@ export function createPageTools(page: PageGlobals) {
       .join(', ');
   }
 
+  /**
+   * Answers an element of the host's own that lies over the page, made when it isn't there. It is built without
+   * markup, which some pages refuse. Its parts have the id of the overlay's prefix and their own name.
+   */
+  function getOverlay(
+    id: string,
+    { css, prefix, parts }: { css: string; prefix: string; parts: Record<string, string[]> },
+  ): PageElement | undefined {
+    const existing = document.querySelector(`#${id}`);
+    if (existing || !document.documentElement) return existing ?? undefined;
+    const create = (name: string) => {
+      const element = document.createElement('div');
+      element.id = `${prefix}${name}`;
+      return element;
+    };
+    const host = document.createElement('div');
+    host.id = id;
+    const root = host.attachShadow({ mode: 'open' });
+    const sheet = new page.CSSStyleSheet();
+    sheet.replaceSync(css);
+    root.adoptedStyleSheets = [sheet];
+    for (const [name, inner] of Object.entries(parts)) {
+      const part = create(name);
+      part.append(...inner.map(create));
+      root.append(part);
+    }
+    document.documentElement.append(host);
+    return host;
+  }
+
   /** Brings the element to the middle of the view and answers its centre. */
   function revealCentre(element: PageElement): { x: number; y: number } {
     element.scrollIntoView({ block: 'center', inline: 'center' });
@@ -230,6 +260,7 @@ export function createPageTools(page: PageGlobals) {
     editableLabelsOf,
     findLoginSignals,
     listCandidates,
+    getOverlay,
     revealCentre,
   };
 }

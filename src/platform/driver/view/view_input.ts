@@ -1,0 +1,96 @@
+import type { CDPSession } from 'puppeteer-core';
+import type { BrowserViewInput } from '../../../shared/api/browser_view';
+import type { ViewPoint } from '../../view_port';
+import type { ViewClipboard } from './view_clipboard';
+import { findEditCommand, toKeyEvent } from './view_keys';
+
+/** What goes to the page itself, and not to what is shown beside it. */
+export type PageInput = Extract<
+  BrowserViewInput,
+  { kind: 'pointer' | 'wheel' | 'key' | 'composition' | 'text' }
+>;
+
+export interface ViewInputOptions {
+  /** Completes when the page takes input. */
+  wake(): Promise<CDPSession>;
+  getClipboard(): Promise<ViewClipboard>;
+}
+
+const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const;
+const POINTER_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const;
+
+/** Does to a page what users and agents do, in their order. */
+export class ViewInput {
+  /** Where the pointer was last. */
+  pointer: ViewPoint = { x: 0, y: 0 };
+  private earlier: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly options: ViewInputOptions) {}
+
+  /** Completes when the page has dealt with it. Later input goes out before that, but never overtakes it. */
+  async send(input: PageInput): Promise<void> {
+    const command = commandOf(input);
+    const sending = this.earlier.then(async () => {
+      const session = await this.options.wake();
+      if (command === 'paste') await this.useClipboard((clipboard) => clipboard.takeIn());
+      return { done: this.dispatch(session, input, command) };
+    });
+    this.earlier = sending.catch(() => undefined);
+    await (await sending).done;
+    // A click may be one on a button that copies.
+    const isClick = input.kind === 'pointer' && input.action === 'up';
+    if (isClick || command === 'copy' || command === 'cut')
+      void this.useClipboard((clipboard) => clipboard.share());
+  }
+
+  private dispatch(session: CDPSession, input: PageInput, command: string | undefined): Promise<unknown> {
+    const { modifiers } = { modifiers: 0, ...input };
+    switch (input.kind) {
+      case 'pointer': {
+        const { action, x, y, button, buttons, clickCount } = input;
+        this.pointer = { x, y };
+        return session.send('Input.dispatchMouseEvent', {
+          type: POINTER_EVENTS[action],
+          x,
+          y,
+          button: BUTTONS[button] ?? 'none',
+          buttons,
+          clickCount,
+          modifiers,
+        });
+      }
+      case 'wheel': {
+        const { x, y, deltaX, deltaY } = input;
+        const turn = { type: 'mouseWheel', x, y, deltaX, deltaY, modifiers } as const;
+        return session.send('Input.dispatchMouseEvent', turn);
+      }
+      case 'key': {
+        const { action, location, isRepeat } = input;
+        return session.send('Input.dispatchKeyEvent', {
+          ...toKeyEvent(action, input, modifiers, command),
+          location,
+          autoRepeat: isRepeat,
+        });
+      }
+      case 'composition': {
+        const { text, start, end } = input;
+        return session.send('Input.imeSetComposition', { text, selectionStart: start, selectionEnd: end });
+      }
+      case 'text':
+        return session.send('Input.insertText', { text: input.text });
+    }
+  }
+
+  /** Without a clipboard the page still gets its key. */
+  private async useClipboard(use: (clipboard: ViewClipboard) => Promise<void>): Promise<void> {
+    await this.options
+      .getClipboard()
+      .then(use)
+      .catch(() => undefined);
+  }
+}
+
+function commandOf(input: PageInput): string | undefined {
+  if (input.kind !== 'key' || input.action !== 'down') return undefined;
+  return findEditCommand(input, input.modifiers, process.platform);
+}
