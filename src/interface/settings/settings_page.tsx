@@ -120,13 +120,7 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
               heading={t('workspaceResources.noMatchesTitle')}
               hint={t('workspaceResources.noMatchesBody')}
             >
-              <Button
-                variant="outline"
-                size="sm"
-                testid="settings-empty-clear-search"
-                className="mt-item-gap"
-                onClick={clearSearch}
-              >
+              <Button variant="outline" size="sm" testid="settings-empty-clear-search" onClick={clearSearch}>
                 {t('workspaceResources.clearSearch')}
               </Button>
             </EmptyState>

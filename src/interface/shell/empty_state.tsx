@@ -6,6 +6,7 @@ interface EmptyStateProps {
   heading: string;
   hint: ReactNode;
   testid: string;
+  /** What the user can do about it. */
   children?: ReactNode;
 }
 
@@ -21,7 +22,7 @@ export function EmptyState({ icon: Icon, heading, hint, testid, children }: Empt
       </span>
       <h2 className="font-semibold text-base">{heading}</h2>
       <p className="text-balance text-muted-foreground text-sm">{hint}</p>
-      {children}
+      {children && <div className="mt-item-gap flex flex-col items-center gap-item-gap">{children}</div>}
     </section>
   );
 }

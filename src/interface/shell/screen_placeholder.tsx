@@ -23,7 +23,7 @@ export function ScreenPlaceholder({ routeId, onBack }: ScreenPlaceholderProps) {
       hint={texts.noSuchPage}
     >
       {onBack && (
-        <Button variant="outline" size="sm" className="mt-item-gap" onClick={onBack}>
+        <Button variant="outline" size="sm" onClick={onBack}>
           <ArrowLeft aria-hidden />
           {texts.back}
         </Button>

@@ -139,7 +139,6 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
         >
           <Button
             size="sm"
-            className="mt-item-gap"
             testid="empty-create-event-source-button"
             disabled={!isConnected}
             onClick={onCreate}

@@ -168,13 +168,7 @@ export function ScheduledPanel({
           heading={t('triggers.emptyTitle')}
           hint={t('triggers.subtitle')}
         >
-          <Button
-            size="sm"
-            className="mt-item-gap"
-            testid="empty-create-trigger-button"
-            disabled={!isConnected}
-            onClick={onCreate}
-          >
+          <Button size="sm" testid="empty-create-trigger-button" disabled={!isConnected} onClick={onCreate}>
             <Plus aria-hidden />
             {t('triggers.createTrigger')}
           </Button>

@@ -64,7 +64,7 @@ interface ProviderListProps {
 /** The providers of the space, those in use first. */
 export function ProviderList({ search, onConfigure }: ProviderListProps) {
   const texts = useCapabilityTexts();
-  const { providers, drivers } = useStore(capabilityCatalog.state);
+  const { snapshot, providers, drivers } = useStore(capabilityCatalog.state);
   const quotas = useStore(providerQuotas.quotas);
   const [showsDisabled, setShowsDisabled] = useState(false);
   const found = providers.filter(({ displayName, name, baseUrl, driverKey, type }) =>
@@ -78,6 +78,7 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
   useEffect(() => providerQuotas.readMissing(providers), [providers]);
 
   if (found.length === 0) {
+    if (!search && !snapshot) return null; // Nobody knows yet.
     return (
       <EmptyState
         testid="provider-list-empty"

@@ -10,6 +10,7 @@ import {
 } from '../../design/dropdown_menu';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { EmptyState } from '../../shell/empty_state';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { OverviewBoardProps } from '../../workbench/group_panels';
 import { fieldKeys } from '../field_keys';
@@ -372,17 +373,12 @@ function Section({ controller, section, ...board }: SectionProps) {
 function EmptyBoard({ onCreate }: Pick<OverviewBoardProps, 'onCreate'>) {
   const texts = useBoardTexts();
   return (
-    <div className="m-auto flex max-w-prose flex-col items-center gap-card-gap py-empty-y-lg text-center">
-      <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card text-muted-foreground shadow-sm">
-        <Users aria-hidden strokeWidth={1.5} className="size-icon-lg" />
-      </span>
-      <h2 className="font-semibold text-base">{texts.emptyTitle}</h2>
-      <p className="max-w-compact text-muted-foreground text-sm leading-relaxed">{texts.emptyText}</p>
-      <Button type="button" onClick={onCreate}>
+    <EmptyState testid="overview-empty" icon={Users} heading={texts.emptyTitle} hint={texts.emptyText}>
+      <Button size="sm" onClick={onCreate}>
         <Plus aria-hidden />
         {texts.createFirst}
       </Button>
-    </div>
+    </EmptyState>
   );
 }
 
@@ -411,7 +407,7 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
             {texts.reading}
           </p>
         ) : (
-          <EmptyBoard onCreate={onCreate} />
+          !error && <EmptyBoard onCreate={onCreate} />
         ))}
       {teams.length > 0 && visible.length === 0 && (
         <p className="m-auto text-muted-foreground text-sm">{texts.noMatch}</p>

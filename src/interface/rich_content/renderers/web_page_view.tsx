@@ -95,7 +95,7 @@ function WebPageNotice({ address, reason }: { address: string; reason?: string }
       heading={new URL(address).hostname}
       hint={inLocale({ zh: '此网页无法在窗口内显示。', en: 'This page cannot be shown in the window.' })}
     >
-      <Button size="sm" className="mt-item-gap" title={reason} onClick={() => openInBrowser(address)}>
+      <Button size="sm" title={reason} onClick={() => openInBrowser(address)}>
         <ExternalLink aria-hidden />
         {inLocale({ zh: '在系统浏览器中打开', en: 'Open in the browser' })}
       </Button>
