@@ -101,6 +101,16 @@ describe('the main windows', () => {
     expect([...state.windowBindings.values()][0]?.connection.lastError).toBe('no daemon');
   });
 
+  it('stay when their page is reloaded before it has loaded', async () => {
+    const fail = async () => {
+      throw new Error('The page went elsewhere');
+    };
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const { mainWindows, log, state } = createHost({ loadAppEntry: fail });
+    const window = await mainWindows.ensureSingleDesktopWindow();
+    expect([state.primaryWindow === window, log]).toEqual([true, ['connect']]);
+  });
+
   it('keep their page at home and their streams through a change of route', async () => {
     const { mainWindows, windows, log, state } = createHost();
     await mainWindows.ensureSingleDesktopWindow();

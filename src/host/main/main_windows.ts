@@ -7,6 +7,7 @@ import type { HostState } from '../bizservice/window/host_state';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
 import type { DaemonEndpoint } from '../call/connect_rpc/daemon_channel';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
+import { messageOf } from '../common/error_message';
 import type { WindowNavigation } from './window_navigation';
 
 const FIRST_LOCALE: AppLocale = 'zh-CN';
@@ -109,7 +110,12 @@ export class MainWindows {
     options.navigation.attachMainRules(binding);
     this.attachClosingRules(binding);
 
-    await options.loadAppEntry(window, spaceId);
+    try {
+      await options.loadAppEntry(window, spaceId);
+    } catch (error) {
+      // Whoever reloads the page before it has loaded still has a window, which must not be lost for that.
+      if (!state.isAppQuitting) console.error('[window] The interface did not load:', messageOf(error));
+    }
     if (startupError === undefined) void binding.connection.connect();
     else options.notifyStatus(binding);
     void options.refreshMenuSpaces(binding.locale);
@@ -173,19 +179,14 @@ export class MainWindows {
 
   private async createPrimaryWindow(): Promise<WindowPort | undefined> {
     const { state } = this.options;
-    try {
-      const window = await this.createDesktopWindow();
-      if (!window || state.isAppQuitting) return undefined;
-      state.primaryWindow = window;
-      if (state.pendingFocusOnReady) {
-        state.pendingFocusOnReady = false;
-        this.activatePrimaryWindow();
-      }
-      return window;
-    } catch (error) {
-      if (state.isAppQuitting) return undefined;
-      throw error;
+    const window = await this.createDesktopWindow();
+    if (!window || state.isAppQuitting) return undefined;
+    state.primaryWindow = window;
+    if (state.pendingFocusOnReady) {
+      state.pendingFocusOnReady = false;
+      this.activatePrimaryWindow();
     }
+    return window;
   }
 
   private findSpaceWindow(spaceId: string): WindowPort | undefined {
