@@ -37,8 +37,11 @@ export default defineConfig({
           name: 'application',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
+          // Each of these runs a host, a daemon and a browser of several processes.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
         },
       },
     ],

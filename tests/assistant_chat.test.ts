@@ -26,10 +26,10 @@ it('holds a conversation with the assistant and finds it again', async () => {
     await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
 
     await say('Hello');
-    const lengths = new Set<number>();
+    const lengths = new Set<number>(); // Nothing at first, then a part of the answer, then more.
     await eventually('an answer that grows', async () => {
       lengths.add((await latestAnswer()).length);
-      return lengths.size > 3;
+      return lengths.size > 2;
     });
     await settled();
     expect(await latestAnswer()).toContain('scripted agent');

@@ -64,17 +64,17 @@ it('talks to the lead of a group, follows its members, and goes on after the dae
   await click('session-back-to-channel');
   await hears('My colleague is done');
 
-  await say('silence 1');
+  await say('silence 4');
   await hears('moment of silence');
   await say('math', { isQueued: true });
   await say('table');
   await hears('Pythagoras');
   const text = await conversation();
-  const places = ['delegate', 'silence 1', 'I am back.', 'Quarter', 'Pythagoras'].map((word) =>
+  const places = ['delegate', 'silence 4', 'I am back.', 'Quarter', 'Pythagoras'].map((word) =>
     text.indexOf(word),
   );
   expect(places).toEqual(places.toSorted((left, right) => left - right));
-  expect(text.match(/silence 1/g)).toHaveLength(1);
+  expect(text.match(/silence 4/g)).toHaveLength(1);
 
   await say('silence');
   await eventually(

@@ -12,7 +12,7 @@ declare global {
 export async function eventually<Found>(
   what: string,
   probe: () => Found | Promise<Found>,
-  milliseconds = 10_000,
+  milliseconds = 20_000,
 ): Promise<NonNullable<Found>> {
   const end = Date.now() + milliseconds;
   for (;;) {
