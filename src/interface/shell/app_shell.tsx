@@ -65,23 +65,28 @@ export function AppShell({ shell }: { shell: Shell }) {
       data-os={getBridge()?.platform}
       className="group/window h-full bg-background"
     >
-      {isFullWindow && <FullWindowScreen shell={shell} />}
-      {/* Out of sight rather than gone while a page fills the window: the kept screens live in here. */}
-      <div className={isFullWindow ? 'hidden' : 'flex h-full'}>
-        {!isFullWindow && <LeftColumn shell={shell} routeId={routeId} hasSecondaryList={hasSecondaryList} />}
-        <div className="flex min-w-none flex-1 flex-col">
-          {!isFullWindow && !HEADERLESS.includes(routeId) && (
-            <AppHeader shell={shell} routeId={routeId} hasWindowControls={!hasSecondaryList} />
+      {/* Inside an application, a screen reader's user can walk through the text of a document only. */}
+      <div role="document" className="h-full">
+        {isFullWindow && <FullWindowScreen shell={shell} />}
+        {/* Out of sight rather than gone while a page fills the window: the kept screens live in here. */}
+        <div className={isFullWindow ? 'hidden' : 'flex h-full'}>
+          {!isFullWindow && (
+            <LeftColumn shell={shell} routeId={routeId} hasSecondaryList={hasSecondaryList} />
           )}
-          {/* Clipped, or what only screen readers find in a long list would let the window scroll. */}
-          <main className="relative flex min-h-none flex-1 overflow-clip">
-            {/* However many drawers stand beside it, the page stays usable. */}
-            <div className="min-w-app flex-1">
-              <KeptScreens shell={shell} />
-              {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
-            </div>
-            {!isFullWindow && <Drawers />}
-          </main>
+          <div className="flex min-w-none flex-1 flex-col">
+            {!isFullWindow && !HEADERLESS.includes(routeId) && (
+              <AppHeader shell={shell} routeId={routeId} hasWindowControls={!hasSecondaryList} />
+            )}
+            {/* Clipped, or what only screen readers find in a long list would let the window scroll. */}
+            <main className="relative flex min-h-none flex-1 overflow-clip">
+              {/* However many drawers stand beside it, the page stays usable. */}
+              <div className="min-w-app flex-1">
+                <KeptScreens shell={shell} />
+                {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
+              </div>
+              {!isFullWindow && <Drawers />}
+            </main>
+          </div>
         </div>
       </div>
       <AppToaster />

@@ -60,7 +60,7 @@ interface TileProps {
 
 function Tile({ caption, value, testid }: TileProps) {
   return (
-    <div className="flex min-w-0 flex-col gap-micro px-panel py-card-compact shadow-[1px_1px_0_var(--border-subtle)]">
+    <div className="flex min-w-0 grow basis-full flex-col gap-micro px-panel py-card-compact shadow-[1px_1px_0_var(--border-subtle)] sm:basis-2/5 lg:basis-[30%]">
       <dt className="text-muted-foreground text-xs">{caption}</dt>
       <dd data-testid={testid} title={value} className="truncate font-mono text-sm">
         {value}
@@ -133,7 +133,7 @@ export function DaemonCompanionPage() {
         {badge.id === 'error' && status?.error && (
           <p
             role="alert"
-            className="border-border-subtle border-t bg-destructive/wash px-panel py-card-compact text-destructive-text text-sm"
+            className="select-text whitespace-pre-line break-words border-border-subtle border-t bg-destructive/wash px-panel py-card-compact text-destructive-text text-sm"
           >
             {status.error}
           </p>
@@ -144,10 +144,11 @@ export function DaemonCompanionPage() {
         <CardHeader className="px-panel py-card-compact">
           <CardTitle>
             <Wifi aria-hidden className="size-icon-xs text-muted-foreground" />
-            <CardHeading>{formatMessage('daemonCompanion.connectionInfoTitle')}</CardHeading>
+            <CardHeading aria-level={2}>{formatMessage('daemonCompanion.connectionInfoTitle')}</CardHeading>
           </CardTitle>
         </CardHeader>
-        <dl className="grid grid-cols-1 gap-hairline border-border-subtle border-t sm:grid-cols-2 lg:grid-cols-3">
+        {/* The tiles of the last row share its width: none is left empty. */}
+        <dl className="flex flex-wrap gap-hairline border-border-subtle border-t">
           <Tile
             caption={formatMessage('daemonCompanion.serviceUrl')}
             value={status?.daemonUrl || '—'}

@@ -11,6 +11,7 @@ import {
   Settings,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import type { DaemonConnectionState } from '../../shared/api/daemon_status';
 import { BrandLogo } from '../design/brand_logo';
 import { mergeClasses } from '../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
@@ -20,7 +21,7 @@ import { daemonStatus } from '../stores/daemon_status_store';
 import { projectUnreadStore } from '../stores/project_unread_store';
 import { useMessages } from '../texts/message_formatter';
 import type { Shell } from './shell';
-import { useShellTexts } from './shell_texts';
+import { type ShellTexts, useShellTexts } from './shell_texts';
 
 interface SectionButtonProps {
   testid: string;
@@ -60,9 +61,17 @@ function UnreadBadge({ show, testId }: { show: boolean; testId: string }) {
   );
 }
 
+const STATE_TEXTS = {
+  connecting: 'daemonConnecting',
+  reconnecting: 'daemonConnecting',
+  error: 'daemonFailed',
+  disconnected: 'daemonDisconnected',
+} as const satisfies Record<Exclude<DaemonConnectionState, 'connected'>, keyof ShellTexts>;
+
 /** Stays silent while the daemon is connected. */
 function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): void }) {
   const formatMessage = useMessages();
+  const texts = useShellTexts();
   const state = useStore(daemonStatus)?.state ?? 'disconnected';
   const button = { 'data-testid': 'nav-daemon-status', 'aria-label': `daemon: ${state}`, onClick };
   const current = isActive ? 'page' : undefined;
@@ -93,8 +102,8 @@ function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): voi
             isWaiting ? 'animate-pulse bg-warning' : 'bg-destructive',
           )}
         />
-        <span className="w-full truncate text-center text-[8px] leading-none">
-          {isWaiting ? state.toUpperCase() : state}
+        <span className="w-full truncate text-center font-medium text-2xs leading-none">
+          {texts[STATE_TEXTS[state]]}
         </span>
       </TooltipTrigger>
       <TooltipContent side="right" align="end" sideOffset={6}>

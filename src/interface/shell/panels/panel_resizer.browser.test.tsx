@@ -82,9 +82,9 @@ it('resizes, collapses and expands by keyboard, keeping the focus', async () => 
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowLeft}');
   expect(getPanelWidth(PANEL, 0)).toBe(276);
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('button', { name: '展开面板' })).toHaveFocus();
+  await expect.element(page.getByRole('button', { name: 'Show panel' })).toHaveFocus();
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('button', { name: '调整面板宽度' })).toHaveFocus();
+  await expect.element(page.getByRole('button', { name: 'Resize panel' })).toHaveFocus();
   await userEvent.dblClick(page.getByRole('button'));
   expect(getPanelWidth(PANEL, 0)).toBe(260);
 });

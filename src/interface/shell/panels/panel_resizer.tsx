@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
+import { useShellTexts } from '../shell_texts';
 import { followPress } from './follow_press';
 import { panelSizes } from './panel_sizes';
 
@@ -45,6 +46,7 @@ export function PanelResizer({
   onExpand = () => panelSizes.expandPanel(panelId),
   onDraggingChange,
 }: PanelResizerProps) {
+  const texts = useShellTexts();
   const [isDragging, setDragging] = useState(false);
   const endDrag = useRef<() => void>(null);
   useEffect(() => () => endDrag.current?.(), []);
@@ -117,7 +119,7 @@ export function PanelResizer({
     return (
       <button
         type="button"
-        aria-label="展开面板"
+        aria-label={texts.showPanel}
         data-testid={`panel-expand-${panelId}`}
         data-desktop-no-drag
         onClick={(event) => {
@@ -141,7 +143,7 @@ export function PanelResizer({
   return (
     <button
       type="button"
-      aria-label="调整面板宽度"
+      aria-label={texts.resizePanel}
       data-testid={`panel-resizer-${panelId}`}
       data-desktop-no-drag
       onPointerDown={startResize}
