@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -8,7 +8,7 @@ import { findBrowser } from '../../../../scripts/find_browser.mjs';
 import { createDesktopPlatform } from '../../../platform/driver/desktop_platform';
 import type { Platform } from '../../../platform/platform';
 import { FakeWindow } from '../../../platform/testing/fake_window';
-import type { JsonRecord } from '../../../shared/api/json_record';
+import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
 import { HostState } from '../../bizservice/window/host_state';
 import { BrowserServices } from '../../main/browser_services';
 import { createTestBinding } from '../testing/test_binding';
@@ -23,14 +23,32 @@ let siteUrl: string;
 let runtime: { port: number; bearerToken: string };
 
 const pages: Record<string, string> = {
-  '/form': `<title>Form</title><meta http-equiv="content-security-policy" content="require-trusted-types-for 'script'; default-src 'self'; script-src 'unsafe-inline'">
-    <form action="/sent"><label for="who">Your name</label><input id="who" name="who">
-    <input type="password" name="secret" placeholder="Password">
-    <button type="button" onclick="this.textContent = 'on' + (this.dataset.count = Number(this.dataset.count ?? 0) + 1)">Switch</button>
-    <button>Send</button></form><div id="host"></div>
-    <input type="file" style="display: none" onchange="document.title = this.files[0].name">
+  // A strict page: it takes no markup from scripts and only its own styles.
+  '/form': `<title>Form</title>
+    <meta http-equiv="content-security-policy"
+      content="require-trusted-types-for 'script'; default-src 'self'; script-src 'unsafe-inline'">
+    <form action="/sent">
+      <label for="who">Your name</label><input id="who" name="who">
+      <input type="password" name="secret" placeholder="Password">
+    </form>
+    <button onclick="this.textContent = 'On ' + (this.value = Number(this.value) + 1)">Switch</button>
+    <div id="host"></div><input type="file" hidden onchange="document.title = this.files[0].name">
     <a href="/file">Get the file</a>
-    <script>const inner = document.createElement('button'); inner.textContent = 'In the shadow'; host.attachShadow({ mode: 'open' }).append(inner)</script>`,
+    <script>
+      const inner = document.createElement('button');
+      inner.textContent = 'Inside';
+      host.attachShadow({ mode: 'open' }).append(inner);
+    </script>`,
+  '/editor': `<title>Editor</title><div contenteditable data-placeholder="Write">old</div>
+    <textarea placeholder="Message"></textarea>
+    <script>
+      window.sent = 0;
+      addEventListener('keydown', (event) => {
+        if (event.key !== 'Enter') return;
+        event.preventDefault();
+        document.title = 'sent ' + ++window.sent;
+      });
+    </script>`,
 };
 
 beforeAll(async () => {
@@ -39,7 +57,7 @@ beforeAll(async () => {
     if (url.pathname === '/file')
       response.setHeader('content-disposition', 'attachment; filename="../a.txt"');
     else response.setHeader('content-type', 'text/html');
-    response.setHeader('set-cookie', 'session=1');
+    response.setHeader('set-cookie', 'sid=1');
     response.end(pages[url.pathname] ?? `<title>${url.pathname}</title><p>got ${url.search}</p>`);
   }).listen(0, '127.0.0.1');
   platform = createDesktopPlatform({
@@ -77,46 +95,137 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-async function ask(path: string, body: object = {}, headers: Record<string, string> = {}) {
+async function ask(path: string, body: object = {}): Promise<{ status: number; body: JsonRecord }> {
   const answer = await fetch(`http://127.0.0.1:${runtime.port}${path}`, {
     method: 'POST',
     body: JSON.stringify(body),
-    headers: { authorization: `Bearer ${runtime.bearerToken}`, ...headers },
+    headers: { authorization: `Bearer ${runtime.bearerToken}` },
   });
-  const text = await answer.text();
-  return { status: answer.status, body: (text ? JSON.parse(text) : null) as JsonRecord | null };
+  return { status: answer.status, body: parseRecord(await answer.text()) ?? {} };
 }
 
-it('works', async () => {
-  const t = (label: string) => console.log(label, performance.now() | 0);
-  t('open');
-  const opened = await ask('/open', { url: `${siteUrl}/form` });
-  console.log(JSON.stringify(opened, null, 1));
-  t('click');
-  console.log(JSON.stringify((await ask('/click', { text: 'Switch' })).body, null, 0).slice(0, 1500));
-  t('type');
-  console.log(JSON.stringify((await ask('/type', { label: 'your name', text: 'Ann' })).body?.elements));
-  console.log(JSON.stringify((await ask('/type', { placeholder: 'password', text: 'geheim' })).body));
-  t('upload');
+/** What the answer lists, by its references. */
+const elementsOf = ({ body }: { body: JsonRecord }) =>
+  (Array.isArray(body.elements) ? body.elements : []).map(({ ref, role, text }) => `${ref} ${role} ${text}`);
+
+it('answers only who has the token, and can be found only by the user', async () => {
+  expect(statSync(join(folder, 'runtime', 'electron-browser.json')).mode & 0o777).toBe(0o600);
+  const attempt = async (method: string, path: string, authorization?: string) => {
+    const headers = authorization ? { authorization } : undefined;
+    const answer = await fetch(`http://127.0.0.1:${runtime.port}${path}`, { method, headers });
+    return `${answer.status} ${await answer.text()}`;
+  };
+  const token = runtime.bearerToken;
+  const refusal = '401 {"error":"UNAUTHORIZED","message":"Missing or invalid Bearer token"}';
+  expect(
+    await Promise.all([
+      attempt('GET', '/status'),
+      attempt('POST', '/status', `Bearer ${token.slice(1)}`),
+      attempt('POST', '/status', `Bearer ${token.slice(1)}0`),
+      attempt('POST', '/status', `Bearer ${token} x`),
+      attempt('GET', '/status', `Bearer ${token}`),
+      attempt('POST', '/Status', `bearer   ${token}`),
+    ]),
+  ).toEqual([refusal, refusal, refusal, refusal, '404 ', '404 ']);
+});
+
+it('lets an agent read and use a page, also a strict one', async () => {
+  const opened = await ask('/open', { url: `${siteUrl}/form`, sessionId: 'a' });
+  expect(opened).toMatchObject({
+    status: 200,
+    body: {
+      sessionId: 'a',
+      proxyLabel: '直连',
+      title: 'Form',
+      readyState: 'complete',
+      cursor: { visible: true, x: 640, y: 360, action: 'open', label: 'AI 正在操作页面' },
+      authState: { cookieCount: 1, authCookieNames: ['sid'] },
+    },
+  });
+  expect(elementsOf(opened)).toEqual([
+    'e1 label Your name',
+    'e2 input ',
+    'e3 input Password',
+    'e4 button Switch',
+    'e5 a Get the file',
+    'e6 button Inside',
+  ]);
+  // Once, not once for the pointer and once for the script.
+  expect(elementsOf(await ask('/click', { text: 'switch', sessionId: 'a' }))).toContain('e4 button On 1');
+  await ask('/type', { label: 'your name', text: 'Ann', sessionId: 'a' });
+  const typed = await ask('/type', { ref: 'e3', text: 'geheim', sessionId: 'a' });
+  expect(typed.body.cursor).toMatchObject({ action: 'type', label: '输入 · ••••••' });
+  const overlay = { selector: '#__tessarin_cua_cursor__', attributes: ['title'], sessionId: 'a' };
+  expect((await ask('/query', overlay)).body.total).toBe(0);
+  const sent = await ask('/type', {
+    label: 'your name',
+    text: ' B',
+    clear: false,
+    submit: true,
+    sessionId: 'a',
+  });
+  expect(sent.body).toMatchObject({ url: `${siteUrl}/sent?who=Ann+B&secret=geheim`, redirected: true });
+});
+
+it('writes into rich editors, and sends a message once', async () => {
+  await ask('/open', { url: `${siteUrl}/editor`, sessionId: 'b' });
+  await ask('/type', { placeholder: 'write', text: 'new text', sessionId: 'b' });
+  const sent = await ask('/type', { placeholder: 'message', text: 'hello', submit: true, sessionId: 'b' });
+  expect(sent.body).toMatchObject({ title: 'sent 1', textPreview: 'new text' });
+  await ask('/press', { key: 'Enter', sessionId: 'b' });
+  expect((await ask('/status', { sessionId: 'b' })).body.title).toBe('sent 2');
+});
+
+it('moves files and takes pictures', async () => {
+  const session = { sessionId: 'c' };
+  await ask('/open', { url: `${siteUrl}/form`, newTab: true, ...session });
   writeFileSync(join(folder, 'up.txt'), 'x');
-  console.log(JSON.stringify((await ask('/upload', { files: [join(folder, 'up.txt')] })).body?.title));
-  t('download');
-  console.log(
-    JSON.stringify(await ask('/download', { triggerText: 'Get the file', targetDir: join(folder, 'dl') })),
-  );
-  console.log(
-    JSON.stringify(
-      await ask('/download', { url: `${siteUrl}/other`, targetPath: join(folder, 'dl/o.html') }),
-    ),
-  );
-  t('shot');
-  console.log(JSON.stringify((await ask('/screenshot', { path: '/tmp/inapp-work/agent.png' })).body));
-  t('press');
-  console.log(JSON.stringify(await ask('/query', { selector: 'button' })));
-  console.log(JSON.stringify(await ask('/click', { text: 'Nothing' })));
-  console.log(JSON.stringify((await ask('/type', { label: 'your name', text: 'Bob', submit: true })).body));
-  t('tabs');
-  console.log(JSON.stringify(await ask('/tabs')));
-  console.log(JSON.stringify(await ask('/close')), JSON.stringify(await ask('/status')));
-  t('end');
+  expect((await ask('/upload', { files: [join(folder, 'up.txt')], ...session })).body.title).toBe('up.txt');
+
+  const targetDir = join(folder, 'new');
+  const clicked = await ask('/download', {
+    triggerText: 'Get the file',
+    targetDir,
+    filename: '../b.txt',
+    ...session,
+  });
+  expect(clicked.body).toMatchObject({
+    finalPath: join(targetDir, 'b.txt'),
+    filename: 'b.txt',
+    fileSize: 31,
+  });
+  const targetPath = join(targetDir, 'page.html');
+  const fetched = await ask('/download', { url: `${siteUrl}/some`, targetPath, ...session });
+  expect(fetched.body).toMatchObject({ finalPath: targetPath, mime: 'text/html' });
+  expect(readFileSync(targetPath, 'utf8')).toContain('<title>/some</title>');
+
+  const path = join(targetDir, 'deep', 'picture.png');
+  const { width, height } = (await ask('/screenshot', { path, ...session })).body;
+  const png = readFileSync(path);
+  expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
+});
+
+it('says why something can’t be done', async () => {
+  await ask('/open', { url: `${siteUrl}/empty`, sessionId: 'd' });
+  const refusals = [
+    ['/open', { url: 'file:///etc/passwd' }, '[INVALID_URL] file:///etc/passwd'],
+    ['/open', { url: 'http://127.0.0.1:9/' }, '[BROWSER_LOAD_FAILED] ERR_UNSAFE_PORT (code=-312)'],
+    ['/open', { url: siteUrl, proxy: 'none' }, '[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: none'],
+    ['/click', { role: 'button' }, '[INVALID_ARGUMENT] ref, text, selector or numeric x/y is required'],
+    ['/click', { ref: 'e1' }, '[ELEMENT_NOT_FOUND] 未找到匹配的可见元素。当前页面可点击候选：无'],
+    ['/query', { selector: '[' }, '[INVALID_ARGUMENT] invalid CSS selector: '],
+    ['/upload', { files: [' '] }, '[INVALID_ARGUMENT] files must not be empty'],
+    [
+      '/upload',
+      { files: ['/a'], interceptFileChooser: true, timeoutMs: 1 },
+      '[TIMEOUT] timed out after 500ms',
+    ],
+    ['/download', { url: `${siteUrl}/some` }, '[INVALID_ARGUMENT] targetPath or targetDir is required'],
+    ['/status', { tabId: 'gone' }, '[BROWSER_TAB_NOT_FOUND] gone'],
+    ['/status', { sessionId: 'none' }, '[BROWSER_SESSION_NOT_FOUND] none'],
+  ] as const;
+  for (const [path, body, message] of refusals) {
+    const { status, body: answer } = await ask(path, { sessionId: 'd', ...body });
+    expect([status, String(answer.error).slice(0, message.length)]).toEqual([400, message]);
+  }
 });

@@ -72,7 +72,8 @@ export function createPageTools(page: PageGlobals) {
   function labelOf(element: PageElement): string {
     const names = ['aria-label', 'aria-placeholder', 'placeholder', 'data-placeholder', 'title'];
     const texts = names.map((name) => clean(element.getAttribute(name)));
-    const value = isPassword(element) ? '' : clean(element.value);
+    // Nobody sees the value of a button.
+    const value = isPassword(element) || element.localName === 'button' ? '' : clean(element.value);
     return ([...texts, value].find(Boolean) ?? clean(textOf(element))).slice(0, 60);
   }
 
