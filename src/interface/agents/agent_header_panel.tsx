@@ -7,7 +7,7 @@ import { type AgentAppointment, nameOfAgent } from './list/agent_entries';
 import { SegmentTabs } from './segment_tabs';
 
 interface AgentHeaderPanelProps {
-  agent: Agent | undefined;
+  agent: Agent;
   spaceId: string;
   status: string;
   modelLabel: string;
@@ -27,19 +27,14 @@ export function AgentHeaderPanel({
 }: AgentHeaderPanelProps) {
   const texts = useAgentsTexts();
   const [post] = appointments;
-  const references = new Map(agent?.roleModelRefs?.map((reference) => [reference.id, reference]));
+  const references = new Map(agent.roleModelRefs?.map((reference) => [reference.id, reference]));
   return (
     <header className="agent-header" data-desktop-drag>
-      <ResourceImage
-        projectId={agent?.id}
-        spaceId={spaceId}
-        src={agent?.avatar}
-        alt={agent ? nameOfAgent(agent) : ''}
-      />
+      <ResourceImage projectId={agent.id} spaceId={spaceId} src={agent.avatar} alt={nameOfAgent(agent)} />
       <div className="agent-header-name">
-        <h1>{agent ? nameOfAgent(agent) : texts.nobody}</h1>
-        {agent && <Badge size="2xs">● {status}</Badge>}
-        {agent?.roleModels?.map((roleModel) => {
+        <h1>{nameOfAgent(agent)}</h1>
+        <Badge size="2xs">● {status}</Badge>
+        {agent.roleModels?.map((roleModel) => {
           const reference = references.get(roleModel);
           const source = reference && `${reference.id} · ${reference.source ?? ''}`;
           return (
@@ -49,12 +44,10 @@ export function AgentHeaderPanel({
             </Badge>
           );
         })}
-        {agent && (
-          <Badge size="2xs" variant="secondary">
-            {texts.model}
-            {modelLabel}
-          </Badge>
-        )}
+        <Badge size="2xs" variant="secondary">
+          {texts.model}
+          {modelLabel}
+        </Badge>
       </div>
       <p className="agent-header-about">
         {post ? (
@@ -65,7 +58,7 @@ export function AgentHeaderPanel({
         ) : (
           <span>{texts.noPost}</span>
         )}
-        {agent?.desiredWork && (
+        {agent.desiredWork && (
           <span data-testid="agent-expertise-chip" title={agent.desiredWork}>
             {texts.goodAt}
             {agent.desiredWork}

@@ -1,9 +1,10 @@
 import { useStore } from '@nanostores/react';
-import { X } from 'lucide-react';
+import { Bot, Plus, X } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
 import { Button } from '../design/button';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
+import { EmptyState } from '../shell/empty_state';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { workspaceStore } from '../stores/workspace_store';
 import { AgentHeaderPanel } from './agent_header_panel';
@@ -130,6 +131,7 @@ function Header({ workspace, agentId }: PartProps) {
   const appointments = appointmentsOf(agentId, teams);
   const model = agent?.model ?? '';
   const option = listAgentModelOptions(models, model, texts).find(({ id }) => id === model);
+  if (!agent) return null;
   const idleStatus = appointments.length > 0 ? texts.appointed : texts.idle;
   const busyStatus =
     running && (workspace.conversations.laneOf(running) === 'user' ? texts.talking : texts.reflecting);
@@ -168,12 +170,23 @@ function Body({ workspace, agentId }: PartProps) {
   const texts = useAgentsTexts();
   const { isLoaded, isRefreshing, error } = useStore(workspace.profiles.load);
   const isNotFound = useStore(workspace.notFound);
+  const isConnected = useStore(workspace.isConnected);
   const tab = useStore(workspace.selection.tab);
   const running = useRunning(workspace);
   if (error) return <Notice text={error} isAlert />;
   if (isNotFound) return <Notice text={texts.agentNotFound} isAlert />;
-  if (!isLoaded) return <Notice text={texts.loadingAgents} />;
-  if (!agentId) return <Notice text={isRefreshing ? texts.refreshingAgents : texts.noAgents} />;
+  if (!isLoaded) return <Notice text={isConnected ? texts.loadingAgents : texts.notConnected} />;
+  if (!agentId && isRefreshing) return <Notice text={texts.refreshingAgents} />;
+  if (!agentId) {
+    return (
+      <EmptyState testid="agents-empty" icon={Bot} heading={texts.nobody} hint={texts.createHint}>
+        <Button size="sm" onClick={() => workspace.isCreating.set(true)}>
+          <Plus aria-hidden />
+          {texts.newAgent}
+        </Button>
+      </EmptyState>
+    );
+  }
   if (tab === 'sessions') return <AgentSessionsPanel workspace={workspace} agentId={agentId} />;
   if (tab === 'settings') return <AgentSettingsPanel workspace={workspace} agentId={agentId} />;
   return (

@@ -49,10 +49,10 @@ const chinese = {
   cancel: '取消',
   // Loading
   loadingAgents: '正在加载当前空间的智能体…',
+  notConnected: '守护进程未连接，连接后会显示这个空间的智能体',
   refreshingAgents: '正在刷新当前空间的智能体…',
   noSpace: '请先选择有效空间，再访问智能体。',
   agentNotFound: '当前空间找不到此智能体，可能已删除或已移出当前空间。',
-  noAgents: '这个空间还没有智能体',
   // Sessions
   sessionLanes: '智能体会话切换',
   reflectionTitle: '每日反思',
@@ -144,10 +144,10 @@ const english: AgentsTexts = {
   create: 'Create and start reflecting',
   cancel: 'Cancel',
   loadingAgents: 'Loading the agents of this space…',
+  notConnected: 'The daemon isn’t connected. The agents of this space show as soon as it is.',
   refreshingAgents: 'Refreshing the agents of this space…',
   noSpace: 'Choose a space first to see its agents.',
   agentNotFound: 'This space has no such agent. It may have been deleted or moved to another space.',
-  noAgents: 'This space has no agents yet',
   sessionLanes: 'Kinds of conversation',
   reflectionTitle: 'Daily reflection',
   reflectionDetail:
