@@ -19,6 +19,11 @@ export function isInside(path: string, root: string): boolean {
 
 /** Whether the target lies below the parent, links resolved. A folder isn't inside itself. */
 export function isPathStrictlyInside(target: string, parent: string): boolean {
-  const [path, root] = [safeCanonicalPath(target), safeCanonicalPath(parent)];
-  return path !== root && isInside(path, root);
+  return isWrittenInside(safeCanonicalPath(target), safeCanonicalPath(parent));
+}
+
+/** The same as the paths are written, also for what doesn't exist yet. */
+export function isWrittenInside(target: string, parent: string): boolean {
+  const path = relative(resolve(parent), resolve(target));
+  return path !== '' && path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path);
 }

@@ -129,8 +129,8 @@ export class BrowserExtensionService {
   private async installFromArchive(bytes: Uint8Array, storageId?: string): Promise<InAppBrowserExtension> {
     const folder = mkdtempSync(join(tmpdir(), 'tessarin-browser-ext-'));
     try {
-      await unpackExtension(bytes, folder);
-      return await this.installFromFolder(join(folder, 'unpacked'), storageId);
+      unpackExtension(bytes, folder);
+      return await this.installFromFolder(folder, storageId);
     } finally {
       rmSync(folder, { recursive: true, force: true });
     }

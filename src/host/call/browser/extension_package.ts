@@ -1,8 +1,9 @@
-import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { unzipSync } from 'fflate';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { isWrittenInside } from '../../common/contained_path';
 import { messageOf } from '../../common/error_message';
 import { textMember } from '../../common/json_file';
 
@@ -10,7 +11,6 @@ const MANIFEST_FILE_NAME = 'manifest.json';
 const CRX_MAGIC = 'Cr24';
 const ZIP_LOCAL_FILE_HEADER = Buffer.from([0x50, 0x4b, 0x03, 0x04]);
 const DOWNLOAD_TIMEOUT_MS = 45_000;
-const ARCHIVE_EXTRACT_TIMEOUT_MS = 120_000;
 const WEBSTORE_UPDATE_ENDPOINT = 'https://clients2.google.com/service/update2/crx';
 const WEBSTORE_PROD_VERSION = '130.0.0.0';
 
@@ -41,10 +41,18 @@ export function isExtensionArchive(bytes: Uint8Array): boolean {
 }
 
 /** Unpacks a packed extension or a ZIP archive into the folder. */
-export async function unpackExtension(bytes: Uint8Array, folder: string): Promise<void> {
-  const archive = join(folder, 'payload.zip');
-  writeFileSync(archive, stripCrxHeader(bytes));
-  await extractZipArchive(archive, join(folder, 'unpacked'));
+export function unpackExtension(bytes: Uint8Array, folder: string): void {
+  const archive = stripCrxHeader(bytes);
+  try {
+    for (const [name, content] of Object.entries(unzipSync(archive))) {
+      const path = join(folder, name);
+      if (!isWrittenInside(path, folder)) throw new Error(name);
+      mkdirSync(name.endsWith('/') ? path : dirname(path), { recursive: true });
+      if (!name.endsWith('/')) writeFileSync(path, content);
+    }
+  } catch (error) {
+    throw new Error(`插件包解压失败（${messageOf(error)}）`);
+  }
 }
 
 function stripCrxHeader(bytes: Uint8Array): Uint8Array {
@@ -53,30 +61,6 @@ function stripCrxHeader(bytes: Uint8Array): Uint8Array {
   const start = buffer.indexOf(ZIP_LOCAL_FILE_HEADER, 4);
   if (start < 0) throw new Error('CRX 包头已识别但缺少 ZIP 负载，插件包可能下载不完整');
   return bytes.subarray(start);
-}
-
-/** The system's own tools, the best one first. */
-function listArchiveTools(archive: string, destination: string): [program: string, args: string[]][] {
-  const unzip: [string, string[]] = ['unzip', ['-q', '-o', archive, '-d', destination]];
-  if (process.platform === 'win32') return [unzip, ['tar', ['-xf', archive, '-C', destination]]];
-  const ditto = '/usr/bin/ditto';
-  if (process.platform !== 'darwin' || !existsSync(ditto)) return [unzip];
-  return [[ditto, ['-x', '-k', archive, destination]], unzip];
-}
-
-async function extractZipArchive(archive: string, destination: string): Promise<void> {
-  mkdirSync(destination, { recursive: true });
-  const notes: string[] = [];
-  for (const [program, args] of listArchiveTools(archive, destination)) {
-    const failure = await new Promise<string | undefined>((resolve) => {
-      execFile(program, args, { timeout: ARCHIVE_EXTRACT_TIMEOUT_MS }, (error, _output, errors) => {
-        resolve(error ? errors.trim() || error.message : undefined);
-      });
-    });
-    if (failure === undefined) return;
-    notes.push(`${basename(program)}: ${failure}`);
-  }
-  throw new Error(`插件包解压失败（${notes.join('；')}）`);
 }
 
 export const hasManifest = (folder: string): boolean => existsSync(join(folder, MANIFEST_FILE_NAME));

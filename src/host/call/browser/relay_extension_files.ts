@@ -12,9 +12,10 @@ import {
   statSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, join, parse, relative, resolve } from 'node:path';
+import { basename, dirname, join, parse, resolve } from 'node:path';
 import type { BrowserRelayExportResult } from '../../../shared/api/browser_relay_records';
 import { isRecord } from '../../../shared/api/json_record';
+import { isWrittenInside } from '../../common/contained_path';
 import { messageOf } from '../../common/error_message';
 import { readJsonRecord, textMember } from '../../common/json_file';
 
@@ -36,12 +37,6 @@ export interface RelayExtensionValidation {
 
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
-
-/** Lexically, as paths are written. A folder isn't inside itself. */
-function isPathInside(parent: string, child: string): boolean {
-  const path = relative(resolve(parent), resolve(child));
-  return path !== '' && !path.startsWith('..') && !isAbsolute(path);
-}
 
 export function validateRelayExtensionDir(folder: string): RelayExtensionValidation {
   const sourceDir = resolve(folder);
@@ -84,7 +79,7 @@ function readManifest(folder: string, missing: string[]): Omit<RelayExtensionVal
   const worker = isRecord(manifest.background) ? manifest.background.service_worker : undefined;
   if (typeof worker === 'string' && worker.trim()) {
     const script = resolve(folder, worker.trim());
-    if (!isPathInside(folder, script) || !isFile(script)) missing.push(worker);
+    if (!isWrittenInside(script, folder) || !isFile(script)) missing.push(worker);
   }
   return known;
 }
@@ -104,9 +99,9 @@ function describeDanger(target: string, source: string): string | undefined {
   if (target.includes('\0')) return 'Target directory contains null bytes';
   if (target === parse(target).root) return 'Refusing to export extension to filesystem root';
   if (target === resolve(homedir())) return 'Refusing to export extension directly to home directory';
-  if (target === source || isPathInside(source, target))
+  if (target === source || isWrittenInside(target, source))
     return 'Refusing to overwrite or export inside the built-in extension source directory';
-  if (isPathInside(target, source))
+  if (isWrittenInside(source, target))
     return 'Refusing to export into an ancestor directory of the built-in extension source';
   return undefined;
 }

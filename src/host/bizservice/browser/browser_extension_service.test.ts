@@ -1,0 +1,116 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { strToU8, zipSync } from 'fflate';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { FakeViewSession } from '../../../platform/testing/fake_views';
+import { BrowserExtensionService } from './browser_extension_service';
+
+const STORE_ID = 'abcdefghijklmnopabcdefghijklmnop';
+
+let folder: string;
+let root: string;
+let direct: FakeViewSession;
+let proxied: FakeViewSession;
+let service: BrowserExtensionService;
+let download: (url: string) => Promise<Uint8Array>;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'extensions-'));
+  root = join(folder, 'data', 'browser', 'extensions');
+  direct = new FakeViewSession('persist:inapp-browser');
+  proxied = new FakeViewSession('persist:proxy_1');
+  service = new BrowserExtensionService({
+    dataDir: join(folder, 'data'),
+    directSession: direct.extensions,
+    download: (url) => download(url),
+  });
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+function writeExtension(name: string, manifest: object, inner = ''): string {
+  const path = join(folder, name);
+  mkdirSync(join(path, inner), { recursive: true });
+  writeFileSync(join(path, inner, 'manifest.json'), JSON.stringify(manifest));
+  return path;
+}
+
+/** A packed extension: a head of its own, then a ZIP archive. */
+function pack(name: string, files: Record<string, string>): string {
+  const contents = Object.entries(files).map(([path, text]) => [path, strToU8(text)]);
+  const packed = join(folder, `${name}.CRX`);
+  const archive = zipSync(Object.fromEntries(contents));
+  writeFileSync(packed, Buffer.concat([Buffer.from('Cr24\x03\0\0\0head'), archive]));
+  return packed;
+}
+
+it('installs a folder into every session, replaces it and removes it', async () => {
+  await service.syncSession(proxied.extensions);
+  const source = writeExtension('source', { name: 'Notes', version: '1', key: 'AQID' }, 'inner');
+  const installed = await service.installFromLocal(source);
+  expect(installed).toEqual({
+    id: installed.storageId,
+    storageId: expect.stringMatching(/^[a-p]{32}$/),
+    name: `loaded ${installed.storageId}`,
+    version: '1',
+    path: join(root, installed.storageId),
+    loaded: true,
+  });
+  await service.installFromLocal(source);
+  expect([direct, proxied].map(({ loadedExtensions }) => loadedExtensions.length)).toEqual([1, 1]);
+  expect(await service.list()).toEqual([installed]);
+
+  await service.remove(installed.id);
+  expect([await service.list(), direct.loadedExtensions, proxied.loadedExtensions]).toEqual([[], [], []]);
+  await expect(service.remove('../../..')).rejects.toThrow('未找到已安装的浏览器插件：../../..');
+  expect(existsSync(folder)).toBe(true);
+});
+
+it('installs packed extensions, from the disk or the store', async () => {
+  const manifest = JSON.stringify({ name: 'Packed', version: '2' });
+  const packed = pack('packed', { '__MACOSX/manifest.json': '', 'notes/manifest.json': manifest });
+  expect((await service.installFromLocal(packed)).storageId).toMatch(/^local-[0-9a-f]{16}$/);
+  const asked = vi.fn(async () => readFileSync(packed));
+  download = asked;
+  await service.installFromWebStore(`https://store.example/detail/${STORE_ID.toUpperCase()}?hl=en`);
+  expect(asked).toHaveBeenCalledWith(
+    expect.stringContaining(`x=id%3D${STORE_ID}%26installsource%3Dondemand%26uc`),
+  );
+  expect(readdirSync(root)).toContain(STORE_ID);
+  // A new session gets what the others have.
+  await service.syncSession(proxied.extensions);
+  expect(proxied.loadedExtensions).toHaveLength(2);
+});
+
+it('says what is wrong with an extension and installs nothing', async () => {
+  const noManifest = join(folder, 'empty');
+  mkdirSync(noManifest);
+  writeFileSync(join(folder, 'text.txt'), '');
+  writeFileSync(join(folder, 'cut.crx'), 'Cr24 and no more');
+  const list = writeExtension('list', []);
+  const attempts: [Promise<unknown>, string][] = [
+    [service.installFromLocal(join(folder, 'gone')), '本地插件路径不存在：'],
+    [service.installFromLocal(join(folder, 'text.txt')), '仅支持已解压插件文件夹'],
+    [service.installFromLocal(join(folder, 'cut.crx')), 'CRX 包头已识别但缺少 ZIP 负载'],
+    [service.installFromLocal(pack('out', { '../../out.txt': '' })), '插件包解压失败（../../out.txt）'],
+    [service.installFromLocal(noManifest), '未找到 manifest.json'],
+    [service.installFromLocal(list), 'manifest.json 顶层必须是对象'],
+    [service.installFromWebStore('abc'), '未识别到 Chrome 插件 ID'],
+  ];
+  for (const [attempt, message] of attempts) await expect(attempt).rejects.toThrow(message);
+  download = async () => Buffer.from('<html>');
+  await expect(service.installFromWebStore(STORE_ID)).rejects.toThrow('下载内容不是合法的 CRX/ZIP 插件包');
+  download = async () => Promise.reject(new Error('HTTP 404'));
+  await expect(service.installFromWebStore(STORE_ID)).rejects.toThrow(
+    `插件下载失败（扩展 ${STORE_ID}）：HTTP 404`,
+  );
+  expect([existsSync(root), direct.loadedExtensions]).toEqual([false, []]);
+});

@@ -1,0 +1,128 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { FakeView } from '../../../platform/testing/fake_views';
+import type { BrowserTabsState } from '../../../shared/api/browser_tabs';
+import { createTestBrowser } from './testing/test_browser';
+
+const PROXY = 'http://ann:secret@proxy.example:80';
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
+
+function create() {
+  const test = createTestBrowser();
+  const { browser, views, window } = test;
+  return {
+    ...test,
+    listViews: (): FakeView[] => [...views.sessions.values()].flatMap((session) => session.views),
+    urls: () => browser.getState().tabs.map(({ url }) => url),
+    /** What the window has been told since the last time. */
+    async takePushes(): Promise<BrowserTabsState[]> {
+      await nextTurn();
+      return window.page.sent.splice(0).map(([, state]) => state as BrowserTabsState);
+    },
+  };
+}
+
+it('shows only the active tab, where the interface says and while it wants to see it', async () => {
+  const { browser, listViews, window, takePushes } = create();
+  await browser.openTab({ url: 'https://a.org/' });
+  browser.setBounds({ x: 10, y: 12, width: 500, height: 400 });
+  browser.setBounds({ x: 1, y: 1, width: '5', height: 4 });
+  await browser.openTab({ url: 'https://b.org/' });
+  const [first, second] = listViews();
+  const show = () => [first?.shownIn === window, second?.shownIn === window];
+  expect([show(), second?.bounds]).toEqual([[false, true], { x: 10, y: 40, width: 500, height: 400 }]);
+  browser.setVisible(false);
+  expect(show()).toEqual([false, false]);
+
+  await takePushes();
+  browser.setVisible(true);
+  const { tabs } = browser.getState();
+  browser.activateTab(tabs[0]?.id ?? '');
+  first?.titleChanged.emit('A');
+  expect(await takePushes()).toEqual([browser.getState()]);
+  expect([show(), browser.getState().tabs[0]?.title]).toEqual([[true, false], 'A']);
+});
+
+it('opens an address once for each way to the network, unless asked for another tab', async () => {
+  const { browser, urls, views } = create();
+  for (const proxy of [undefined, undefined, PROXY, PROXY])
+    await browser.openTab({ url: 'https://a.org/', proxy });
+  await browser.newTab('a.org');
+  expect(urls()).toEqual(['https://a.org/', 'https://a.org/', 'https://a.org/']);
+  const [, throughProxy] = views.sessions.values();
+  expect(throughProxy?.proxy).toEqual({ server: 'http://proxy.example:80', bypass: '<-loopback>' });
+  // The interface would ask for the icon without the proxy, and never learns the password.
+  throughProxy?.views[0]?.iconChanged.emit('https://a.org/icon.png');
+  expect(browser.getState().tabs[1]).toMatchObject({ proxy: { label: 'http://ann:***@proxy.example:80' } });
+  expect(browser.getState().tabs[1]).not.toHaveProperty('favicon');
+  expect(await browser.openTab({ url: 'https://a.org/', proxy: 'nowhere' })).toMatchObject({ tabId: '' });
+});
+
+it('closes to the newest tab, and with the window all of them', async () => {
+  const { browser, listViews, urls, takePushes } = create();
+  for (const name of ['a', 'b', 'c']) await browser.openTab({ url: `https://${name}.org/` });
+  const [first, second] = browser.getState().tabs;
+  browser.activateTab(first?.id ?? '');
+  await takePushes();
+  browser.closeTab(first?.id ?? '');
+  const [state, ...more] = await takePushes();
+  expect([state?.activeTabId, more]).toEqual([browser.getState().tabs[1]?.id, []]);
+  listViews()[2]?.close(); // The page itself did it.
+  expect(urls()).toEqual(['https://b.org/']);
+  expect(browser.getState().activeTabId).toBe(second?.id);
+  browser.destroyAll();
+  expect([listViews().every(({ isDestroyed }) => isDestroyed), urls()]).toEqual([true, []]);
+  expect(await browser.openTab({ url: 'https://d.org/' })).toMatchObject({ tabId: '' });
+});
+
+it('sends what no tab may show to the system, and keeps sign-in pages for agents', async () => {
+  const { browser, external, listViews, urls } = create();
+  const signIn = 'https://login.a.org/';
+  expect(await browser.openTab({ url: 'mailto:a@b.c' })).toBeNull();
+  await browser.openTab({ url: 'https://a.org/' });
+  const [view] = listViews();
+  const wishes = [signIn, 'https://b.org/', 'ftp://a.org/'].map((url) => view?.requestNavigation(url));
+  view?.newWindowRequested.emit(signIn);
+  view?.newWindowRequested.emit('https://new.org/');
+  await nextTurn();
+  expect([wishes, external]).toEqual([
+    [false, true, false],
+    ['mailto:a@b.c', signIn, signIn],
+  ]);
+  expect(urls()).toEqual(['https://a.org/', 'https://new.org/']);
+
+  browser.agentTabs.remember('session', browser.getState().tabs[0]?.id ?? '', 'direct');
+  expect(view?.requestNavigation(signIn)).toBe(true);
+  view?.newWindowRequested.emit(signIn);
+  await nextTurn();
+  expect(urls().at(-1)).toBe(signIn);
+});
+
+it('takes what is typed as an address or a search, and tells why a page didn’t load', async () => {
+  const { browser, urls } = create();
+  await browser.navigateActiveTab('localhost:80/x');
+  await browser.navigateActiveTab('two words');
+  expect(urls()).toEqual(['https://www.bing.com/search?q=two%20words']);
+  await expect(browser.navigateActiveTab('https://fail.org')).rejects.toThrow('ERR_FAILED (code=-2)');
+  expect(browser.getState().tabs[0]?.lastLoadError).toBe('[BROWSER_LOAD_FAILED] ERR_FAILED (code=-2)');
+});
+
+it('opens a tab’s page again through another proxy', async () => {
+  const { browser } = create();
+  await browser.openTab({ url: 'https://a.org/' });
+  const tabId = browser.getState().activeTabId ?? '';
+  const result = await browser.reopenTabWithProxy({ tabId, proxy: PROXY, closeOriginal: true });
+  const { tabs, activeTabId } = browser.getState();
+  expect(tabs.map(({ id, url, proxy }) => [id, url, proxy.mode])).toEqual([
+    [result?.tabId, 'https://a.org/', 'custom'],
+  ]);
+  expect(activeTabId).toBe(result?.tabId);
+  expect(await browser.reopenTabWithProxy({ tabId })).toEqual({
+    tabId: '',
+    error: `[BROWSER_TAB_NOT_FOUND] ${tabId}`,
+  });
+});
