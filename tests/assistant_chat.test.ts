@@ -25,12 +25,17 @@ it('holds a conversation with the assistant and finds it again', async () => {
     await page.reload();
     await page.waitForSelector(`${byId('assistant-quick-card-1')}:enabled`, { visible: true });
 
+    // Seen from inside the page: on a busy machine the answer may be whole before anyone outside looks.
+    await page.evaluate((selector) => {
+      const lengths = new Set<number>();
+      Object.assign(window, { answerLengths: lengths });
+      new MutationObserver(() => {
+        const length = document.querySelector(selector)?.textContent?.length;
+        if (length) lengths.add(length);
+      }).observe(document.body, { subtree: true, childList: true, characterData: true });
+    }, '[data-message-role="assistant"]');
     await say('Hello');
-    const lengths = new Set<number>(); // Nothing at first, then a part of the answer, then more.
-    await eventually('an answer that grows', async () => {
-      lengths.add((await latestAnswer()).length);
-      return lengths.size > 2;
-    });
+    await eventually('an answer that grows', () => page.evaluate('answerLengths.size > 2'));
     await settled();
     expect(await latestAnswer()).toContain('scripted agent');
 
