@@ -1,4 +1,4 @@
-import { createScreenTexts } from '../groups/screen_texts';
+import { createScreenTexts } from '../texts/screen_texts';
 
 const chinese = {
   tabs: {

@@ -1,5 +1,5 @@
 import { formatErrorMessage } from '../design/notify';
-import { createScreenTexts } from './screen_texts';
+import { createScreenTexts } from '../texts/screen_texts';
 
 const { getTexts } = createScreenTexts({
   'zh-CN': '操作失败，请稍后重试',

@@ -1,4 +1,4 @@
-import { createScreenTexts } from '../../groups/screen_texts';
+import { createScreenTexts } from '../../texts/screen_texts';
 import { type FeedbackStatus, feedbackStatusKey } from './feedback_items';
 
 const chineseStatuses: Readonly<Record<FeedbackStatus, string>> = {

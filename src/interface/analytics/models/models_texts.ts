@@ -1,4 +1,4 @@
-import { createScreenTexts } from '../../groups/screen_texts';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
   collaboration: '多智能体与项目组协同态势',

@@ -4,8 +4,8 @@ import {
   RELAY_STATUS_BAR_I18N_KEYS,
   resolveRelayTranslation,
 } from '../../data/desktop_api';
-import { createScreenTexts } from '../../groups/screen_texts';
 import { useMessages } from '../../texts/message_formatter';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 /** The texts of the relay's settings, by their short names. */
 export const formatRelaySetting = (name: keyof typeof BROWSER_RELAY_I18N_KEYS): string =>

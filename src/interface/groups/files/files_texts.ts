@@ -1,4 +1,4 @@
-import { createScreenTexts } from '../screen_texts';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
   workspace: '项目组文件',

@@ -1,4 +1,4 @@
-import { createScreenTexts } from '../screen_texts';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
   panel: '项目组设置',

@@ -6,8 +6,8 @@ import type {
 } from '../../../shared/api/browser_records';
 import type { InAppBrowser } from '../../browser/in_app_browser';
 import { notify } from '../../design/notify';
-import { createScreenTexts } from '../../groups/screen_texts';
 import { formatMessage as t } from '../../texts/message_formatter';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 export const PROXY_SCHEMES: readonly BrowserProxyScheme[] = ['http', 'https', 'socks5', 'socks5h'];
 

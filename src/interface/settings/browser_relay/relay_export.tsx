@@ -4,7 +4,7 @@ import { useRelayTexts } from '../../browser/relay/relay_texts';
 import { getBridge } from '../../data/desktop_api';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
-import { createScreenTexts } from '../../groups/screen_texts';
+import { createScreenTexts } from '../../texts/screen_texts';
 import { findExportFolder, type RelaySettings } from './relay_settings';
 
 /** Only a Mac has a Finder. */

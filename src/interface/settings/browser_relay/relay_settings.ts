@@ -18,7 +18,7 @@ import {
   updateBrowserRelayPort,
 } from '../../data/desktop_api';
 import { notify, toastError } from '../../design/notify';
-import { createScreenTexts } from '../../groups/screen_texts';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 /** Controls that a running request holds back. */
 type BusyPart = 'status' | 'token' | 'port' | 'export';
