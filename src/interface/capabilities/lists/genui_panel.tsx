@@ -1,11 +1,10 @@
 import { type ReactNode, useState } from 'react';
 import OpenUIBlock from '../../rich_content/generative_ui/openui_block';
-import { listOpenUIComponents } from '../../rich_content/generative_ui/openui_library';
+import { listOpenUIComponents, openUiLibrary } from '../../rich_content/generative_ui/openui_library';
 import { useCapabilityTexts } from '../capability_texts';
 import { MasterDetail } from './master_detail';
 
-const COMPONENTS = listOpenUIComponents();
-export const GENUI_COMPONENT_COUNT = COMPONENTS.length;
+export const GENUI_COMPONENT_COUNT = openUiLibrary.length;
 
 const picture = encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 320"><rect width="320" height="320" fill="#cbd5df"/>
@@ -27,7 +26,7 @@ const code =
 export function GenuiPanel({ search, empty }: { search: string; empty: ReactNode }) {
   const texts = useCapabilityTexts();
   const [chosenId, setChosenId] = useState<string>();
-  const found = COMPONENTS.filter(({ id, title, name, description }) =>
+  const found = listOpenUIComponents().filter(({ id, title, name, description }) =>
     `${id} ${title} ${name} ${description}`.toLowerCase().includes(search),
   );
   const component = found.find(({ id }) => id === chosenId) ?? found[0];

@@ -2,6 +2,7 @@ import { RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { Dialog, DialogContent, DialogTitle } from '../../design/dialog';
 import { IconButton } from '../../design/icon_button';
+import { type BilingualText, inLocale } from '../../tool_cards/names/bilingual_text';
 import {
   CENTRED,
   type DiagramView,
@@ -15,14 +16,21 @@ import type { SvgPicture } from './svg_picture';
 
 interface ControlProps {
   testId: string;
-  label: string;
+  label: BilingualText;
   disabled?: boolean;
   onClick(): void;
   children: ReactNode;
 }
 
 const Control = ({ testId, label, children, ...rest }: ControlProps) => (
-  <IconButton variant="ghost" size="icon-sm" testid={testId} label={label} tip={label} {...rest}>
+  <IconButton
+    variant="ghost"
+    size="icon-sm"
+    testid={testId}
+    label={inLocale(label)}
+    tip={inLocale(label)}
+    {...rest}
+  >
     {children}
   </IconButton>
 );
@@ -38,6 +46,7 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
   const [view, setView] = useState<DiagramView>(CENTRED);
   const panel = useRef<HTMLDivElement>(null);
   const drag = useRef<{ pointer: { x: number; y: number }; from: DiagramView } | null>(null);
+  const resetLabel = inLocale({ zh: '重置缩放 · Reset zoom', en: 'Reset zoom' });
   const zoomBy = (step: number) => setView((current) => zoomTo(current, current.scale + step));
 
   const startDrag = (event: PointerEvent<HTMLElement>) => {
@@ -82,13 +91,17 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
         >
           <header>
             <DialogTitle>{title}</DialogTitle>
-            <Control testId="diagram-lightbox-close" label="关闭 · Close" onClick={onClose}>
+            <Control
+              testId="diagram-lightbox-close"
+              label={{ zh: '关闭 · Close', en: 'Close' }}
+              onClick={onClose}
+            >
               <X aria-hidden />
             </Control>
           </header>
           <section
             data-testid="diagram-lightbox-viewport"
-            aria-label="图表视口 · Diagram Viewport"
+            aria-label={inLocale({ zh: '图表视口 · Diagram Viewport', en: 'Diagram' })}
             data-zoomed={view.scale > 1 || undefined}
             onPointerDown={startDrag}
             onPointerMove={moveDrag}
@@ -109,7 +122,7 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
           <footer data-testid="diagram-lightbox-toolbar">
             <Control
               testId="diagram-zoom-out"
-              label="缩小 · Zoom out"
+              label={{ zh: '缩小 · Zoom out', en: 'Zoom out' }}
               disabled={view.scale <= MIN_SCALE}
               onClick={() => zoomBy(-ZOOM_STEP)}
             >
@@ -119,21 +132,25 @@ export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProp
               type="button"
               className="diagram-lightbox-percent"
               data-testid="diagram-zoom-percent"
-              aria-label="重置缩放 · Reset zoom"
-              title="重置缩放 · Reset zoom"
+              aria-label={resetLabel}
+              title={resetLabel}
               onClick={() => setView(CENTRED)}
             >
               {Math.round(view.scale * 100)}%
             </button>
             <Control
               testId="diagram-zoom-in"
-              label="放大 · Zoom in"
+              label={{ zh: '放大 · Zoom in', en: 'Zoom in' }}
               disabled={view.scale >= MAX_SCALE}
               onClick={() => zoomBy(ZOOM_STEP)}
             >
               <ZoomIn aria-hidden />
             </Control>
-            <Control testId="diagram-zoom-reset" label="重置 · Reset" onClick={() => setView(CENTRED)}>
+            <Control
+              testId="diagram-zoom-reset"
+              label={{ zh: '重置 · Reset', en: 'Reset' }}
+              onClick={() => setView(CENTRED)}
+            >
               <RotateCcw aria-hidden />
             </Control>
           </footer>

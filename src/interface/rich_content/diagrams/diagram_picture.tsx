@@ -1,14 +1,16 @@
 import { ZoomIn } from 'lucide-react';
 import { useState } from 'react';
+import { useMessages } from '../../texts/message_formatter';
+import { type BilingualText, inLocale } from '../../tool_cards/names/bilingual_text';
 import { DiagramLightbox } from './diagram_lightbox';
 import type { SvgPicture } from './svg_picture';
 
 export interface DiagramTexts {
   /** The viewer's heading. */
-  title: string;
+  title: BilingualText;
   /** What a click on the diagram does. */
-  zoomHint: string;
-  zoomLabel: string;
+  zoomHint: BilingualText;
+  zoomLabel: BilingualText;
 }
 
 interface DiagramPictureProps {
@@ -19,7 +21,9 @@ interface DiagramPictureProps {
 
 export function DiagramPicture({ picture, texts, testId }: DiagramPictureProps) {
   const { src, width, height } = picture;
-  const { title, zoomHint, zoomLabel } = texts;
+  useMessages(); // The texts follow the language.
+  const title = inLocale(texts.title);
+  const zoomLabel = inLocale(texts.zoomLabel);
   const [isOpen, setIsOpen] = useState(false);
   const open = () => setIsOpen(true);
   return (
@@ -28,7 +32,7 @@ export function DiagramPicture({ picture, texts, testId }: DiagramPictureProps) 
         type="button"
         className="diagram-open"
         data-testid={testId}
-        aria-label={zoomHint}
+        aria-label={inLocale(texts.zoomHint)}
         onClick={open}
       >
         <img src={src} width={width} height={height} alt={title} />

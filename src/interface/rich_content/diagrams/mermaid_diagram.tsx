@@ -6,9 +6,9 @@ import type { SvgPicture } from './svg_picture';
 import { useDocumentDark } from './use_document_dark';
 
 const texts: DiagramTexts = {
-  title: 'Mermaid 架构图 · Mermaid Diagram',
-  zoomHint: '放大图表 · Click to zoom in',
-  zoomLabel: '放大图表 · Zoom in',
+  title: { zh: 'Mermaid 架构图 · Mermaid Diagram', en: 'Mermaid diagram' },
+  zoomHint: { zh: '放大图表 · Click to zoom in', en: 'Click to zoom in' },
+  zoomLabel: { zh: '放大图表 · Zoom in', en: 'Zoom in' },
 };
 
 export function MermaidDiagram({ code }: { code: string }) {

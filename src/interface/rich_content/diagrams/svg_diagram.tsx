@@ -4,9 +4,9 @@ import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import { readSvgPicture } from './svg_picture';
 
 const texts: DiagramTexts = {
-  title: 'SVG 矢量图 · SVG Vector',
-  zoomHint: '放大矢量图 · Click to zoom in',
-  zoomLabel: '放大矢量图 · Zoom in',
+  title: { zh: 'SVG 矢量图 · SVG Vector', en: 'SVG picture' },
+  zoomHint: { zh: '放大矢量图 · Click to zoom in', en: 'Click to zoom in' },
+  zoomLabel: { zh: '放大矢量图 · Zoom in', en: 'Zoom in' },
 };
 
 export function SvgDiagram({ code }: { code: string }) {

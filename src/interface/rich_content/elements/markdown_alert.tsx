@@ -1,22 +1,25 @@
 import { CircleAlert, Info, Lightbulb, type LucideIcon, OctagonAlert, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useMessages } from '../../texts/message_formatter';
+import { type BilingualText, inLocale } from '../../tool_cards/names/bilingual_text';
 import type { AlertKind } from '../markdown/markdown_syntax';
 
-const kinds: Record<AlertKind, { title: string; Icon: LucideIcon }> = {
-  note: { title: '注意 · Note', Icon: Info },
-  tip: { title: '提示 · Tip', Icon: Lightbulb },
-  important: { title: '重要 · Important', Icon: CircleAlert },
-  warning: { title: '警告 · Warning', Icon: TriangleAlert },
-  caution: { title: '当心 · Caution', Icon: OctagonAlert },
+const kinds: Record<AlertKind, { title: BilingualText; Icon: LucideIcon }> = {
+  note: { title: { zh: '注意 · Note', en: 'Note' }, Icon: Info },
+  tip: { title: { zh: '提示 · Tip', en: 'Tip' }, Icon: Lightbulb },
+  important: { title: { zh: '重要 · Important', en: 'Important' }, Icon: CircleAlert },
+  warning: { title: { zh: '警告 · Warning', en: 'Warning' }, Icon: TriangleAlert },
+  caution: { title: { zh: '当心 · Caution', en: 'Caution' }, Icon: OctagonAlert },
 };
 
 export function MarkdownAlert({ alertKind, children }: { alertKind: AlertKind; children: ReactNode }) {
+  useMessages(); // The title follows the language.
   const { title, Icon } = kinds[alertKind];
   return (
     <div className="markdown-alert" data-testid="markdown-alert" data-alert={alertKind}>
       <div className="markdown-alert-title">
         <Icon aria-hidden />
-        <span data-testid="alert-title">{title}</span>
+        <span data-testid="alert-title">{inLocale(title)}</span>
       </div>
       <div data-slot="alert-content">{children}</div>
     </div>

@@ -1,10 +1,12 @@
 import { UserRound } from 'lucide-react';
 import { CardAudio, CardImage, KeyValueGrid, KeyValueList } from './card_parts';
+import { useCardTexts } from './card_texts';
 import { hasScheme, isDirectAddress, rowsOf, textOf, textsOf } from './card_values';
 import type { OpenUiComponentProps } from './openui_element';
 
 /** A performer: the face, the voice and what stays the same in every role. */
 export function ActorCard({ props }: OpenUiComponentProps) {
+  const texts = useCardTexts();
   const name = typeof props.name === 'string' ? props.name : '';
   const [displayName = name, code = 'ACTOR'] = name
     .split('·')
@@ -27,16 +29,16 @@ export function ActorCard({ props }: OpenUiComponentProps) {
   return (
     <article className="openui-card" data-testid="openui-actor-card" data-actor-layout>
       <section data-testid="openui-actor-face-master" data-actor-portrait>
-        <span className="openui-badge">定妆主照 · 跨剧母本</span>
+        <span className="openui-badge">{texts.master}</span>
         <div data-actor-image>
           <CardImage
             href={hasScheme(face) || isDirectAddress(face) ? face : ''}
             alt={name}
-            caption="定妆母本"
+            caption={texts.face}
             placeholder={
               <span className="openui-initial">
                 <UserRound aria-hidden />
-                {[...displayName][0] ?? '演'}
+                {[...displayName][0]}
               </span>
             }
           />
@@ -60,10 +62,10 @@ export function ActorCard({ props }: OpenUiComponentProps) {
           <div data-testid="openui-actor-voice-master">
             {voice && (
               <p>
-                声线母本 · <code>{voice}</code>
+                {texts.voice} · <code>{voice}</code>
               </p>
             )}
-            <CardAudio href={voiceSample} caption="干声母本" />
+            <CardAudio href={voiceSample} caption={texts.voiceSample} />
           </div>
         )}
         {views.length > 0 && (
@@ -78,7 +80,8 @@ export function ActorCard({ props }: OpenUiComponentProps) {
         )}
         {views.length === 0 && turnaround && (
           <p data-testid="openui-actor-turnaround">
-            转台与三维参考母本：<code>{turnaround}</code>
+            {texts.turnaround}
+            <code>{turnaround}</code>
           </p>
         )}
         {anchors.length > 0 ? (

@@ -1,3 +1,4 @@
+import { getCardTexts } from './card_texts';
 import type { OpenUiProps, OpenUiValue } from './openui_element';
 
 type Row = readonly OpenUiValue[];
@@ -28,9 +29,9 @@ export interface Look {
 
 export function readLooks({ looks }: OpenUiProps): readonly Look[] {
   if (typeof looks === 'string')
-    return looks.trim() ? [{ title: '默认造型', uri: looks.trim(), note: '' }] : [];
+    return looks.trim() ? [{ title: getCardTexts().onlyLook, uri: looks.trim(), note: '' }] : [];
   const written = rowsOf(looks).map(([title, uri, note], index) => ({
-    title: textOf(title) || `造型 ${index + 1}`,
+    title: textOf(title) || getCardTexts().look(index + 1),
     uri: textOf(uri),
     note: textOf(note),
   }));
@@ -38,7 +39,7 @@ export function readLooks({ looks }: OpenUiProps): readonly Look[] {
   return textsOf(looks)
     .map((text) => text.trim())
     .filter((text) => hasScheme(text) || isDirectAddress(text))
-    .map((uri, index) => ({ title: `造型 ${index + 1}`, uri, note: '' }));
+    .map((uri, index) => ({ title: getCardTexts().look(index + 1), uri, note: '' }));
 }
 
 export interface Emotion {
@@ -55,7 +56,7 @@ export const readEmotions = ({ emotionPalette }: OpenUiProps): readonly Emotion[
     const [key = '', label, imageUri = '', audioUri = '', sampleLine = '', cueNote = ''] = row.map(textOf);
     return {
       key: key || `custom_${index + 1}`,
-      label: label || key || `情绪 ${index + 1}`,
+      label: label || key || getCardTexts().emotion(index + 1),
       imageUri,
       audioUri,
       sampleLine,

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { CardAudio, CardImage, KeyValueGrid } from './card_parts';
+import { useCardTexts } from './card_texts';
 import {
   type Emotion,
   emotionTone,
@@ -20,7 +21,7 @@ function ActiveLook({ look, name }: { look: Look; name: string }) {
         href={look.uri}
         alt={`${name} · ${look.title}`}
         caption={look.title}
-        placeholder={<span className="openui-initial">{[...name.trim()][0] ?? '角'}</span>}
+        placeholder={<span className="openui-initial">{[...name.trim()][0]}</span>}
       />
       {look.note && <figcaption>{look.note}</figcaption>}
     </figure>
@@ -28,6 +29,7 @@ function ActiveLook({ look, name }: { look: Look; name: string }) {
 }
 
 function EmotionStage({ emotion, performer }: { emotion: Emotion; performer: Performer }) {
+  const texts = useCardTexts();
   const { key, label, imageUri, audioUri, sampleLine, cueNote } = emotion;
   const caption = `${performer.name} · ${label}`;
   return (
@@ -39,16 +41,16 @@ function EmotionStage({ emotion, performer }: { emotion: Emotion; performer: Per
         </figure>
       ) : (
         <p className="openui-missing" data-testid="openui-emotion-expression-empty">
-          待生成神态特写
+          {texts.noExpression}
         </p>
       )}
       <p>
         <b>{label}</b> <code>{key}</code>
       </p>
-      {sampleLine && <p data-testid="openui-emotion-sample-line">「{sampleLine}」</p>}
+      {sampleLine && <p data-testid="openui-emotion-sample-line">{texts.quote(sampleLine)}</p>}
       {audioUri && (
         <div data-testid="openui-emotion-audio">
-          <CardAudio href={audioUri} caption={`${label} · 试听`} />
+          <CardAudio href={audioUri} caption={`${label} · ${texts.sample}`} />
         </div>
       )}
       {(!imageUri || !audioUri) && (
@@ -58,7 +60,7 @@ function EmotionStage({ emotion, performer }: { emotion: Emotion; performer: Per
           data-testid="openui-emotion-generate-btn"
           onClick={() => requestEmotionAssets(performer, emotion)}
         >
-          ✦ 生成「{label}」神态与试听
+          ✦ {texts.generate(label)}
         </button>
       )}
     </div>
@@ -71,12 +73,13 @@ interface EmotionPaletteProps {
 }
 
 function EmotionPalette({ emotions, performer }: EmotionPaletteProps) {
+  const texts = useCardTexts();
   const [selected, select] = useState(0);
   const shown = emotions[selected] ?? emotions.at(-1);
   return (
     <section data-testid="openui-character-emotion-palette" data-character-palette>
       {/* biome-ignore lint/a11y/useSemanticElements: a row of buttons, not a form. */}
-      <div className="openui-choices" role="group" aria-label="情绪调色盘">
+      <div className="openui-choices" role="group" aria-label={texts.emotions}>
         {emotions.map((emotion, index) => (
           <button
             key={index}
@@ -98,6 +101,7 @@ function EmotionPalette({ emotions, performer }: EmotionPaletteProps) {
 
 /** A role: how it looks, what it feels and how it speaks. */
 export function CharacterCard({ props, renderNode }: OpenUiComponentProps) {
+  const texts = useCardTexts();
   const [selectedLook, selectLook] = useState(0);
   const name = typeof props.name === 'string' ? props.name : '';
   const performer = { name, actorRef: textOf(props.actorRef) };
@@ -124,12 +128,13 @@ export function CharacterCard({ props, renderNode }: OpenUiComponentProps) {
         data-character-looks
         data-solo={emotions.length === 0 ? '' : undefined}
       >
-        <span className="openui-badge">角色表演卡</span>
+        <span className="openui-badge">{texts.character}</span>
         <h3>{name}</h3>
         <p className="openui-muted">{textOf(props.role)}</p>
         {performer.actorRef && (
           <p className="openui-muted" data-testid="openui-character-actor-ref">
-            挂载演员：{performer.actorRef}
+            {texts.playedBy}
+            {performer.actorRef}
           </p>
         )}
         {chips.length > 0 && (
@@ -142,7 +147,7 @@ export function CharacterCard({ props, renderNode }: OpenUiComponentProps) {
         {look && <ActiveLook look={look} name={name} />}
         {looks.length > 1 && (
           // biome-ignore lint/a11y/useSemanticElements: a row of buttons, not a form.
-          <div className="openui-choices" role="group" aria-label="造型切换">
+          <div className="openui-choices" role="group" aria-label={texts.looks}>
             {looks.map((choice, index) => (
               <button
                 key={index}

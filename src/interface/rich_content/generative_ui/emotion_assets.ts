@@ -1,5 +1,6 @@
 import { writeClipboardText } from '../../data/desktop_api';
 import { notify } from '../../design/notify';
+import { getCardTexts } from './card_texts';
 import type { Emotion } from './card_values';
 
 export interface Performer {
@@ -36,5 +37,6 @@ export function requestEmotionAssets(performer: Performer, emotion: Emotion): vo
   const detail = { type: 'continue_conversation', params: { message, context } };
   window.dispatchEvent(new CustomEvent('tessarin:openui-action', { detail }));
   writeClipboardText(message).catch(() => {}); // Only a convenience.
-  notify.info('已准备补生成指令', `「${emotionLabel}」神态与试听`);
+  const texts = getCardTexts();
+  notify.info(texts.generationAsked, texts.generated(emotionLabel));
 }

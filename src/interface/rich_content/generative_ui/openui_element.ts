@@ -18,7 +18,6 @@ export interface OpenUiComponentProps {
 
 export interface OpenUiDefinition {
   name: string;
-  description: string;
   /** In the order in which arguments are given; an exclamation mark stands behind those that must be there. */
   props: readonly string[];
   component: ComponentType<OpenUiComponentProps>;

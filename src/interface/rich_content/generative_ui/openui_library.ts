@@ -1,4 +1,5 @@
 import { ActorCard } from './actor_card';
+import { getCardTexts } from './card_texts';
 import { CharacterCard } from './character_card';
 import type { OpenUiDefinition } from './openui_element';
 import { actorExample, characterExample } from './openui_examples';
@@ -8,7 +9,7 @@ const names = (text: string): readonly string[] => text.trim().split(/\s+/);
 interface CatalogDefinition extends OpenUiDefinition {
   /** The name that models are taught. */
   snakeName: string;
-  title: string;
+  textKey: 'character' | 'actor';
   signature: string;
   example: string;
   isPrimaryPreset?: true;
@@ -19,9 +20,7 @@ export const openUiLibrary: readonly CatalogDefinition[] = [
   {
     name: 'CharacterCard',
     snakeName: 'character_card',
-    title: '角色表演卡',
-    description:
-      '角色表演卡，挂载演员并展示叙事动机、可切换的剧内造型 looks 与可点击的情绪调色盘（神态特写、试听、代表台词，缺失素材一键让助手补生成）',
+    textKey: 'character',
     signature:
       'character_card(name: string, role: string, actorRef?: string, looks?: string[][] /* [lookTitle, imageUri, wardrobeNote?] */, emotionPalette?: string[][] /* [emotionKey, emotionLabel, expressionImageUri, voiceAudioUri, sampleLine?, cueNote?] */, narrative?: string[][], tags?: string[])',
     example: characterExample,
@@ -34,9 +33,7 @@ export const openUiLibrary: readonly CatalogDefinition[] = [
   {
     name: 'ActorCard',
     snakeName: 'actor_card',
-    title: '演员素体卡',
-    description:
-      '演员素体卡，原地内联展示中性定妆母本、四视图转台、可播放的干声母本、精简身份锁定锚点与模型工程真值',
+    textKey: 'actor',
     signature:
       'actor_card(name: string, baselineSummary: string, faceRef: string, turnaroundViews: string[][], voiceId: string, voiceSampleRef?: string, identityAnchors?: string[][], modelTruth?: string[][])',
     example: actorExample,
@@ -62,16 +59,16 @@ export interface OpenUIComponentEntry {
 
 const PACKAGE_ID = '@tessarin.core';
 
-/** The library as the catalog of capabilities lists it. */
+/** The library as the catalog of capabilities lists it, in the language of the moment. */
 export const listOpenUIComponents = (): OpenUIComponentEntry[] =>
-  openUiLibrary.map(({ snakeName, title, signature, description, example, isPrimaryPreset }) => ({
+  openUiLibrary.map(({ snakeName, textKey, signature, example, isPrimaryPreset }) => ({
     id: `${PACKAGE_ID}:${snakeName}`,
     name: snakeName,
-    title,
+    title: getCardTexts()[textKey],
     type: 'openui',
     packageId: PACKAGE_ID,
     signature,
-    description,
+    description: getCardTexts()[`${textKey}About`],
     example,
     ...(isPrimaryPreset && { isPrimaryPreset }),
   }));
