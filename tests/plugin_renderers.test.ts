@@ -91,7 +91,9 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
   });
   const outcomes = await eventually('the outcomes of the probe', async () => {
     const frames = (await application.browser.pages()).flatMap((open) => open.frames());
-    const found = await Promise.all(frames.map((frame) => frame.evaluate('globalThis.outcomes')));
+    const found = await Promise.all(
+      frames.map((frame) => frame.evaluate('globalThis.outcomes').catch(() => undefined)),
+    );
     return found.find((value) => isRecord(value) && value.stayed);
   });
   expect(outcomes).toEqual({
