@@ -1,60 +1,63 @@
 import type { CatalogModel } from '../../shared/api/model_records';
+import { appLocale } from '../stores/locale_store';
 
 export interface Voice {
   id: string;
   label: string;
 }
 
+type KnownVoice = readonly [id: string, chinese: string, english: string];
+
 /** For models whose catalog tells no voices. */
-const TTS_VOICE_CATALOG: Readonly<Record<string, readonly Voice[]>> = {
+const TTS_VOICE_CATALOG: Readonly<Record<string, readonly KnownVoice[]>> = {
   'grok-voice-tts-1.0': [
-    { id: 'eve', label: 'Eve · 灵动自然女声' },
-    { id: 'ara', label: 'Ara · 温暖亲和女声' },
-    { id: 'rex', label: 'Rex · 沉稳磁性男声' },
-    { id: 'sal', label: 'Sal · 柔和叙事中性声' },
-    { id: 'leo', label: 'Leo · 阳光清朗男声' },
-    { id: 'sage', label: 'Sage · 知性冷静女声' },
-    { id: 'ash', label: 'Ash · 低沉质感男声' },
-    { id: 'coral', label: 'Coral · 明快元气女声' },
+    ['eve', 'Eve · 灵动自然女声', 'Eve · lively, natural woman'],
+    ['ara', 'Ara · 温暖亲和女声', 'Ara · warm, friendly woman'],
+    ['rex', 'Rex · 沉稳磁性男声', 'Rex · calm, deep man'],
+    ['sal', 'Sal · 柔和叙事中性声', 'Sal · soft, narrating, neutral'],
+    ['leo', 'Leo · 阳光清朗男声', 'Leo · bright, clear man'],
+    ['sage', 'Sage · 知性冷静女声', 'Sage · thoughtful, calm woman'],
+    ['ash', 'Ash · 低沉质感男声', 'Ash · low, textured man'],
+    ['coral', 'Coral · 明快元气女声', 'Coral · cheerful woman'],
   ],
   'grok-tts': [
-    { id: 'ara', label: 'Ara · 标准女声' },
-    { id: 'rex', label: 'Rex · 标准男声' },
-    { id: 'eve', label: 'Eve · 自然女声' },
-    { id: 'sal', label: 'Sal · 柔和中性声' },
+    ['ara', 'Ara · 标准女声', 'Ara · standard woman'],
+    ['rex', 'Rex · 标准男声', 'Rex · standard man'],
+    ['eve', 'Eve · 自然女声', 'Eve · natural woman'],
+    ['sal', 'Sal · 柔和中性声', 'Sal · soft, neutral'],
   ],
   'mimo-tts': [
-    { id: 'chelsie', label: 'Chelsie · 清甜少女声' },
-    { id: 'cherry', label: 'Cherry · 元气女声' },
-    { id: 'serena', label: 'Serena · 温柔知性女声' },
-    { id: 'ethan', label: 'Ethan · 阳光青年男声' },
+    ['chelsie', 'Chelsie · 清甜少女声', 'Chelsie · sweet young woman'],
+    ['cherry', 'Cherry · 元气女声', 'Cherry · lively woman'],
+    ['serena', 'Serena · 温柔知性女声', 'Serena · gentle, thoughtful woman'],
+    ['ethan', 'Ethan · 阳光青年男声', 'Ethan · bright young man'],
   ],
   'tts-1': [
-    { id: 'nova', label: 'Nova · 清脆元气女声' },
-    { id: 'shimmer', label: 'Shimmer · 柔和空灵女声' },
-    { id: 'alloy', label: 'Alloy · 中性平衡' },
-    { id: 'coral', label: 'Coral · 温暖活力女声' },
-    { id: 'sage', label: 'Sage · 从容知性女声' },
-    { id: 'echo', label: 'Echo · 醇厚男声' },
-    { id: 'onyx', label: 'Onyx · 深沉权威男声' },
-    { id: 'ash', label: 'Ash · 表现力男声' },
-    { id: 'ballad', label: 'Ballad · 抒情故事声' },
+    ['nova', 'Nova · 清脆元气女声', 'Nova · crisp, lively woman'],
+    ['shimmer', 'Shimmer · 柔和空灵女声', 'Shimmer · soft, airy woman'],
+    ['alloy', 'Alloy · 中性平衡', 'Alloy · neutral, balanced'],
+    ['coral', 'Coral · 温暖活力女声', 'Coral · warm, lively woman'],
+    ['sage', 'Sage · 从容知性女声', 'Sage · composed woman'],
+    ['echo', 'Echo · 醇厚男声', 'Echo · mellow man'],
+    ['onyx', 'Onyx · 深沉权威男声', 'Onyx · deep, commanding man'],
+    ['ash', 'Ash · 表现力男声', 'Ash · expressive man'],
+    ['ballad', 'Ballad · 抒情故事声', 'Ballad · lyrical storyteller'],
   ],
   'speech-02-hd': [
-    { id: 'female-shaonv', label: '少女音色 · 清甜灵动' },
-    { id: 'female-yujie', label: '御姐音色 · 成熟冷艳' },
-    { id: 'female-chengshu', label: '成熟女声 · 温婉知性' },
-    { id: 'male-qn-qingse', label: '青涩青年男声' },
-    { id: 'male-qn-jingying', label: '精英青年男声' },
-    { id: 'presenter_female', label: '知性女播音' },
-    { id: 'presenter_male', label: '磁性男播音' },
+    ['female-shaonv', '少女音色 · 清甜灵动', 'Girl · sweet, lively'],
+    ['female-yujie', '御姐音色 · 成熟冷艳', 'Woman · mature, cool'],
+    ['female-chengshu', '成熟女声 · 温婉知性', 'Woman · mature, gentle'],
+    ['male-qn-qingse', '青涩青年男声', 'Young man · shy'],
+    ['male-qn-jingying', '精英青年男声', 'Young man · confident'],
+    ['presenter_female', '知性女播音', 'Presenter · thoughtful woman'],
+    ['presenter_male', '磁性男播音', 'Presenter · deep-voiced man'],
   ],
   eleven: [
-    { id: 'Rachel', label: 'Rachel · 清澈叙事女声' },
-    { id: 'Bella', label: 'Bella · 柔和情感女声' },
-    { id: 'Charlotte', label: 'Charlotte · 影视魅力女声' },
-    { id: 'Adam', label: 'Adam · 深沉电影旁白男声' },
-    { id: 'Josh', label: 'Josh · 低沉质感男声' },
+    ['Rachel', 'Rachel · 清澈叙事女声', 'Rachel · clear, narrating woman'],
+    ['Bella', 'Bella · 柔和情感女声', 'Bella · soft, emotional woman'],
+    ['Charlotte', 'Charlotte · 影视魅力女声', 'Charlotte · charming screen woman'],
+    ['Adam', 'Adam · 深沉电影旁白男声', 'Adam · deep film narrator'],
+    ['Josh', 'Josh · 低沉质感男声', 'Josh · low, textured man'],
   ],
 };
 
@@ -97,7 +100,12 @@ function findVoiceFamily(modelId: string): string {
 /** The voices that a model declares, else those that it is known for. */
 export function listVoicesForModel(modelId: string, declared: CatalogModel['voices'] = []): readonly Voice[] {
   const voices = declared.flatMap(({ id, label, name }) => (id ? [{ id, label: label || name || id }] : []));
-  return voices.length > 0 ? voices : (TTS_VOICE_CATALOG[findVoiceFamily(normalize(modelId))] ?? []);
+  if (voices.length > 0) return voices;
+  const isEnglish = appLocale.get() === 'en-US';
+  return (TTS_VOICE_CATALOG[findVoiceFamily(normalize(modelId))] ?? []).map(([id, chinese, english]) => ({
+    id,
+    label: isEnglish ? english : chinese,
+  }));
 }
 
 export type VoiceInputMode = 'voice_id' | 'preset';

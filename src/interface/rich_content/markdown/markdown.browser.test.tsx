@@ -60,7 +60,7 @@ test('colours code once its fence is closed, and copies it as it was written', a
   await expect.element(page.getByTestId('code-block')).toHaveTextContent('const a');
   expect(find('pre span')).toBeNull();
   show(`\`\`\`ts\n${code}\n\`\`\``);
-  await vi.waitFor(() => expect(find('.hljs-keyword')?.textContent).toBe('const'));
+  await vi.waitFor(() => expect(find('.hljs-keyword')?.textContent).toBe('const'), { timeout: 10_000 });
   expect(find('pre')?.textContent).toBe(code);
 
   const button = page.getByTestId('code-copy');

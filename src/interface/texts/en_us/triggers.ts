@@ -86,12 +86,12 @@ export const triggers: typeof reference = {
   maxPayloadLabel: 'Largest event (bytes)',
   rateLimitLabel: 'Most runs per minute',
   channelsTitle: 'Message channels',
-  channelsBadge: 'Available in settings',
+  channelsBadge: 'Set up in Capabilities',
   channelsDesc:
-    'Connect chat apps such as Feishu (Lark) and WeCom to exchange messages both ways. Message channels are managed in the space settings.',
+    'Connect chat apps such as Feishu (Lark) and WeCom to exchange messages both ways. Extensions bring the channels; they’re set up under Capabilities → Connectors.',
   channelsNotice:
-    'To add, set up or check message channels (Feishu, WeCom and others), go to Settings → Message channels.',
+    'To add, set up or check message channels (Feishu, WeCom and others), go to Capabilities → Connectors.',
   channelsLocationHint:
-    'Message channels are under Settings → Message channels. Feishu and WeCom are supported.',
-  goToChannelsSettings: 'Go to Settings → Message channels',
+    'Message channels are under Capabilities → Connectors. Feishu and WeCom are supported.',
+  goToChannelsSettings: 'Go to Capabilities → Connectors',
 };

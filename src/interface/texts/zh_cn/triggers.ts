@@ -82,11 +82,11 @@ export const triggers = {
   maxPayloadLabel: '单条最大载荷字节数 (Bytes)',
   rateLimitLabel: '每分钟触发上限（频控）',
   channelsTitle: '外部消息通道',
-  channelsBadge: '已在设置中提供',
+  channelsBadge: '在「能力」中配置',
   channelsDesc:
-    '支持飞书 (Lark) 与企业微信 (WeCom) 等即时通讯通道接入与消息双向交互。通道配置已收敛至空间设置统一管理。',
+    '支持飞书 (Lark) 与企业微信 (WeCom) 等即时通讯通道接入与消息双向交互。通道由插件提供，在「能力 → 连接器」中统一配置。',
   channelsNotice:
-    '配置指引：消息通道（飞书 / 企业微信等）的添加、配置与健康状态监控请前往「设置 → 消息通道」。',
-  channelsLocationHint: '消息通道配置位于「设置 → 消息通道」，支持飞书与企业微信接入。',
-  goToChannelsSettings: '前往「设置 → 消息通道」',
+    '配置指引：消息通道（飞书 / 企业微信等）的添加、配置与健康状态监控请前往「能力 → 连接器」。',
+  channelsLocationHint: '消息通道配置位于「能力 → 连接器」，支持飞书与企业微信接入。',
+  goToChannelsSettings: '前往「能力 → 连接器」',
 };
