@@ -29,6 +29,7 @@ import {
 } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { activeLocale, formatMessage } from '../texts/message_formatter';
+import { inLocale } from '../tool_cards/names/bilingual_text';
 import { createAssistantChatClient } from './assistant_chat_client';
 import { historyToAssistantMessages } from './assistant_history';
 import { createAssistantModels } from './assistant_models';
@@ -69,7 +70,14 @@ export function createAssistantChat() {
     isWatched: true,
     requireSpace() {
       const spaceId = getSpaceId();
-      if (!spaceId) notify.error('当前空间身份尚未就绪，无法启动助理请求。');
+      if (!spaceId) {
+        notify.error(
+          inLocale({
+            zh: '当前空间身份尚未就绪，无法启动助理请求。',
+            en: 'The space isn’t ready yet, so the assistant can’t start.',
+          }),
+        );
+      }
       return spaceId;
     },
     ensureSession: () => sessions.ensureSession(),

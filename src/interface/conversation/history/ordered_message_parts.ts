@@ -1,5 +1,7 @@
 import { textOf } from '../../../shared/api/json_record';
 import { finiteOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
+import { formatMessage } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
 import type { OrderedPart } from './history_message';
 import { cutToolText, type ToolResultIndex } from './tool_results';
@@ -54,9 +56,16 @@ function buildStatus(part: OrderedPart, id: string): MessagePart {
   const text = textOf(part, 'text').trim();
   const errorCode = textOf(part, 'errorCode').trim() || null;
   if (['error', 'failed', 'fail'].includes(String(part.status))) {
-    return makeMessagePart({ id, type: 'error', state: 'error', errorText: text || '生成失败', errorCode });
+    const errorText = text || inLocale({ zh: '生成失败', en: 'The answer failed' });
+    return makeMessagePart({ id, type: 'error', state: 'error', errorText, errorCode });
   }
-  return makeMessagePart({ id, type: 'status', state: 'canceled', text: text || '已停止', errorCode });
+  return makeMessagePart({
+    id,
+    type: 'status',
+    state: 'canceled',
+    text: text || formatMessage('chat.statusStopped'),
+    errorCode,
+  });
 }
 
 function buildToolCall(

@@ -1,4 +1,5 @@
 import { textOrNull } from '../../../shared/api/json_value';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
 import { extractHistoryImages } from './history_images';
 import { getOrderedParts } from './history_message';
@@ -22,7 +23,11 @@ export function buildRecordParts(
     stored.isCanceled &&
     !parts.some(({ type, text }) => type === 'status' || type === 'error' || (type === 'text' && text));
   if (!isSilent) return parts;
-  return [...parts, textPart(`p_txt_${key}_canceled`, '本轮已取消，没有生成最终回复')];
+  const notice = inLocale({
+    zh: '本轮已取消，没有生成最终回复',
+    en: 'This turn was canceled before there was an answer',
+  });
+  return [...parts, textPart(`p_txt_${key}_canceled`, notice)];
 }
 
 const textPart = (id: string, text: string): MessagePart =>
