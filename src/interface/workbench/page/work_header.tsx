@@ -42,6 +42,7 @@ export function WorkHeader({ page, onCreateGroup }: HeaderProps) {
         <WindowControls routeId="work" />
         {isDetail && tab === 'conversation' && <RailToggle page={page} />}
       </div>
+      <span aria-hidden className="h-icon-xs w-hairline shrink-0 bg-border" />
       <Breadcrumb page={page} />
       {isDetail && <Actions page={page} onCreateGroup={onCreateGroup} />}
     </header>
