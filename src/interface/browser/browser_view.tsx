@@ -28,6 +28,7 @@ async function drawImage(canvas: HTMLCanvasElement | null, image: Blob): Promise
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
   canvas.style.width = `${width / devicePixelRatio}px`;
+  canvas.style.height = `${height / devicePixelRatio}px`;
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
 }
 
@@ -76,10 +77,11 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
 
   useEffect(() => {
     const place = surface.current;
+    const picture = canvas.current;
     const keys = field.current;
-    if (!place || !keys) return undefined;
+    if (!place || !picture || !keys) return undefined;
     const focus = () => keys.focus({ preventScroll: true });
-    const removals = [followPointer(place, link.send, focus), followKeys(keys, link.send)];
+    const removals = [followPointer(place, picture, link.send, focus), followKeys(keys, link.send)];
     const observer = new ResizeObserver(() => {
       const { left, top, width, height } = place.getBoundingClientRect();
       if (width === 0 || height === 0) return;
@@ -107,7 +109,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
         className="absolute inset-0"
         style={{ cursor: /^[a-z-]+$/.test(cursor) ? cursor : 'default' }}
       >
-        <canvas ref={canvas} className="block" />
+        <canvas ref={canvas} className="block max-h-full max-w-full object-contain object-left-top" />
       </div>
       {/* Takes the keys. It lies where the user writes, because an input method opens its list there. */}
       <textarea

@@ -10,7 +10,12 @@ const modifiersOf = ({ altKey, ctrlKey, metaKey, shiftKey }: Modifiers): number 
   (altKey ? 1 : 0) + (ctrlKey ? 2 : 0) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0);
 
 /** Hands on what the pointer does over a tab's picture. The answer removes every listener. */
-export function followPointer(surface: HTMLElement, send: Send, onPress: () => void): () => void {
+export function followPointer(
+  surface: HTMLElement,
+  picture: HTMLCanvasElement,
+  send: Send,
+  onPress: () => void,
+): () => void {
   const ending = new AbortController();
   const options = { signal: ending.signal, passive: false };
   /** Moves and wheel turns come more often than the picture can follow: one of each a frame is enough. */
@@ -19,8 +24,14 @@ export function followPointer(surface: HTMLElement, send: Send, onPress: () => v
   let frame = 0;
 
   function placeOf({ clientX, clientY }: MouseEvent) {
-    const { left, top } = surface.getBoundingClientRect();
-    return { x: Math.round(clientX - left), y: Math.round(clientY - top) };
+    const { left, top, width, height } = surface.getBoundingClientRect();
+    // A page that fills its screen is larger than its place, and so drawn smaller.
+    const scale = Math.max(
+      1,
+      picture.width / devicePixelRatio / width,
+      picture.height / devicePixelRatio / height,
+    );
+    return { x: Math.round((clientX - left) * scale), y: Math.round((clientY - top) * scale) };
   }
 
   function point(action: 'move' | 'down' | 'up', event: MouseEvent): void {

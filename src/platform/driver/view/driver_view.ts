@@ -258,7 +258,10 @@ export class DriverView implements ViewPort, PictureSource {
     this.frames.mainFrameId = targetId;
     this.frames.watch(session);
     this.navigation.watch(session, targetId);
-    this.cast = new ViewCast(session, (image) => this.shownIn?.sendImage(image));
+    this.cast = new ViewCast(session, (image, width, height) => {
+      this.shownIn?.sendImage(image);
+      this.window.checkSize(width, height);
+    });
     session.on('Page.javascriptDialogOpening', (dialog) => this.openDialog(dialog));
     session.on('Page.javascriptDialogClosed', () => {
       this.dialog = null;

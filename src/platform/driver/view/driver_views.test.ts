@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -9,7 +9,7 @@ import { findBrowser } from '../../../../scripts/find_browser.mjs';
 import { readPackets } from '../../../interface/browser/view/packet_reader';
 import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../../../shared/api/browser_view';
 import type { Platform } from '../../platform';
-import type { ViewPort } from '../../view_port';
+import type { LoginChallenge, ViewPort } from '../../view_port';
 import { createDesktopPlatform } from '../desktop_platform';
 
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
@@ -19,6 +19,11 @@ const folder = mkdtempSync(join(tmpdir(), 'driver-views-'));
 let platform: Platform;
 let server: Server;
 let site: string;
+/** A service of the host's, such as the daemon. */
+const secret = createServer((_request, response) => {
+  response.setHeader('access-control-allow-origin', '*');
+  response.end('secret');
+}).listen(0, '127.0.0.1');
 
 /** Each page by its path; any other one only has a title. */
 const pages: Record<string, string> = {
@@ -34,6 +39,11 @@ beforeAll(async () => {
       response.writeHead(302, { location: '/end' }).end();
       return;
     }
+    if (url === '/file') {
+      response.setHeader('content-disposition', 'attachment; filename="a.txt"');
+      response.end('text');
+      return;
+    }
     if (url === '/cookie') response.setHeader('set-cookie', 'session=1; max-age=1000');
     response.setHeader('content-type', 'text/html');
     response.end(`<!doctype html><title>page ${url}</title><body>${pages[url] ?? headers.cookie ?? ''}`);
@@ -47,13 +57,15 @@ beforeAll(async () => {
     isWindowless: true,
   });
   platform.app.setPath('userData', join(folder, 'profile'));
-  platform.app.setPath('downloads', folder);
+  platform.app.setPath('downloads', join(folder, 'downloads'));
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  platform.views.protectPort((secret.address() as AddressInfo).port);
 });
 
 afterAll(async () => {
   server.close();
+  secret.close();
   const exited = new Promise<void>((resolve) => {
     vi.spyOn(process, 'exit').mockImplementation(() => resolve() as never);
   });
@@ -116,25 +128,19 @@ it('tells where a page goes and what became of it', async () => {
 });
 
 it('keeps the cookies of every partition to itself', async () => {
-  const [first, second] = [open('persist:first'), open('persist:second')];
+  const [first, second] = [open(), open('persist:other')];
   await Promise.all([first.loadUrl(`${site}/cookie`), second.loadUrl(`${site}/other`)]);
   await Promise.all([first.loadUrl(`${site}/end`), second.loadUrl(`${site}/end`)]);
   const cookies = await Promise.all([first, second].map((view) => view.runScript('document.body.innerText')));
   expect(cookies).toEqual(['session=1', '']);
-  expect(await platform.views.fromPartition('persist:first').getCookies(site)).toEqual([
+  expect(await platform.views.fromPartition('persist:test').getCookies(site)).toEqual([
     { name: 'session', value: '1' },
   ]);
 });
 
 it('gives a page neither a bridge nor a way to the host or to files', async () => {
-  const secret = createServer((_request, response) => {
-    response.setHeader('access-control-allow-origin', '*');
-    response.end('secret');
-  }).listen(0, '127.0.0.1');
-  await once(secret, 'listening');
   const { port } = secret.address() as AddressInfo;
-  platform.views.protectPort(port);
-  const view = open('persist:stranger');
+  const view = open();
   await view.loadUrl(`${site}/end`);
   // In the page's own world, which the host's scripts don't share.
   await view.runScript(`new Promise((resolve) => {
@@ -153,7 +159,6 @@ it('gives a page neither a bridge nor a way to the host or to files', async () =
   })`);
   await eventually(() => view.title).toBe('0 nothing nothing nothing');
   await expect(view.loadUrl(`http://localhost:${port}/`)).rejects.toThrow('ERR_BLOCKED_BY_CLIENT');
-  secret.close();
 });
 
 it('draws a page in a window and takes what the user does to it', async () => {
@@ -217,8 +222,62 @@ it('draws a page in a window and takes what the user does to it', async () => {
   send({ kind: 'text', text: '你好' });
   await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted!你好');
   expect(view.title).toBe('twocv!');
+
+  const answer = view.runScript('confirm("Sure?")');
+  const findQuestion = () => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.message;
+  await eventually(findQuestion).toBe('Sure?');
+  send({ kind: 'answered', isAccepted: true, text: '' });
+  expect(await answer).toBe(true);
   window.destroy();
   await reading;
+  // Nobody is there any more to answer.
+  expect(await view.runScript('confirm("Sure?")')).toBe(false);
+});
+
+it('goes through the proxy of its partition, logs in there and loads its extensions', async () => {
+  const proxy = createServer((request, response) => {
+    const login = request.headers['proxy-authorization'];
+    if (!login) response.writeHead(407, { 'proxy-authenticate': 'Basic realm="proxy"' }).end();
+    else response.end(`${request.url} for ${Buffer.from(login.slice(6), 'base64')}`);
+  }).listen(0, '127.0.0.1');
+  await once(proxy, 'listening');
+  const host = `127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const asked: LoginChallenge[] = [];
+  platform.views.setLoginRule((challenge) => {
+    asked.push(challenge);
+    return { username: 'ann', password: 'secret' };
+  });
+  const extension = join(folder, 'extension');
+  mkdirSync(extension);
+  const scripts = [{ matches: ['<all_urls>'], js: ['mark.js'] }];
+  const manifest = { manifest_version: 3, name: 'Marker', version: '1.2', content_scripts: scripts };
+  writeFileSync(join(extension, 'manifest.json'), JSON.stringify(manifest));
+  writeFileSync(join(extension, 'mark.js'), 'document.title = "marked"');
+
+  const session = platform.views.fromPartition('persist:proxied');
+  await session.setProxy({ server: `http://${host}`, bypass: '<-loopback>' });
+  expect(await session.extensions.list()).toEqual([]);
+  const loaded = await session.extensions.load(extension);
+  expect(loaded).toMatchObject({ name: 'Marker', version: '1.2', path: extension });
+  const view = session.createView();
+  await view.loadUrl('http://somewhere.example/');
+  expect(await view.runScript('document.body.innerText')).toBe('http://somewhere.example/ for ann:secret');
+  await eventually(() => view.title).toBe('marked');
+  expect(asked).toEqual([
+    { partition: 'persist:proxied', isProxy: true, host: '127.0.0.1', port: Number(host.split(':')[1]) },
+  ]);
+  await session.extensions.remove(loaded.id);
+  expect(await session.extensions.list()).toEqual([]);
+  await expect(session.setProxy(undefined)).rejects.toThrow('only before its first page');
+  proxy.close();
+});
+
+it('keeps what a page sends among the user’s downloads', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/end`);
+  for (let time = 0; time < 2; time += 1) await view.loadUrl(`${site}/file`);
+  await eventually(() => readdirSync(join(folder, 'downloads')).sort()).toEqual(['a (1).txt', 'a.txt']);
+  expect(view.url).toBe(`${site}/end`);
 });
 
 /** The size in the head of a PNG or in the first frame header of a JPEG. */

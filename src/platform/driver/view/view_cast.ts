@@ -25,15 +25,15 @@ export class ViewCast {
 
   constructor(
     private readonly session: CDPSession,
-    private readonly onImage: (image: Uint8Array) => void,
+    private readonly onImage: (image: Uint8Array, width: number, height: number) => void,
   ) {
-    session.on('Page.screencastFrame', ({ data, sessionId }) => {
+    session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
       if (!this.isRunning) {
         this.release(sessionId);
         return;
       }
       this.undrawn.push(sessionId);
-      this.onImage(Buffer.from(data, 'base64'));
+      this.onImage(Buffer.from(data, 'base64'), metadata.deviceWidth, metadata.deviceHeight);
       this.chooseQuality();
     });
   }

@@ -15,8 +15,8 @@ export class ViewClipboard {
     private readonly own: Workshop,
   ) {}
 
-  /** Called when a page may have copied something: after the first time most browsers tell of it themselves. */
-  async share(): Promise<void> {
+  /** From now on, what a page copies comes to the system; some browsers don't tell and have to be asked. */
+  async watch(): Promise<void> {
     const isFirst = this.watching === undefined;
     this.watching ??= this.own.watchClipboard(() => {
       this.bringOut().catch(() => undefined);
@@ -33,7 +33,8 @@ export class ViewClipboard {
     await this.own.writeClipboard(content);
   }
 
-  private async bringOut(): Promise<void> {
+  /** Called when a page has copied something. */
+  async bringOut(): Promise<void> {
     const content = await this.own.readClipboard();
     const text = JSON.stringify(content);
     if (text === this.shared || text === '{}') return;

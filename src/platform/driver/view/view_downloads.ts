@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { copyFile, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { ViewDownload, ViewDownloadEnd } from '../../view_port';
@@ -111,7 +111,9 @@ export class ViewDownloads {
 
   private async store(file: string, { path, suggestedName }: DriverDownload): Promise<void> {
     if (path !== undefined) return moveFile(file, path);
-    const target = findFreePath(this.options.getTargetFolder(), suggestedName || 'download');
+    const folder = this.options.getTargetFolder();
+    await mkdir(folder, { recursive: true });
+    const target = findFreePath(folder, suggestedName || 'download');
     await moveFile(file, target);
     this.options.onSaved(target);
   }

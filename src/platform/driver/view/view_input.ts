@@ -37,10 +37,10 @@ export class ViewInput {
     });
     this.earlier = sending.catch(() => undefined);
     await (await sending).done;
-    // A click may be one on a button that copies.
-    const isClick = input.kind === 'pointer' && input.action === 'up';
-    if (isClick || command === 'copy' || command === 'cut')
-      void this.useClipboard((clipboard) => clipboard.share());
+    if (command === 'copy' || command === 'cut') void this.useClipboard((clipboard) => clipboard.bringOut());
+    // It may have been a button that copies.
+    if (input.kind === 'pointer' && input.action === 'up')
+      void this.useClipboard((clipboard) => clipboard.watch());
   }
 
   private dispatch(session: CDPSession, input: PageInput, command: string | undefined): Promise<unknown> {

@@ -78,6 +78,8 @@ interface PageGlobals {
     title: string;
     activeElement: PageElement | null;
     documentElement: object | null;
+    fullscreenElement: object | null;
+    exitFullscreen(): Promise<void>;
     querySelector(selector: string): PageElement | null;
     caretRangeFromPoint(x: number, y: number): PageRange | null;
     addEventListener(name: string, listener: () => void): void;
@@ -231,6 +233,12 @@ function watchView(
     control.dispatchEvent(new page.Event('input', { bubbles: true, composed: true }));
     control.dispatchEvent(new page.Event('change', { bubbles: true }));
   };
+
+  // With a window of its own the browser would do it.
+  page.addEventListener('keydown', (event) => {
+    if (event.isTrusted && event.key === 'Escape' && page.document.fullscreenElement)
+      void page.document.exitFullscreen();
+  });
 
   // The browser's own menu would open in a window of its own.
   page.addEventListener('contextmenu', (event) => event.preventDefault());

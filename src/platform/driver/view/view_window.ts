@@ -5,6 +5,7 @@ import type { ViewBrowser } from './view_browser';
 
 /** How long a page that nobody sees goes on drawing after it was last used. */
 const AWAKE_MS = 10_000;
+const SETTLING_MS = 250;
 
 export interface OpenedPage {
   browser: ViewBrowser;
@@ -22,6 +23,8 @@ export class ViewWindow {
   private isShown = false;
   private isAwake = false;
   private restTimer: NodeJS.Timeout | undefined;
+  private sizeTimer: NodeJS.Timeout | undefined;
+  private lastSize = '';
   private windowId: number | undefined;
   /** What the window is told happens in order. */
   private orders: Promise<unknown> = Promise.resolve();
@@ -43,6 +46,17 @@ export class ViewWindow {
     const hasNewSize = bounds.width !== this.bounds.width || bounds.height !== this.bounds.height;
     this.bounds = { ...bounds };
     if (hasNewSize) this.resize();
+  }
+
+  /** Takes in the size that the page has now. On another display the browser may give it one of its own. */
+  checkSize(width: number, height: number): void {
+    const size = `${width} ${height}`;
+    if (size === this.lastSize) return;
+    this.lastSize = size;
+    clearTimeout(this.sizeTimer);
+    const { bounds } = this;
+    if (width !== bounds.width || height !== bounds.height)
+      this.sizeTimer = setTimeout(() => this.resize(), SETTLING_MS);
   }
 
   setShown(isShown: boolean): void {
@@ -88,6 +102,7 @@ export class ViewWindow {
   end(): void {
     this.isGone = true;
     clearTimeout(this.restTimer);
+    clearTimeout(this.sizeTimer);
   }
 
   private wakeSoon(): void {
