@@ -111,6 +111,16 @@ it('opens at the end, with the rows around it alone, and stays there while they 
   expect(onLoadEarlier).not.toHaveBeenCalled();
 });
 
+it('stays at the end when the same messages come back under other ids, higher than expected', async () => {
+  const tall = (prefix: string) =>
+    Array.from({ length: 40 }, (_, number) => ({ id: `${prefix}${number}`, height: 300 }));
+  await open(tall('live'));
+  await watch(distanceToEnd);
+  draw(tall('stored'));
+  expect(await watch(distanceToEnd)).toEqual([0]);
+  expect(list.isAtBottom).toBe(true);
+});
+
 it('lets go of the end at the smallest step up, and takes it again when the user comes back', async () => {
   await open(makeMessages(1, 50));
   await watch(distanceToEnd);

@@ -161,6 +161,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
       if (this.storeSize(key, height)) hasChanged = true;
     }
     this.unmeasured.clear();
+    // Rows of a low estimate make the list shorter for a moment, and the browser moves its end up. The user didn't.
+    if (this.isAtBottom && this.distanceToEnd() < 1) this.scrollTop = this.container.scrollTop;
     if (hasChanged) {
       this.layOutAnew();
       this.redraw();
