@@ -39,7 +39,7 @@ export default function AgentsPage() {
 
 function Notice({ text, isAlert = false }: { text: string; isAlert?: boolean }) {
   return (
-    <p className="agents-notice" role={isAlert ? 'alert' : 'status'}>
+    <p className="agents-notice appear-late" role={isAlert ? 'alert' : 'status'}>
       {text}
     </p>
   );

@@ -67,7 +67,7 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
         {bundlesLoading && (
           <p
             role="status"
-            className="flex items-center gap-control-tight px-card-pad-sm text-muted-foreground text-xs"
+            className="appear-late flex items-center gap-control-tight px-card-pad-sm text-muted-foreground text-xs"
           >
             <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />
             {texts.readingInstalled}

@@ -94,7 +94,7 @@ function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): voi
       <TooltipTrigger
         {...button}
         aria-current={current}
-        className="flex w-full flex-col items-center gap-stack rounded-lg py-control-tight text-muted-foreground transition-colors hover:bg-muted/emphasis hover:text-foreground aria-[current]:bg-accent-soft aria-[current]:text-accent-foreground"
+        className="appear-late flex w-full flex-col items-center gap-stack rounded-lg py-control-tight text-muted-foreground transition-colors hover:bg-muted/emphasis hover:text-foreground aria-[current]:bg-accent-soft aria-[current]:text-accent-foreground"
       >
         <span
           className={mergeClasses(

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { Clock, Layers, type LucideIcon, Plus, Radio, Zap } from 'lucide-react';
+import { Clock, Layers, type LucideIcon, Plus, Radio } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
 import {
@@ -95,10 +95,7 @@ export function TriggersPage() {
 
   return (
     <div className="mx-auto flex w-full max-w-wide flex-1 flex-col gap-panel">
-      <h1 className="flex items-center gap-item-gap font-semibold text-lg">
-        <Zap aria-hidden className="size-icon-sm text-muted-foreground" />
-        {t('triggers.title')}
-      </h1>
+      <h1 className="sr-only">{t('triggers.title')}</h1>
       <Tabs
         value={tab}
         onValueChange={(value) => setTab(TABS.find(({ id }) => id === value)?.id ?? 'scheduled')}

@@ -112,7 +112,11 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         </div>
       </div>
       <div className="agent-memory-cards" role="tabpanel" aria-label={texts[tier]} aria-busy={isLoading}>
-        {isLoading && memories.length === 0 && <p role="status">{texts.loading}</p>}
+        {isLoading && memories.length === 0 && (
+          <p role="status" className="appear-late">
+            {texts.loading}
+          </p>
+        )}
         {!isLoading && shown.length === 0 && <p>{texts.none}</p>}
         {shown.map((memory) => (
           <MemoryCard

@@ -32,7 +32,7 @@ export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
         </p>
       )}
       {isLoading && (
-        <p role="status" className="text-muted-foreground text-sm">
+        <p role="status" className="appear-late text-muted-foreground text-sm">
           {texts.loading}
         </p>
       )}

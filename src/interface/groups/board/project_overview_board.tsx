@@ -403,7 +403,7 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
       {error && <ErrorLine>{error}</ErrorLine>}
       {teams.length === 0 &&
         (loading ? (
-          <p role="status" className="m-auto text-muted-foreground text-sm">
+          <p role="status" className="appear-late m-auto text-muted-foreground text-sm">
             {texts.reading}
           </p>
         ) : (

@@ -313,7 +313,7 @@ export function FilesTreePane(props: PaneProps) {
   function renderBody() {
     if (isLoading && entries.length === 0) {
       return (
-        <p role="status" className="p-panel text-center text-muted-foreground text-xs">
+        <p role="status" className="appear-late p-panel text-center text-muted-foreground text-xs">
           {texts.reading}
         </p>
       );

@@ -171,7 +171,9 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
           </Button>
         </div>
       )}
-      {!items && !error && <p className="px-item-gap text-muted-foreground text-xs">{texts.loading}</p>}
+      {!items && !error && (
+        <p className="appear-late px-item-gap text-muted-foreground text-xs">{texts.loading}</p>
+      )}
     </RailSection>
   );
 }
