@@ -201,7 +201,8 @@ describe('attachments', () => {
     await sendKey('see{Tab}');
     keep([text('see '), image('i'), text('@a.png ')]);
     await expect.element(page.getByTestId('composer-image-token-i')).toBeVisible();
-    field().element().focus();
+    root.render(<Screen focusCount={1} />);
+    await vi.waitFor(() => expect(document.activeElement).toBe(field().element()));
     await sendKey('now');
     expect(draft()).toBe('see [i]@a.png now');
   });

@@ -61,6 +61,7 @@ export function ChatComposer(props: ChatComposerProps) {
     mode,
     contextRevision,
     contextStats,
+    focusCount = 0,
     canType = true,
     textareaTestId = 'composer-textarea',
     queueEnabled = !!props.onQueue,
@@ -77,6 +78,9 @@ export function ChatComposer(props: ChatComposerProps) {
     [composer, value, draftParts, draftAttachments, projectId, sessionId],
   );
   useEffect(() => composer.connect(), [composer]);
+  useEffect(() => {
+    if (focusCount > 0) composer.draft.focus();
+  }, [composer, focusCount]);
 
   const choiceKey = JSON.stringify(modelChoiceOf(props));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers depend on them

@@ -32,6 +32,8 @@ export interface ChatComposerProps extends DraftKeeper {
   draftParts?: readonly DraftPart[];
   /** Attachments that the screen keeps apart from the parts. */
   draftAttachments?: readonly DraftAttachment[];
+  /** Raise it to have the user go on writing. */
+  focusCount?: number;
   /** Also the accessible name of the composer. */
   placeholder?: string;
   canType?: boolean;

@@ -11,11 +11,16 @@ type SendDraft = (submission: ComposerSubmission, draft: SentDraft) => Promise<u
 /** What stands in a composer, the files that are added to it, and how it leaves. */
 export function createComposing(draft: ChatDraft, findTarget: () => Promise<UploadTarget | null>) {
   const isBusy = atom(false);
+  const focusCount = atom(0);
+  const focus = () => focusCount.set(focusCount.get() + 1);
 
   return {
     draft,
     uploads: createDraftUploads(findTarget),
     isBusy: readonlyType(isBusy),
+    /** Grows when the user should go on writing. */
+    focusCount: readonlyType(focusCount),
+    focus,
 
     /** One sending at a time, so that a second press sends nothing twice. */
     async sendDraft(send: SendDraft): Promise<void> {
@@ -32,7 +37,9 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
     async quoteResource(resource: ResourceQuote): Promise<void> {
       const target = await findTarget();
       const quoted = target ? await resourceToDraftParts(resource, target) : [];
-      if (quoted.length > 0) draft.setParts(mergeDraftParts(draft.parts.get(), quoted));
+      if (quoted.length === 0) return;
+      draft.setParts(mergeDraftParts(draft.parts.get(), quoted));
+      focus();
     },
   };
 }

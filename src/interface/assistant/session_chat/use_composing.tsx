@@ -4,7 +4,7 @@ import { composerDraftText, isAttachmentDraftPart } from '../../composer/draft/d
 import type { Composing } from './composing';
 
 /** The draft for the composer that edits it, and whether there is anything to send. */
-export function useComposing({ draft, uploads, isBusy }: Composing) {
+export function useComposing({ draft, uploads, isBusy, focusCount }: Composing) {
   const draftParts = useStore(draft.parts);
   const value = composerDraftText(draftParts);
   const canSend =
@@ -12,6 +12,7 @@ export function useComposing({ draft, uploads, isBusy }: Composing) {
   const fields = {
     draftParts,
     value,
+    focusCount: useStore(focusCount),
     onDraftPartsChange(parts) {
       uploads.clearError();
       draft.setParts(parts);

@@ -46,7 +46,7 @@ async function loadBlob({ locator, owner }: ResourceDetails, resource?: CachedRe
 export function QuoteButton({ details, resource, look = 'icon' }: ActionProps) {
   const quoteScope = useMessageQuoteScope();
   if (!quoteScope) return null;
-  const { locator, fileName, mimeType } = details;
+  const { locator, fileName, displayName, mimeType } = details;
   const label = inLocale({ zh: '引用到输入框', en: 'Mention in the composer' });
 
   const quote = (event: MouseEvent) => {
@@ -55,7 +55,8 @@ export function QuoteButton({ details, resource, look = 'icon' }: ActionProps) {
     const attachmentId = locator.kind === 'attachment' ? locator.attachmentId : resource?.attachmentId;
     quoteScope.quoteResource({
       kind: mediaKindOf(details, resource),
-      name: fileName,
+      // An attachment's file name is only its id.
+      name: locator.kind === 'attachment' ? displayName : fileName,
       mimeType: resource?.mime || mimeType,
       attachmentId,
       blob: resource?.blob,

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { UploadError, useComposing } from '../../assistant/session_chat/use_composing';
 import { ChatComposer } from '../../composer/chat_composer';
 import { spaceSettings } from '../../stores/space_settings_store';
@@ -31,15 +31,8 @@ export function LeadComposer({ composing, teamId, spaceId, sessionId }: LeadComp
   const queueResumeContext = useMemo(() => ({ spaceId: spaceId ?? undefined, teamId }), [spaceId, teamId]);
   const contextStats = useMemo(() => withDraftUsage(stats, fields.draftParts), [stats, fields.draftParts]);
 
-  const element = useRef<HTMLDivElement>(null);
-  const focusCount = useStore(composing.focusCount);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each count is a wish to go on writing
-  useEffect(() => {
-    element.current?.querySelector<HTMLElement>('[data-testid="chat-composer-input"]')?.focus();
-  }, [focusCount]);
-
   return (
-    <div ref={element}>
+    <div>
       <UploadError uploads={composing.uploads} testId="member-chat-upload-error" />
       <ChatComposer
         {...fields}

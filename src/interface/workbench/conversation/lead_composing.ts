@@ -11,7 +11,6 @@ import {
   mergeDraftParts,
 } from '../../composer/draft/draft_parts';
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
-import type { ResourceQuote } from '../../conversation/resources/resource_quote';
 import { stopChat } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
 import { activeRoute } from '../../shell/active_route';
@@ -61,9 +60,6 @@ export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): C
 /** What the user says to the lead of a group. */
 export function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
   const error = atom('');
-  /** Grows when the user should go on writing. */
-  const focusCount = atom(0);
-  const focus = () => focusCount.set(focusCount.get() + 1);
   const draft = createChatDraft(composerDraftStore, () => teamDraftKey(spaceId, teamId) ?? '');
   draft.show(null);
   const composing = createComposing(draft, async () => {
@@ -103,18 +99,12 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
     const parts = pendingSendQueue.take(teamId);
     if (parts.length === 0) return;
     draft.setParts(mergeDraftParts(draft.parts.get(), parts));
-    focus();
+    composing.focus();
   }
 
   return {
     ...composing,
     error: readonlyType(error),
-    focusCount: readonlyType(focusCount),
-
-    async quoteResource(resource: ResourceQuote): Promise<void> {
-      await composing.quoteResource(resource);
-      focus();
-    },
 
     submit: () => sendAs(currentMode()),
     steer: () => sendAs('steer'),
