@@ -44,12 +44,11 @@ export class BrowserServices {
       isPackaged: app.isPackaged,
     });
     this.relayBroker = new RelayBroker(this.relayExporter);
-    const getWindow = () => (state.primaryWindow?.isDestroyed ? undefined : state.primaryWindow);
     this.control = new BrowserControlServer({
       dataDir,
-      getBrowser: () => state.windowBindings.get(getWindow()?.page.id ?? -1)?.inAppBrowser,
+      getBrowser: () => state.windowBindings.get(state.livePrimaryWindow?.page.id ?? -1)?.inAppBrowser,
       presentBrowser() {
-        const window = getWindow();
+        const window = state.livePrimaryWindow;
         if (window) presentBrowser(window);
       },
       protectPort: (port) => views.protectPort(port),

@@ -249,11 +249,10 @@ export function startHost(platform: Platform, options: HostOptions): void {
     window.focus();
     mainWindows.activatePrimaryWindow();
   };
-  const livePrimaryWindow = () => (state.primaryWindow?.isDestroyed ? undefined : state.primaryWindow);
 
   app.secondInstance.subscribe(() => {
     if (state.isAppQuitting) return;
-    const window = livePrimaryWindow();
+    const window = state.livePrimaryWindow;
     if (window) comeForward(window);
     else if (app.isReady && !state.singleWindowCreation) void mainWindows.ensureSingleDesktopWindow();
     else state.pendingFocusOnReady = true;
@@ -294,6 +293,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
     }
     decorateDock();
     await mainWindows.ensureSingleDesktopWindow();
+    if (state.isAppQuitting) return; // Nothing may start behind the back of the shutdown.
     shutdown.addCleanUp(() => browserServices.control.stop());
     await browserServices.control
       .start()
@@ -301,7 +301,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
     void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;
-      const window = livePrimaryWindow();
+      const window = state.livePrimaryWindow;
       if (window) comeForward(window);
       else void mainWindows.ensureSingleDesktopWindow();
     });

@@ -5,7 +5,7 @@ const CHANNEL_STOP_TIMEOUT_MS = 1500;
 const VOICE_END_TIMEOUT_MS = 1500;
 const CLEAN_UP_TIMEOUT_MS = 1500;
 
-interface HostShutdownOptions {
+export interface HostShutdownOptions {
   state: HostState;
   disposeVoice(): Promise<void>;
   disposeBatcher(binding: WindowBinding): void;

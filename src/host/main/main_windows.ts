@@ -126,9 +126,9 @@ export class MainWindows {
   async ensureSingleDesktopWindow(): Promise<WindowPort | undefined> {
     const { state } = this.options;
     if (state.isAppQuitting) return undefined;
-    if (state.primaryWindow && !state.primaryWindow.isDestroyed) {
+    if (state.livePrimaryWindow) {
       this.activatePrimaryWindow();
-      return state.primaryWindow;
+      return state.livePrimaryWindow;
     }
     state.singleWindowCreation ??= this.createPrimaryWindow().finally(() => {
       state.singleWindowCreation = undefined;
@@ -138,8 +138,8 @@ export class MainWindows {
 
   activatePrimaryWindow(): void {
     const { state, app } = this.options;
-    const window = state.primaryWindow;
-    if (state.isAppQuitting || !window || window.isDestroyed) return;
+    const window = state.livePrimaryWindow;
+    if (state.isAppQuitting || !window) return;
     this.showDock();
     app.focus();
     if (!window.isMinimized) {

@@ -12,4 +12,9 @@ export class HostState {
   /** From now on no window is created and no daemon started. Never cleared. */
   isAppQuitting = false;
   isAppShuttingDown = false;
+
+  /** The primary window, unless it is gone. */
+  get livePrimaryWindow(): WindowPort | undefined {
+    return this.primaryWindow?.isDestroyed ? undefined : this.primaryWindow;
+  }
 }
