@@ -110,14 +110,15 @@ export class MainWindows {
     options.navigation.attachMainRules(binding);
     this.attachClosingRules(binding);
 
+    // The link is up by the time at which the page asks for it.
+    if (startupError === undefined) void binding.connection.connect();
     try {
       await options.loadAppEntry(window, spaceId);
     } catch (error) {
       // Whoever reloads the page before it has loaded still has a window, which must not be lost for that.
       if (!state.isAppQuitting) console.error('[window] The interface did not load:', messageOf(error));
     }
-    if (startupError === undefined) void binding.connection.connect();
-    else options.notifyStatus(binding);
+    if (startupError !== undefined) options.notifyStatus(binding);
     void options.refreshMenuSpaces(binding.locale);
     return window;
   }
