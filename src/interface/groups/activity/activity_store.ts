@@ -14,6 +14,8 @@ export interface ActivityState<Entry> {
   pendingSwitch: boolean | null;
 }
 
+const LOOK_AGAIN_MS = 2_000;
+
 const describe = (error: unknown) => formatErrorMessage(error, String(error));
 
 /** What a job or connector has done, and what the user does with it. */
@@ -28,20 +30,25 @@ export function createActivityStore<Entry extends { id: string }>(load: () => Pr
   });
   const change = (changes: Partial<ActivityState<Entry>>) => state.set({ ...state.get(), ...changes });
   let loads = 0;
+  /** Stands first until the list knows it. */
+  let made: Entry | undefined;
 
-  /** The entry that was just made stands first, even if the list doesn't know it yet. */
-  async function reload(made?: Entry): Promise<void> {
+  async function read(): Promise<void> {
     loads += 1;
     const ownLoad = loads;
-    change({ isLoading: true, loadError: '' });
     try {
       const entries = await load();
       if (ownLoad !== loads) return;
-      const isMissing = made && !entries.some(({ id }) => id === made.id);
-      change({ entries: isMissing ? [made, ...entries] : entries, isLoading: false });
+      if (entries.some(({ id }) => id === made?.id)) made = undefined;
+      change({ entries: made ? [made, ...entries] : entries, isLoading: false, loadError: '' });
     } catch (error) {
       if (ownLoad === loads) change({ isLoading: false, loadError: describe(error) });
     }
+  }
+
+  function reload(): Promise<void> {
+    change({ isLoading: true, loadError: '' });
+    return read();
   }
 
   async function act(busyAction: ActivityAction, action: () => Promise<unknown>): Promise<void> {
@@ -62,11 +69,24 @@ export function createActivityStore<Entry extends { id: string }>(load: () => Pr
     act,
     fail: (error: unknown) => change({ actionError: describe(error) }),
 
+    /** Reads again while something is unfinished, for nothing announces its end. The answer stops that. */
+    followUnfinished(isUnfinished: (entry: Entry) => boolean): () => void {
+      let isReading = false;
+      const timer = setInterval(async () => {
+        if (isReading || state.get().isLoading || !state.get().entries.some(isUnfinished)) return;
+        isReading = true;
+        await read();
+        isReading = false;
+      }, LOOK_AGAIN_MS);
+      return () => clearInterval(timer);
+    },
+
     start: (run: () => Promise<Entry>): Promise<void> =>
       act('trigger', async () => {
-        const made = await run();
-        change({ entries: [made, ...state.get().entries.filter(({ id }) => id !== made.id)] });
-        await reload(made);
+        const started = await run();
+        made = started;
+        change({ entries: [started, ...state.get().entries.filter(({ id }) => id !== started.id)] });
+        await reload();
       }),
 
     toggle: (isOn: boolean, write: (isOn: boolean) => Promise<void>): Promise<void> =>

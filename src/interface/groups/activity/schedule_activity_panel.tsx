@@ -52,7 +52,10 @@ export function ScheduleActivityPanel({
   const texts = useActivityTexts();
   const locale = useStore(appLocale);
   const [activity] = useState(() => createActivityStore(onLoadRuns));
-  useEffect(() => void activity.reload(), [activity]);
+  useEffect(() => {
+    void activity.reload();
+    return activity.followUnfinished(({ status }) => status === 'running');
+  }, [activity]);
   const { entries, isLoading, loadError, busyAction, actionError, pendingSwitch } = useStore(activity.state);
   const isBusy = busyAction !== null;
   const { nextRunAtMs, lastRunAtMs, lastRunStatus } = schedule;

@@ -163,7 +163,12 @@ function SettingsStep({ editor }: PartProps) {
   return (
     <FormStack className="gap-panel">
       <FormField label={texts.name}>
-        <Input autoComplete="off" value={form.name} onValueChange={(name) => changeForm({ name })} />
+        <Input
+          autoFocus
+          autoComplete="off"
+          value={form.name}
+          onValueChange={(name) => changeForm({ name })}
+        />
       </FormField>
       <KindFields editor={editor} />
       {preset?.scopeFields.map((field) => (

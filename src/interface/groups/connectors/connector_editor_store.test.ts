@@ -39,6 +39,7 @@ it('offers the extensions that bring tools or channels', () => {
     { bundleId: 'mail', packageName: 'Mail', tools: [{}], event_channels: [{}] },
     { bundleId: 'mail', tools: [{}] },
     { bundleId: 'off', selected: false, tools: [{}] },
+    { bundleId: 'on-offer', installed: false, tools: [{}] },
     { bundleId: 'empty', tools: [] },
     { bundleId: '@brq.zuli', tools: [{}] },
     { bundleId: '@tessarin.rss', tools: [{}] },

@@ -66,7 +66,7 @@ const hasEntries = (value: unknown): boolean => Array.isArray(value) && value.le
 export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): InstalledConnectorPlugin[] {
   const plugins = new Map<string, InstalledConnectorPlugin>();
   for (const bundle of bundles) {
-    const { bundleId: id, selected, packageName, tools } = bundle;
+    const { bundleId: id, installed, selected, packageName, tools } = bundle;
     const channels = [
       bundle.messageChannels ?? bundle.message_channels,
       bundle.eventChannels ?? bundle.event_channels,
@@ -76,7 +76,8 @@ export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): Insta
       ...(channels.some(hasEntries) ? (['ingress'] as const) : []),
     ];
     const isCard = findPreset(connectorKindOf(id)) !== undefined;
-    if (!id || selected === false || isCard || capabilities.length === 0 || plugins.has(id)) continue;
+    const isInUse = installed !== false && selected !== false;
+    if (!id || !isInUse || isCard || capabilities.length === 0 || plugins.has(id)) continue;
     plugins.set(id, { id, name: packageName || id, capabilities });
   }
   return [...plugins.values()];

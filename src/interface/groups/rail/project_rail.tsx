@@ -163,7 +163,11 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       <ScheduleActivityPanel
         key={schedule.id}
         schedule={schedule}
-        onLoadRuns={() => desktop.listScheduleRuns(team.id, schedule.id)}
+        onLoadRuns={() => {
+          // The job itself tells when it ran last and will run next.
+          void controller.reload('schedule');
+          return desktop.listScheduleRuns(team.id, schedule.id);
+        }}
         onTrigger={() => controller.triggerSchedule(schedule)}
         onSetEnabled={(enabled) => controller.changeSchedule(schedule, { enabled })}
         onEdit={() => controller.openEditor({ kind: 'schedule', schedule })}
