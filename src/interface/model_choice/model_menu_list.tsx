@@ -50,7 +50,7 @@ function EntryItem({
       )}
     >
       <ProviderBrandIcon provider={provider} modelId={modelId} />
-      <span className="truncate">{label}</span>
+      <span className={detail ? 'max-w-2/3 shrink-0 truncate' : 'truncate'}>{label}</span>
       {detail && <span className="truncate font-mono text-2xs text-muted-foreground">({detail})</span>}
       <span className="ml-auto flex shrink-0 items-center gap-item-gap text-2xs text-muted-foreground">
         {children}

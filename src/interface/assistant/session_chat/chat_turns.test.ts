@@ -8,11 +8,13 @@ vi.useFakeTimers();
 
 let calls: string[];
 let refusal: Error | null;
+let takesSteers: boolean;
 let chat: SessionChat;
 
 beforeEach(() => {
   calls = [];
   refusal = null;
+  takesSteers = true;
   const answer =
     <Result>(name: string, result: Result) =>
     async () => {
@@ -27,14 +29,14 @@ beforeEach(() => {
     isWatched: true,
     client: {
       start: answer('start', null),
-      steer: answer('steer', { success: true, outcome: 'steered' }),
+      steer: async () => ({ ...(await answer('steer', { outcome: 'steered' })()), success: takesSteers }),
       enqueue: answer('queue', null),
       stop: answer('stop', null),
     },
     requireSpace: () => 'space',
     ensureSession: async () => 's',
     getModelName: () => null,
-    report: () => {},
+    report: (failure) => calls.push(`${failure} failed`),
     onTurnEnd: () => calls.push('end'),
     readHistory: async () => (shown) => shown,
     getPendingApprovals: async () => [],
@@ -149,11 +151,17 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['send', 'error'],
     [`${asked} failed`],
     'idle',
-    ['start', 'end'],
+    ['start', 'start failed', 'end'],
   ],
 ])('the watch over a stream: %s', async (_what, steps, messages, request, made) => {
   await play(steps);
   expect([outline(), running(), calls]).toEqual([messages, request, made]);
+});
+
+it('says that a running turn did not take a message', async () => {
+  takesSteers = false;
+  await play(['send', word, 'send']);
+  expect(calls).toEqual(['start', 'steer', 'steer failed']);
 });
 
 it('offers a message again that the host has refused', async () => {

@@ -16,6 +16,7 @@ import {
   upsertPendingSteer,
 } from '../../stores/pending_steer_store';
 import { formatMessage } from '../../texts/message_formatter';
+import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
@@ -206,6 +207,10 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
         answer.steerId ?? (typeof answer.outcome === 'object' ? answer.outcome.steerId : undefined);
       if (!answer.success) {
         drop(steerId);
+        options.report(
+          'steer',
+          inLocale({ zh: '引导消息未被接受', en: 'The running turn did not take the message.' }),
+        );
         return false;
       }
       draft?.clear(sessionId);

@@ -14,6 +14,7 @@ export interface CallExecution {
   /** May be empty; of a call that ended, only what is still true. */
   status: string;
   isInteractive: boolean;
+  /** Empty when all is done: the last report may have come on the way there. */
   progress: string;
   preview: string;
   /** Missing as long as nothing can have been checked. */
@@ -44,7 +45,7 @@ export function readCallExecution(part: ToolUiPart, output: JsonRecord): CallExe
     mode,
     status,
     isInteractive: !isEndedCall(part) && (mode === 'interactive' || status === 'awaiting_input'),
-    progress: part.executionProgressText || '',
+    progress: (status !== 'completed' && part.executionProgressText) || '',
     preview: part.executionPreview || envelope?.preview || '',
     validation: startingStatuses.has(toldStatus)
       ? null

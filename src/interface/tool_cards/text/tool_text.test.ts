@@ -19,6 +19,7 @@ test.each([
   [{ stdout: 'x', stderr: 'y', exit_code: 3 }, 'x\ny\n[exit_code: 3]', 'x\ny'],
   [{ mode: 'sync', data: { stdout: 'done' } }, 'done', 'done'],
   [{ mode: 'async', status: 'failed', error: { message: 'gone' } }, 'gone', 'gone'],
+  [{ execId: 'x', mode: 'async', status: 'running', data: {} }, '', ''],
   ['[1,2]', '[1,2]', '[1,2]'],
   [[1], '[\n  1\n]', '[\n  1\n]'],
   ['null', '', ''],

@@ -54,7 +54,8 @@ function toIndentedJson(value: unknown): string {
 /** What an execution has to show: its preview, else its error, else its data. */
 export function executionEnvelopeText({ preview, data, error }: ExecutionResultEnvelope): string {
   if (preview) return preview;
-  if (data === undefined || data === null) return error ?? '';
+  const hasData = isRecord(data) ? Object.keys(data).length > 0 : data !== undefined && data !== null;
+  if (!hasData) return error ?? '';
   return typeof data === 'string' ? data : toIndentedJson(data);
 }
 
