@@ -39,7 +39,7 @@ export const coreDrivers: readonly ProviderDriverSpec[] = [
     name: '自定义 OpenAI 兼容',
     groupCategory: 'local',
     defaultBaseUrl: 'https://api.example.com/v1',
-    placeholderKey: '输入 API Key...',
+    placeholderKey: 'sk-…',
     description: '任意 OpenAI 兼容接口。',
   },
 ];

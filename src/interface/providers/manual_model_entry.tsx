@@ -16,6 +16,7 @@ export interface ManualModelEntryProps {
   /** As they are being edited. */
   endpoint: string;
   proxy: string;
+  apiKey: string;
   options: readonly ModelPickerOption[];
   protocols: readonly string[];
   /** The provider waits for its sign-in. */
@@ -30,6 +31,7 @@ export function ManualModelEntry({
   provider,
   endpoint,
   proxy,
+  apiKey,
   options,
   protocols,
   oauthPending,
@@ -71,6 +73,7 @@ export function ManualModelEntry({
                 proxy: proxy.trim() || undefined,
                 protocols: [...protocols],
               }}
+              apiKey={apiKey}
               onDiscovered={(ids, records) => {
                 setDiscovered(records);
                 select(ids);

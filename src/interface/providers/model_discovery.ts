@@ -20,6 +20,8 @@ export interface ModelDiscoverySurroundings extends ProviderCatalogClient {
   announceProviderModels(providerName: string): void;
   /** As it is being edited at this moment. */
   getProvider(): ProviderRecord;
+  /** Typed and not saved yet; otherwise the service is asked with the stored one. */
+  getTypedKey(): string;
   onDiscovered(ids: string[], records: ProviderModelObject[]): void;
   onSaved(provider: ProviderRecord): Promise<void> | void;
 }
@@ -73,9 +75,11 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
       set({ phase: 'discovering', errorText: '', noticeText: '' });
       try {
         const { name: providerName, baseUrl = '', proxy, protocols, modelObjects } = provider;
+        const key = surroundings.getTypedKey();
         const result = await surroundings.testProviderConnection({
           providerName,
           baseUrl,
+          ...(key && { key }),
           proxy,
           protocols,
           modelObjects,

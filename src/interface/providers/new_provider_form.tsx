@@ -8,7 +8,7 @@ import { notify } from '../design/notify';
 import { useMessages } from '../texts/message_formatter';
 import type { CapabilityItem } from './capability_item';
 import { buildNewProvider, describeNewProvider } from './new_provider';
-import type { ProviderPreset } from './provider_presets';
+import { type ProviderPreset, presetNameOf } from './provider_presets';
 import { useProvidersTexts } from './providers_texts';
 
 interface NewProviderFormProps {
@@ -24,8 +24,8 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
   const t = useMessages();
   const texts = useProvidersTexts();
   const [form, setForm] = useState({
-    groupName: preset.name,
-    accountAlias: preset.name,
+    groupName: presetNameOf(preset),
+    accountAlias: presetNameOf(preset),
     baseUrl: preset.defaultBaseUrl,
     apiKey: '',
   });

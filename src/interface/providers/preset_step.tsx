@@ -4,7 +4,12 @@ import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { ProviderIcon } from '../model_choice/provider_icon';
 import { useMessages } from '../texts/message_formatter';
-import { PROVIDER_GROUPS, type ProviderPreset, providerGroupCategory } from './provider_presets';
+import {
+  PROVIDER_GROUPS,
+  type ProviderPreset,
+  presetNameOf,
+  providerGroupCategory,
+} from './provider_presets';
 import { useProvidersTexts } from './providers_texts';
 
 interface PresetStepProps {
@@ -20,11 +25,11 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
   const texts = useProvidersTexts();
   const [search, setSearch] = useState('');
   const wanted = search.trim().toLowerCase();
-  const matching = presets.filter(({ name, id, description, placeholderKey, extensionPackage }) =>
-    [name, id, description, placeholderKey, extensionPackage].join(' ').toLowerCase().includes(wanted),
-  );
-  const nameOf = ({ id, name }: ProviderPreset) =>
-    t(`capabilities.createModal.providerPresets.${id}.name`, undefined, name);
+  const matching = presets.filter((preset) => {
+    const { name, id, description, placeholderKey, extensionPackage } = preset;
+    const words = [presetNameOf(preset), name, id, description, placeholderKey, extensionPackage];
+    return words.join(' ').toLowerCase().includes(wanted);
+  });
   return (
     <div data-testid="provider-preset-step" className="flex min-h-none flex-col gap-card-gap">
       <div className="relative">
@@ -79,7 +84,7 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
                     />
                     <span className="flex min-w-none flex-1 flex-col gap-micro">
                       <span className="flex items-center gap-stack font-medium text-sm">
-                        <span className="truncate">{nameOf(preset)}</span>
+                        <span className="truncate">{presetNameOf(preset)}</span>
                         {preset.id === selectedId && (
                           <Check aria-hidden className="ml-auto size-icon-xs shrink-0 text-primary" />
                         )}

@@ -21,8 +21,8 @@ export const DEFAULT_ROUTING_STRATEGY = 'preferred_first';
 export const KEY_MASK = 'sk-••••';
 const TOKEN_MASK = 'token ••••';
 
-/** Never sent as a key: it is what the daemon shows in place of one. */
-export const isMaskedText = (text: string): boolean => /[•●]|\*{3}/.test(text);
+/** The key that someone has typed. What the daemon shows in place of a key is none. */
+export const typedKeyOf = (text = ''): string => (/[•●]|\*{3}/.test(text) ? '' : text.trim());
 
 /** The accounts of a provider as its detail begins to edit them. */
 export function editableProviderAccounts(provider: ProviderRecord): ProviderAccountInput[] {
@@ -45,9 +45,9 @@ export function editableProviderAccounts(provider: ProviderRecord): ProviderAcco
 
 /** The accounts as they are sent: with new keys only. */
 export const providerAccountsForSave = (accounts: readonly ProviderAccountInput[]): ProviderAccountInput[] =>
-  accounts.map(({ maskedKey: _mask, key = '', ...account }) => ({
+  accounts.map(({ maskedKey: _mask, key, ...account }) => ({
     ...account,
-    ...(key.trim() !== '' && !isMaskedText(key) && { key: key.trim() }),
+    ...(typedKeyOf(key) && { key: typedKeyOf(key) }),
   }));
 
 export const isPreferredAccount = ({ preferred, isDefault }: ProviderAccount): boolean =>

@@ -6,11 +6,13 @@ import { getProviderDetails, testProviderConnection, upsertCustomProvider } from
 import { Button } from '../design/button';
 import { announceProviderModels } from '../models/provider_models_event';
 import { createModelDiscovery } from './model_discovery';
+import { typedKeyOf } from './provider_accounts';
 import { useProvidersTexts } from './providers_texts';
 
 export interface ProviderModelDiscoveryProps {
   /** With address, proxy and protocols as they are being edited. */
   provider: ProviderRecord;
+  apiKey: string;
   onDiscovered: (ids: string[], records: ProviderModelObject[]) => void;
   onSaved: (provider: ProviderRecord) => Promise<void> | void;
 }
@@ -28,6 +30,7 @@ export function ProviderModelDiscovery(props: ProviderModelDiscoveryProps) {
       testProviderConnection,
       announceProviderModels,
       getProvider: () => latest.current.provider,
+      getTypedKey: () => typedKeyOf(latest.current.apiKey),
       onDiscovered: (ids, records) => latest.current.onDiscovered(ids, records),
       onSaved: (provider) => latest.current.onSaved(provider),
     }),

@@ -6,6 +6,7 @@ import type {
 } from '../../shared/api/provider_records';
 import { normalizeName, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
+import { formatMessage } from '../texts/message_formatter';
 import { getProvidersTexts } from './providers_texts';
 
 /** A driver as the provider screens offer it: what a new provider of its kind begins with. */
@@ -52,6 +53,10 @@ export const toProviderDriverPresets = (drivers: readonly ProviderDriverSpec[]):
     configMode: textOf(driver.configMode),
     groupCategory: textOf(driver.groupCategory),
   }));
+
+/** Drivers name themselves in one language only; the well-known ones have a name in each. */
+export const presetNameOf = ({ id, name }: Pick<ProviderPreset, 'id' | 'name'>): string =>
+  formatMessage(`capabilities.createModal.providerPresets.${id}.name`, undefined, name);
 
 /** The presets of the drivers that the window knows. */
 export const getProviderPresetCatalog = (): ProviderPreset[] =>
@@ -151,6 +156,11 @@ export function describeProviderDriver(
       extensionPackage: '',
     };
   }
-  const { id, name, description, extensionPackage } = preset;
-  return { id, label: name, description: description || texts.pluginDriverHint, extensionPackage };
+  const { id, description, extensionPackage } = preset;
+  return {
+    id,
+    label: presetNameOf(preset),
+    description: description || texts.pluginDriverHint,
+    extensionPackage,
+  };
 }

@@ -276,7 +276,9 @@ describe('models of a provider', () => {
     const announceProviderModels = vi.fn();
     const discovery = createModelDiscovery({
       getProvider: () => edited,
-      testProviderConnection: async () => {
+      getTypedKey: () => 'sk-new',
+      testProviderConnection: async ({ key }) => {
+        expect(key).toBe('sk-new');
         edited = record(edits);
         return result;
       },

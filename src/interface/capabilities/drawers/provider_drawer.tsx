@@ -202,6 +202,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
         provider={provider}
         endpoint={edits.endpoint}
         proxy={edits.proxy}
+        apiKey={edits.apiKey}
         options={options}
         protocols={protocols}
         oauthPending={isOauth && !hasCredential(provider)}

@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/api/provider_records';
 import { formatErrorMessage } from '../../design/notify';
 import type { PingState } from '../../providers/ping_result';
-import { editableProviderAccounts, isMaskedText } from '../../providers/provider_accounts';
+import { editableProviderAccounts, typedKeyOf } from '../../providers/provider_accounts';
 import { findProviderByName } from '../../providers/workflow_mapping';
 import { getCapabilityTexts } from '../capability_texts';
 import {
@@ -101,7 +101,7 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
           providerName: name,
           baseUrl: endpoint.trim() || baseUrl || '',
           protocols: protocols ?? [],
-          ...(apiKey.trim() !== '' && !isMaskedText(apiKey) && { key: apiKey.trim() }),
+          ...(typedKeyOf(apiKey) && { key: typedKeyOf(apiKey) }),
           ...(proxy.trim() !== '' && { proxy: proxy.trim() }),
         });
         if (!success) throw new Error(errorMessage || getCapabilityTexts().testFailed);

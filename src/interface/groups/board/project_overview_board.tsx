@@ -295,7 +295,9 @@ function SectionHeader({ controller, section }: { controller: BoardController; s
       >
         <Chevron aria-hidden className="size-icon-xs shrink-0 text-muted-foreground" />
         <span className="truncate font-medium">{name}</span>
-        <span className="text-muted-foreground text-xs tabular-nums">{cards.length}</span>
+        <span aria-hidden className="text-muted-foreground text-xs tabular-nums">
+          {cards.length}
+        </span>
       </button>
       <span aria-hidden className="h-hairline flex-1 bg-border-subtle" />
       {isEditing && (

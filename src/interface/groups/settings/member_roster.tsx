@@ -7,6 +7,7 @@ import { listAgents } from '../../data/desktop_api';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
+import { mergeClasses } from '../../design/merge_classes';
 import type { SettingsTabProps } from '../../workbench/group_panels';
 import { MemberAvatar } from '../member_avatar';
 import type { GroupSettings } from './group_settings';
@@ -30,6 +31,7 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
   const profiles = latest ?? known.profiles;
   const isBusy = busyKey !== null;
   const members = leadFirst(server.members);
+  const hasLead = members.some(({ isLead }) => isLead);
   const close = () => setOpened(null);
 
   const nameOf = (member: TeamMember) => rosterMemberName(member, profiles, experts);
@@ -77,7 +79,7 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
         )}
         {members.map((member) => {
           const name = nameOf(member);
-          const post = postBadgeOf(member);
+          const post = postBadgeOf(member, name);
           return (
             <li
               key={member.id}
@@ -115,7 +117,13 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
                   </span>
                 </span>
               </button>
-              <span className="flex shrink-0 items-center gap-micro opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+              {/* A group without a lead can do nothing: how to get one must be in sight. */}
+              <span
+                className={mergeClasses(
+                  'flex shrink-0 items-center gap-micro transition-opacity focus-within:opacity-100 group-hover:opacity-100',
+                  hasLead && 'opacity-0',
+                )}
+              >
                 {!member.isLead && (
                   <>
                     <Button

@@ -52,8 +52,9 @@ export function findCandidates(
   );
 }
 
-/** The lead's post shows beside its badge only when it says more than that. */
-export function postBadgeOf({ isLead, title = '' }: TeamMember): string | null {
+/** The post shows only when it says more than the member's name and the lead's badge; at first it is the name. */
+export function postBadgeOf({ isLead, title = '' }: TeamMember, name: string): string | null {
+  if (title.trim() === name) return null;
   if (!isLead) return title || getRosterTexts().member;
   const post = title.trim();
   return post === '' || post === '主理人智能体' || post === '主理人' ? null : title;
