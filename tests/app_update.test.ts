@@ -12,7 +12,12 @@ it('moves its windows to a new interface and keeps them where they are', async (
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-update-'));
   const server = new FileServer();
   const baseUrl = await server.start();
-  const application = await launchApplication({ environment: { TESSARIN_UPDATE_BASE_URL: baseUrl } });
+  // Otherwise the application might update itself before it is asked to.
+  const preferences = join(folder, 'user.json');
+  writeFileSync(preferences, '{"appUpdate":{"periodicCheckEnabled":false}}');
+  const application = await launchApplication({
+    environment: { TESSARIN_UPDATE_BASE_URL: baseUrl, TESSARIN_USER_PREFS_FILE: preferences },
+  });
   try {
     await waitUntilConnected(application);
     const { page } = application;

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { FakeWindow, FakeWindows } from '../../platform/testing/fake_window';
+import type { WindowPort } from '../../platform/window_port';
 import { createTestBrowser } from '../bizservice/browser/testing/test_browser';
 import { HostState } from '../bizservice/window/host_state';
 import type { WindowBinding } from '../bizservice/window/window_binding';
@@ -101,14 +102,15 @@ describe('the main windows', () => {
     expect([...state.windowBindings.values()][0]?.connection.lastError).toBe('no daemon');
   });
 
-  it('stay when their page is reloaded before it has loaded', async () => {
-    const fail = async () => {
+  it('stay when their page is closed and reloaded before it has loaded', async () => {
+    const fail = async (loading: WindowPort) => {
+      loading.close();
       throw new Error('The page went elsewhere');
     };
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const { mainWindows, log, state } = createHost({ loadAppEntry: fail });
     const window = await mainWindows.ensureSingleDesktopWindow();
-    expect([state.primaryWindow === window, log]).toEqual([true, ['connect']]);
+    expect([state.livePrimaryWindow === window, log]).toEqual([true, ['connect']]);
   });
 
   it('keep their page at home and their streams through a change of route', async () => {

@@ -108,7 +108,7 @@ export class MainWindows {
     this.followWindow(binding);
     state.windowBindings.set(window.page.id, binding);
     options.navigation.attachMainRules(binding);
-    this.attachClosingRules(binding);
+    this.attachClosingRules(binding, { isPrimary: request === undefined });
 
     // The link is up by the time at which the page asks for it.
     if (startupError === undefined) void binding.connection.connect();
@@ -242,12 +242,13 @@ export class MainWindows {
     window.closed.subscribe(() => clearTimeout(timer));
   }
 
-  private attachClosingRules(binding: WindowBinding): void {
+  /** The user may close the primary window while it still loads: that hides it, too. */
+  private attachClosingRules(binding: WindowBinding, { isPrimary }: { isPrimary: boolean }): void {
     const { state } = this.options;
     const { window } = binding;
     const pageId = window.page.id;
     window.closeRequested.subscribe((event) => {
-      if (state.isAppQuitting || window !== state.primaryWindow) return;
+      if (state.isAppQuitting || !isPrimary) return;
       event.preventDefault();
       window.hide();
       console.log('[window] Close button clicked -> window hidden to background.');
