@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import { optionalTrimmed } from '../../shared/api/json_value';
 import { isMissing } from './replace_file';
 
 /** The JSON object in the file; nothing when it is missing, unreadable or something else. */
@@ -48,6 +49,5 @@ export function atomicWriteJson(path: string, value: unknown, { isPrivate = fals
 
 /** The trimmed text under the key; empty when there is none. */
 export function textMember(record: JsonRecord, key: string): string {
-  const value = record[key];
-  return typeof value === 'string' ? value.trim() : '';
+  return optionalTrimmed(record[key]) ?? '';
 }
