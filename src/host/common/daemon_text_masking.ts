@@ -1,6 +1,6 @@
 import { redactProxyCredentials } from './proxy_credentials';
 
-export const DEFAULT_DAEMON_STDERR_TAIL_CHARS = 1536;
+const TAIL_CHARS = 1536;
 const MINIMUM_TAIL_CHARS = 16;
 
 /** Applied in this order: the whole header goes before the value inside it would. */
@@ -27,7 +27,7 @@ export function redactSensitiveDaemonText(text: string): string {
 }
 
 /** The masked end of a text, at most as long as the limit. */
-export function truncateDaemonLogTail(text: string, maxChars = DEFAULT_DAEMON_STDERR_TAIL_CHARS): string {
+export function truncateDaemonLogTail(text: string, maxChars = TAIL_CHARS): string {
   const masked = redactSensitiveDaemonText(text.replaceAll('\r\n', '\n').trim()).trim();
   const limit = Math.max(MINIMUM_TAIL_CHARS, Math.floor(maxChars));
   return masked.length <= limit ? masked : `...${masked.slice(3 - limit).trimStart()}`;

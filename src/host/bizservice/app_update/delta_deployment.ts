@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { renameSync } from 'node:fs';
 import { chmod, copyFile, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { executableName } from '../../call/daemon_proc/daemon_path_resolver';
+import { DAEMON_FILE_NAME } from '../../call/daemon_proc/daemon_path_resolver';
 import type { BuildMeta } from '../../call/install/build_meta';
 import { writeDaemonMeta } from '../../call/install/daemon_meta';
 import { extractRendererTarGz } from '../../call/install/renderer_archive';
@@ -38,7 +38,7 @@ export async function deployStagedDelta(
   if (renderer) extractRendererTarGz(renderer.file, dir);
   if (archive) await replaceByCopy(archive.file, resolveApplicationArchive(dataDir));
   if (daemon) {
-    const target = join(dataDir, 'bin', executableName('reraviziv'));
+    const target = join(dataDir, 'bin', DAEMON_FILE_NAME);
     // A copy without its record counts as a leftover, so both come at once.
     const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
     await replaceByCopy(daemon.file, target, 0o755, writeRecord);

@@ -20,7 +20,6 @@ export async function invokeHubReadWithReconnect(
   connection: Pick<WindowConnection, 'ensureConnected' | 'isClosing'>,
   methodName: string,
   argument?: unknown,
-  maxAttempts = READ_ATTEMPTS,
 ): Promise<unknown> {
   const started = performance.now();
   const since = (time: number) => Math.round(performance.now() - time);
@@ -40,7 +39,7 @@ export async function invokeHubReadWithReconnect(
         `[invokeHubReadWithReconnect] FAIL: ${methodName}, attempt=${attempt}, totalMs=${since(started)}, err=${message}`,
       );
       const isClosed = closedConnectionTexts.some((text) => message.includes(text));
-      if (!isClosed || attempt >= maxAttempts || connection.isClosing) throw error;
+      if (!isClosed || attempt >= READ_ATTEMPTS || connection.isClosing) throw error;
       console.log(`[invokeHubReadWithReconnect] RETRYING: ${methodName}, nextAttempt=${attempt + 1}`);
       await delay(RETRY_DELAY_MS);
     }

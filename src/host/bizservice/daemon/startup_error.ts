@@ -1,7 +1,7 @@
 import type { AppLocale } from '../../../shared/api/locale';
-import { DEFAULT_DAEMON_STDERR_TAIL_CHARS, truncateDaemonLogTail } from '../../common/daemon_text_masking';
+import { truncateDaemonLogTail } from '../../common/daemon_text_masking';
 
-const DEFAULT_DAEMON_MESSAGE_TAIL_CHARS = 512;
+const MESSAGE_TAIL_CHARS = 512;
 
 type DaemonFailurePhase = 'resolve-endpoint' | 'connect-startup' | 'runtime-exit' | 'auto-restart';
 
@@ -24,8 +24,6 @@ interface DaemonFailureLog {
 interface DaemonFailureLogOptions {
   phase?: DaemonFailurePhase;
   error?: unknown;
-  maxStderrChars?: number;
-  maxMessageChars?: number;
 }
 
 /** The first marker that the message holds decides, wherever in the message it stands. */
@@ -42,16 +40,13 @@ function resolveStartupFailureMetadata(rawMessage: string): DaemonFailureMetadat
 }
 
 /** Splits a failure's own sentence from the daemon's output that it quotes. */
-function extractDaemonStderrSummary(
-  rawMessage: string,
-  maxChars = DEFAULT_DAEMON_STDERR_TAIL_CHARS,
-): { message: string; summary: string } {
+function extractDaemonStderrSummary(rawMessage: string): { message: string; summary: string } {
   const message = rawMessage.trim();
   const details = /(?:^|\s)Details:\s*/.exec(message);
   if (!details) return { message, summary: '' };
   return {
     message: message.slice(0, details.index).trim(),
-    summary: truncateDaemonLogTail(message.slice(details.index + details[0].length), maxChars),
+    summary: truncateDaemonLogTail(message.slice(details.index + details[0].length)),
   };
 }
 
@@ -93,18 +88,17 @@ function describeInEnglish(failure: DaemonFailureMetadata): string {
 export function classifyDaemonStartupError(
   rawMessage: string | null | undefined,
   locale: AppLocale = 'zh-CN',
-  { maxStderrChars = DEFAULT_DAEMON_STDERR_TAIL_CHARS }: { maxStderrChars?: number } = {},
 ): string {
   const isChinese = locale === 'zh-CN';
   if (!rawMessage) {
     return isChinese ? '守护进程启动失败（未知错误）。' : 'Daemon startup failed (unknown error).';
   }
   const failure = resolveStartupFailureMetadata(rawMessage);
-  const { message, summary: details } = extractDaemonStderrSummary(rawMessage, maxStderrChars);
+  const { message, summary: details } = extractDaemonStderrSummary(rawMessage);
   const summary =
     details || failure.category !== 'STARTUP_OR_CONNECTION_FAILURE'
       ? details
-      : truncateDaemonLogTail(message, Math.min(maxStderrChars, DEFAULT_DAEMON_MESSAGE_TAIL_CHARS));
+      : truncateDaemonLogTail(message, MESSAGE_TAIL_CHARS);
   const text = isChinese ? describeInChinese(failure) : describeInEnglish(failure);
   if (!summary) return text;
   return `${text}\n${isChinese ? '日志摘要: ' : 'Details: '}${summary}`;
@@ -114,12 +108,9 @@ export function buildDaemonStartupFailureLog(
   rawMessage: string,
   options: DaemonFailureLogOptions = {},
 ): DaemonFailureLog {
-  const { message, summary } = extractDaemonStderrSummary(rawMessage, options.maxStderrChars);
+  const { message, summary } = extractDaemonStderrSummary(rawMessage);
   const { category, ...fields } = resolveStartupFailureMetadata(rawMessage);
-  const messageTail = truncateDaemonLogTail(
-    message || rawMessage,
-    options.maxMessageChars ?? DEFAULT_DAEMON_MESSAGE_TAIL_CHARS,
-  );
+  const messageTail = truncateDaemonLogTail(message || rawMessage, MESSAGE_TAIL_CHARS);
   return {
     ...(options.phase && { phase: options.phase }),
     ...(options.error instanceof Error && { name: options.error.name }),

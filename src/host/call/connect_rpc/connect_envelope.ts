@@ -3,7 +3,7 @@ export const END_STREAM_FLAG = 2;
 
 const HEADER_BYTES = 5;
 const IDLE_CAPACITY_BYTES = 64 * 1024;
-const DEFAULT_MAX_FRAME_BYTES = 64 * 1024 * 1024;
+const MAX_FRAME_BYTES = 64 * 1024 * 1024;
 
 export interface ConnectFrame {
   flags: number;
@@ -26,8 +26,6 @@ export class ConnectFrameBuffer {
   private start = 0;
   private end = 0;
 
-  constructor(private readonly maxFrameBytes = DEFAULT_MAX_FRAME_BYTES) {}
-
   append(bytes: Uint8Array): void {
     if (this.end + bytes.length > this.store.length) this.makeRoom(bytes.length);
     this.store.set(bytes, this.end);
@@ -39,8 +37,8 @@ export class ConnectFrameBuffer {
     const heldBytes = this.end - this.start;
     if (heldBytes < HEADER_BYTES) return undefined;
     const size = this.store.readUInt32BE(this.start + 1);
-    if (size > this.maxFrameBytes) {
-      throw new Error(`Connect frame of ${size} bytes exceeds ${this.maxFrameBytes} byte limit.`);
+    if (size > MAX_FRAME_BYTES) {
+      throw new Error(`Connect frame of ${size} bytes exceeds ${MAX_FRAME_BYTES} byte limit.`);
     }
     if (heldBytes < HEADER_BYTES + size) return undefined;
     const flags = this.store.readUInt8(this.start);

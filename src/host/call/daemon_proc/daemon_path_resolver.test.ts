@@ -2,9 +2,9 @@ import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } 
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type DaemonSearchOptions, executableName, resolveDaemonExecutable } from './daemon_path_resolver';
+import { DAEMON_FILE_NAME, resolveDaemonExecutable } from './daemon_path_resolver';
 
-const name = executableName('reraviziv');
+const name = DAEMON_FILE_NAME;
 const packaged = `resources/daemon/${name}`;
 const built = `application/dist/daemon/${name}`;
 const below = `cwd/dist/daemon/${name}`;
@@ -25,8 +25,7 @@ function put(path: string, content = '', mode = 0o755) {
 }
 
 /** The found path, from the root of the tree. */
-function search(options: DaemonSearchOptions & { named?: string; isPackaged?: boolean } = {}): string {
-  const { named, isPackaged = false, ...rest } = options;
+function search({ named, isPackaged = false }: { named?: string; isPackaged?: boolean } = {}): string {
   put('application/dist/build-meta.json', JSON.stringify({ appVersion: '0.1.1' }));
   const app = {
     applicationPath: join(root, 'application'),
@@ -38,7 +37,6 @@ function search(options: DaemonSearchOptions & { named?: string; isPackaged?: bo
   const { command, args } = resolveDaemonExecutable(app, {
     cwd: join(root, 'cwd'),
     environment: { TESSARIN_DAEMON_PATH: named, TESSARIN_DATA_DIR: join(root, 'data') },
-    ...rest,
   });
   expect(args).toEqual([]);
   return relative(root, command).replaceAll('\\', '/');
@@ -54,7 +52,6 @@ test('each place gives way to the one before it', () => {
   });
   expect(found).toEqual(places);
   expect(search({ named: 'missing' })).toBe(installed);
-  expect(search({ preferLocalBuild: true })).toBe(packaged);
 });
 
 test('an installed application runs nothing from a build or the working directory', () => {
@@ -88,11 +85,8 @@ test.each(installedCopies)('an installed copy %s', (_name, record, mode, expecte
   expect([existsSync(join(root, installed)), existsSync(join(root, meta))]).toEqual([isKept, isKept]);
 });
 
-test('a record without its executable goes, and the copy alone serves when nothing else is there', () => {
+test('a record without its executable goes', () => {
   put(meta, '{}');
   search();
   expect(existsSync(join(root, meta))).toBe(false);
-  put(installed);
-  put(meta, JSON.stringify({ version: '0.1.1', baseAppVersion: '0.1.1' }));
-  expect(search({ preferLocalBuild: true })).toBe(installed);
 });

@@ -12,14 +12,10 @@ export interface DaemonCommand {
 export interface DaemonSearchOptions {
   cwd?: string;
   dataDir?: string;
-  /** Takes the copy that an update installed only when the application brings none. */
-  preferLocalBuild?: boolean;
   environment?: NodeJS.ProcessEnv;
 }
 
-const DAEMON_NAME = 'reraviziv';
-
-export const executableName = (stem: string): string => (process.platform === 'win32' ? `${stem}.exe` : stem);
+export const DAEMON_FILE_NAME = process.platform === 'win32' ? 'reraviziv.exe' : 'reraviziv';
 
 /**
  * Searches anew each time, so a copy that an update installs serves from the next start on. Always answers
@@ -29,40 +25,22 @@ export function resolveDaemonExecutable(app: InstalledApp, options: DaemonSearch
   const { cwd = process.cwd(), environment = process.env } = options;
   const named = environment.TESSARIN_DAEMON_PATH?.trim();
   if (named && existsSync(resolve(cwd, named))) return { command: resolve(cwd, named), args: [] };
-  const found = probeCandidates(app, DAEMON_NAME, options);
-  return { command: found ?? shippedCopy(app, executableName(DAEMON_NAME)), args: [] };
-}
-
-/** The first usable executable of this name. Deletes an installed copy that no longer fits the application. */
-function probeCandidates(
-  app: InstalledApp,
-  stem: string,
-  options: DaemonSearchOptions = {},
-): string | undefined {
-  const { cwd = process.cwd(), environment = process.env, preferLocalBuild = false } = options;
-  const name = executableName(stem);
-  const dataDir = options.dataDir?.trim() || dataDirOf(environment);
-  const installed = dataDir ? probeInstalledCopy(app, dataDir, name) : undefined;
-  if (installed && !preferLocalBuild) return installed;
-  const candidates = [join(app.resourcesPath, 'daemon', name), shippedCopy(app, name)];
+  const shipped = join(
+    app.isPackaged ? app.resourcesPath : buildOutputFolder(app),
+    'daemon',
+    DAEMON_FILE_NAME,
+  );
+  const candidates = [join(app.resourcesPath, 'daemon', DAEMON_FILE_NAME), shipped];
   // An installed application must never run what happens to lie in the folder where it was started.
-  if (!app.isPackaged) candidates.push(join(cwd, 'dist', 'daemon', name));
-  return candidates.find((path) => existsSync(path)) ?? installed;
+  if (!app.isPackaged) candidates.push(join(cwd, 'dist', 'daemon', DAEMON_FILE_NAME));
+  const dataDir = options.dataDir ?? environment.TESSARIN_DATA_DIR?.trim();
+  const installed = dataDir ? probeInstalledCopy(app, dataDir) : undefined;
+  return { command: installed ?? candidates.find((path) => existsSync(path)) ?? shipped, args: [] };
 }
 
-/** Where the daemon lies that came with the application. */
-function shippedCopy(app: InstalledApp, name: string): string {
-  return join(app.isPackaged ? app.resourcesPath : buildOutputFolder(app), 'daemon', name);
-}
-
-function dataDirOf(environment: NodeJS.ProcessEnv): string | undefined {
-  const named = environment.TESSARIN_DATA_DIR?.trim();
-  if (named) return named;
-  return environment.HOME ? join(environment.HOME, '.tessarin') : undefined;
-}
-
-function probeInstalledCopy(app: InstalledApp, dataDir: string, name: string): string | undefined {
-  const executable = resolve(dataDir, 'bin', name);
+/** The copy that an update installed. Deletes one that no longer fits the application. */
+function probeInstalledCopy(app: InstalledApp, dataDir: string): string | undefined {
+  const executable = resolve(dataDir, 'bin', DAEMON_FILE_NAME);
   const metaPath = resolveDaemonMetaPath(dataDir);
   if (!existsSync(executable)) {
     removeQuietly(metaPath);
