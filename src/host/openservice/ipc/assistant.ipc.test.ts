@@ -25,7 +25,7 @@ beforeEach(() => {
   page.answer = (method) => answers[method];
 });
 const envelopes = () =>
-  page.pushes.map(({ channel, value }) => {
+  page.pushes.map(([channel, value]) => {
     expect(channel).toBe(pushesBridge.onAssistantChatStreamEvent.channel);
     return value;
   });

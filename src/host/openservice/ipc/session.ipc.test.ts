@@ -144,9 +144,7 @@ describe('a running chat', () => {
   it.each(runs)('tells its window of %s', async (_name, run, envelopes) => {
     await chat.start();
     await run(chat);
-    expect(chat.pushes).toEqual(
-      envelopes.map((value) => ({ channel: pushesBridge.onChatStreamEvent.channel, value })),
-    );
+    expect(chat.pushes).toEqual(envelopes.map((value) => [pushesBridge.onChatStreamEvent.channel, value]));
     expect(chat.streams).toHaveLength(chat.binding.activeChatStreams.size);
   });
 });
@@ -160,7 +158,7 @@ describe('a chat that waits for the connection', () => {
     });
     started = chat.start();
   });
-  const envelopes = () => chat.pushes.map(({ value }) => value);
+  const envelopes = () => chat.pushes.map(([, value]) => value);
 
   it.each([
     ['comes', () => settle.connect()],
