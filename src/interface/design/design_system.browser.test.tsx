@@ -218,23 +218,32 @@ describe('keyboard', () => {
 
   it('chooses an entry with the empty value', async () => {
     const changed = vi.fn();
-    root.render(
-      <Select value="p1" onValueChange={changed}>
-        <SelectTrigger aria-label="Project" />
-        <SelectContent>
-          <SelectItem value="">None</SelectItem>
-          <SelectItem value="p1">Survey</SelectItem>
-        </SelectContent>
-      </Select>,
-    );
+    const draw = (value: string) =>
+      root.render(
+        <Select value={value} onValueChange={changed}>
+          <SelectTrigger aria-label="Project" />
+          <SelectContent>
+            <SelectItem value="">None</SelectItem>
+            <SelectItem value="p1">Survey</SelectItem>
+          </SelectContent>
+        </Select>,
+      );
+    const option = (name: string) => page.getByRole('option', { name });
+    draw('p1');
     await expect.element(page.getByRole('combobox')).toHaveTextContent('Survey');
     await userEvent.tab();
     await userEvent.keyboard('{Enter}');
-    await expect.element(page.getByRole('option', { name: 'Survey' })).toHaveFocus();
+    await expect.element(option('Survey')).toHaveFocus();
     await userEvent.keyboard('{ArrowUp}');
-    await expect.element(page.getByRole('option', { name: 'None' })).toHaveFocus();
+    await expect.element(option('None')).toHaveFocus();
     await userEvent.keyboard('{Enter}');
     expect(changed.mock.calls).toEqual([['']]);
+
+    draw('');
+    await userEvent.keyboard('{Enter}');
+    await expect.element(option('None')).toHaveFocus();
+    const isMarked = (name: string) => option(name).element().querySelector('svg') !== null;
+    expect([isMarked('None'), isMarked('Survey')]).toEqual([true, false]);
   });
 });
 

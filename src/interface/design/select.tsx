@@ -1,11 +1,12 @@
 import { Select as Kit } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, createContext, type ReactNode, useContext } from 'react';
 import { CheckIcon, ChevronDownIcon } from './dropdown_menu';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
 // The kit keeps the empty value for "nothing chosen" and refuses it on an entry; screens use it for "none".
 const EMPTY_ENTRY = '\u0000';
+const NothingChosen = createContext(false);
 
 interface SelectProps {
   value?: string;
@@ -18,7 +19,9 @@ interface SelectProps {
 
 export function Select({ onValueChange, ...rest }: SelectProps) {
   return (
-    <Kit.Root onValueChange={(value) => onValueChange?.(value === EMPTY_ENTRY ? '' : value)} {...rest} />
+    <NothingChosen value={rest.value === ''}>
+      <Kit.Root onValueChange={(value) => onValueChange?.(value === EMPTY_ENTRY ? '' : value)} {...rest} />
+    </NothingChosen>
   );
 }
 
@@ -97,6 +100,7 @@ export function SelectItem({
   'data-testid': testId = testid,
   ...rest
 }: ComponentProps<typeof Kit.Item> & TestIdProps) {
+  const isChosenNone = useContext(NothingChosen) && value === '';
   return (
     <Kit.Item
       data-slot="select-item"
@@ -111,9 +115,13 @@ export function SelectItem({
       {...rest}
     >
       <Kit.ItemText>{children}</Kit.ItemText>
-      <Kit.ItemIndicator className="absolute right-item-gap">
-        <CheckIcon aria-hidden className="size-icon-xs" />
-      </Kit.ItemIndicator>
+      {isChosenNone ? (
+        <CheckIcon aria-hidden className="absolute right-item-gap size-icon-xs" />
+      ) : (
+        <Kit.ItemIndicator className="absolute right-item-gap">
+          <CheckIcon aria-hidden className="size-icon-xs" />
+        </Kit.ItemIndicator>
+      )}
     </Kit.Item>
   );
 }

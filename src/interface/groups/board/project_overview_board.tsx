@@ -291,14 +291,12 @@ function SectionHeader({ controller, section }: { controller: BoardController; s
         aria-expanded={!isFolded}
         aria-label={isFolded ? texts.expand(name) : texts.collapse(name)}
         onClick={() => controller.toggleGroup(group.id)}
-        className="flex min-w-none items-center gap-item-gap-sm rounded-md py-stack pr-item-gap text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring"
+        className="flex min-w-none items-center gap-item-gap-sm rounded-md py-stack text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring"
       >
         <Chevron aria-hidden className="size-icon-xs shrink-0 text-muted-foreground" />
         <span className="truncate font-medium">{name}</span>
-        <span aria-hidden className="text-muted-foreground text-xs tabular-nums">
-          {cards.length}
-        </span>
       </button>
+      <span className="text-muted-foreground text-xs tabular-nums">{cards.length}</span>
       <span aria-hidden className="h-hairline flex-1 bg-border-subtle" />
       {isEditing && (
         <>
