@@ -160,7 +160,7 @@ function Catalogue({ store }: PartProps) {
       className="flex shrink-0 flex-col gap-card-gap border-border-subtle p-card-compact max-@3xl:max-h-2/5 max-@3xl:border-b @3xl:w-work-nav @3xl:border-r"
     >
       <header className="flex items-center gap-item-gap">
-        <BookOpen aria-hidden className="size-icon-sm text-muted-foreground" />
+        <BookOpen aria-hidden className="size-icon-sm shrink-0 text-muted-foreground" />
         <h2 className="font-semibold text-sm">{texts.knowledge}</h2>
         <Badge variant="secondary" size="2xs" testid="knowledge-doc-count">
           {docs.length}
@@ -203,7 +203,7 @@ function Catalogue({ store }: PartProps) {
             isCurrent={doc.docId === selectedDocId && !isCreating}
           />
         ))}
-        {docs.length === 0 && (
+        {docs.length === 0 && (isListLoading || !listError) && (
           <li
             data-testid={isListLoading ? undefined : 'knowledge-list-empty'}
             className="flex items-center justify-center gap-item-gap py-section text-muted-foreground text-xs"
