@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { Plus, RotateCw, Search, SearchX } from 'lucide-react';
+import { Blocks, Plus, RotateCw, Search, SearchX } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
@@ -174,14 +174,27 @@ export function SpaceMemoryPage() {
   };
   const hasSearch = category.id !== 'models' && category.id !== 'search';
   const fillsPage = category.id === 'skills' || category.id === 'genui';
-  const nothing = (
-    <EmptyState
-      testid="space-capabilities-empty"
-      icon={SearchX}
-      heading={isLoading ? texts.loading : texts.noMatch}
-      hint={loadError ? texts.unknownYet : texts.noMatchHint}
-    />
-  );
+  const isUnknown = isLoading || loadError !== null;
+  const nothing =
+    search === '' && !isUnknown ? (
+      <EmptyState
+        testid="space-capabilities-empty"
+        icon={Blocks}
+        heading={texts.noneYet}
+        hint={texts.noneYetHint}
+      >
+        <Button variant="outline" size="sm" onClick={() => router.navigate('extensions')}>
+          {texts.openExtensions}
+        </Button>
+      </EmptyState>
+    ) : (
+      <EmptyState
+        testid="space-capabilities-empty"
+        icon={SearchX}
+        heading={isLoading ? texts.loading : texts.noMatch}
+        hint={loadError ? texts.unknownYet : texts.noMatchHint}
+      />
+    );
   const refreshButton = (
     <Button
       variant="outline"

@@ -17,6 +17,9 @@ const chinese = {
   unknownYet: '目录读取失败，当前无法判断可用能力；请重试。',
   noMatch: '未找到匹配的空间能力',
   noMatchHint: '可尝试切换分类或精简关键词',
+  noneYet: '此分类暂无能力',
+  noneYetHint: '安装插件后，其提供的能力会显示在这里。',
+  openExtensions: '前往插件',
   pluginSettings: '插件配置',
   pluginSettingsHint: '由插件声明的配置界面。',
 
@@ -128,6 +131,9 @@ const english: CapabilityTexts = {
   unknownYet: 'The capabilities couldn’t be loaded, so nothing is known of them yet.',
   noMatch: 'Nothing found',
   noMatchHint: 'Try another category or fewer words',
+  noneYet: 'Nothing here yet',
+  noneYetHint: 'Extensions bring capabilities of this kind along.',
+  openExtensions: 'Go to Extensions',
   pluginSettings: 'Extension settings',
   pluginSettingsHint: 'Settings that an extension brings.',
 

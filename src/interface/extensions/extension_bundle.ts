@@ -1,6 +1,8 @@
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { isRecord, type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import { appLocale } from '../stores/locale_store';
+import { ENGLISH_WORDS } from './english_words';
 import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
 
 const feishuDisplay = {
@@ -105,9 +107,10 @@ export interface ExtensionDisplay {
 export function describeBundle(bundle: ExtensionBundle): ExtensionDisplay {
   const { bundleId, displayTitle, displayName, packageName, summary, description, author } = bundle;
   const version = knownVersionOf(bundle);
+  const english = appLocale.get() === 'en-US' ? ENGLISH_WORDS[bundleId] : undefined;
   return {
-    name: displayTitle || displayName || packageName || bundleId,
-    description: summary || description || '',
+    name: english?.name ?? (displayTitle || displayName || packageName || bundleId),
+    description: english?.description ?? (summary || description || ''),
     meta: version ? `v${version}` : (author ?? ''),
   };
 }

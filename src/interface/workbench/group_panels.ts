@@ -53,7 +53,7 @@ export interface ProjectRailProps {
   railOpen: boolean;
   onSetRailOpen(isOpen: boolean): void;
   onSelectConversation(conversation: GroupConversation): void;
-  onOpenSettings(): void;
+  onOpenMembers(): void;
   onOpenKnowledgeDoc(docId: string): void;
 }
 

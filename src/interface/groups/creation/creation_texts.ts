@@ -26,7 +26,7 @@ const english: Readonly<typeof chinese> = {
   name: 'Name',
   namePlaceholder: 'For example: Customer support, Video studio…',
   folder: 'Shared folder',
-  folderPlaceholder: 'The folder on this computer where members keep their files',
+  folderPlaceholder: 'Where members keep their files',
   pickFolder: 'Choose…',
   pickFolderLabel: 'Choose the shared folder',
   duties: 'Duties (optional)',

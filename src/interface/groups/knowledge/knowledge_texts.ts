@@ -108,7 +108,7 @@ const english: KnowledgeTexts = {
   searchLabel: 'Search documents',
   showArchived: 'Show archived',
   loadingList: 'Loading documents…',
-  emptyList: 'No matching document.',
+  emptyList: 'No documents here.',
   distillRuns: (count) => `Procedures from finished goals (${count})`,
   runStates: { created: 'Written', updated: 'Updated', skipped: 'Skipped', failed: 'Failed' },
   view: 'Show',

@@ -88,7 +88,7 @@ function Goals({ controller, team, spaceId, conversation }: PartProps) {
 }
 
 function SideRail(props: PartProps) {
-  const { controller, team, conversation, onSetRailOpen, onOpenSettings } = props;
+  const { controller, team, conversation, onSetRailOpen, onOpenMembers } = props;
   const texts = useRailTexts();
   const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);
   const [isResizing, setResizing] = useState(false);
@@ -134,7 +134,7 @@ function SideRail(props: PartProps) {
         )}
         {shows('member') && <MemberSection {...props} shownSession={shownSession} />}
       </div>
-      <RailFooter controller={controller} onOpenSettings={onOpenSettings} />
+      <RailFooter controller={controller} onOpenMembers={onOpenMembers} />
       <PanelResizer
         panelId={PANEL_ID}
         side="right"

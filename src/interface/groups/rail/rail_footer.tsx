@@ -29,11 +29,11 @@ export const filterButtonId = (filter: RailFilter) => `project-rail-filter-${fil
 
 interface RailFooterProps {
   controller: RailController;
-  onOpenSettings(): void;
+  onOpenMembers(): void;
 }
 
 /** Chooses what the rail lists, and adds to it. */
-export function RailFooter({ controller, onOpenSettings }: RailFooterProps) {
+export function RailFooter({ controller, onOpenMembers }: RailFooterProps) {
   const texts = useRailTexts();
   const { filter: chosen } = useStore(controller.state);
   return (
@@ -106,7 +106,7 @@ export function RailFooter({ controller, onOpenSettings }: RailFooterProps) {
             {texts.addConnector}
           </DropdownMenuItem>
           <DropdownMenuSeparator />
-          <DropdownMenuItem testid="rail-manage-members" onSelect={onOpenSettings}>
+          <DropdownMenuItem testid="rail-manage-members" onSelect={onOpenMembers}>
             <Users aria-hidden />
             {texts.manageMembers}
           </DropdownMenuItem>

@@ -14,16 +14,16 @@ import {
 } from './basic_settings';
 import { type GroupSettings, openGroupSettings } from './group_settings';
 import { MemberRoster } from './member_roster';
+import { type GroupSettingsSection, nextSettingsSection } from './settings_section';
 import { useSettingsTexts } from './settings_texts';
 
 const SECTIONS = [
   { id: 'basic', hint: 'basicHint', icon: SlidersHorizontal },
   { id: 'members', hint: 'membersHint', icon: Users },
 ] as const;
-type SectionId = (typeof SECTIONS)[number]['id'];
 
 /** The section to which a key leads from another one. */
-function findNeighbour(current: SectionId, key: string): SectionId | undefined {
+function findNeighbour(current: GroupSettingsSection, key: string): GroupSettingsSection | undefined {
   const index = SECTIONS.findIndex(({ id }) => id === current);
   const steps: Record<string, number> = {
     ArrowDown: index + 1,
@@ -39,8 +39,8 @@ function findNeighbour(current: SectionId, key: string): SectionId | undefined {
 
 interface SettingsRailProps {
   settings: GroupSettings;
-  section: SectionId;
-  onChoose(section: SectionId): void;
+  section: GroupSettingsSection;
+  onChoose(section: GroupSettingsSection): void;
 }
 
 function SettingsRail({ settings, section, onChoose }: SettingsRailProps) {
@@ -153,7 +153,7 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
   const texts = useSettingsTexts();
   const settings = openGroupSettings(props.spaceId ?? team.spaceId ?? '', team);
   const { error } = useStore(settings.state);
-  const [section, setSection] = useState<SectionId>('basic');
+  const [section, setSection] = useState(() => nextSettingsSection.get());
   const listener = useRef(onChanged);
 
   useLayoutEffect(() => {
@@ -162,11 +162,12 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
   // Only what is new: the page's copy may still be the one from before the last save.
   useLayoutEffect(() => settings.sync(team), [settings, team]);
   useEffect(() => {
+    nextSettingsSection.set('basic');
     settings.open((changed) => listener.current(changed));
     return settings.close;
   }, [settings]);
 
-  function choose(next: SectionId) {
+  function choose(next: GroupSettingsSection) {
     if (next === section) return;
     settings.flushPendingMetadata();
     setSection(next);

@@ -43,6 +43,7 @@ interface UpdatePrefsProps {
 
 function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
   const t = useMessages();
+  const texts = useUpdateTexts();
   const { channel, autoCheckInterval, periodicCheckEnabled, unattendedAutoUpdate, baseUrl } = prefs;
   const periodicLabel = t('settings.space.updatePeriodicCheck');
   const startupLabel = t('settings.space.updateCheckOnStartup');
@@ -93,13 +94,14 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
           onCheckedChange={(checked) => onChange({ periodicCheckEnabled: checked })}
         />
       </SettingRow>
-      <SettingRow label={startupLabel}>
+      {/* The host always begins its regular checks with one at the start. */}
+      <SettingRow label={startupLabel} hint={texts.startupHint}>
         <Switch
           size="sm"
           testid="about-update-check-on-startup"
           aria-label={startupLabel}
-          checked={prefs.checkOnStartup ?? false}
-          onCheckedChange={(checked) => onChange({ checkOnStartup: checked })}
+          disabled
+          checked={periodicCheckEnabled}
         />
       </SettingRow>
       <div className="flex flex-col gap-item-gap">
@@ -133,7 +135,7 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
             onCheckedChange={(checked) => onChange({ unattendedAutoUpdate: checked })}
           />
         </SettingRow>
-        {periodicCheckEnabled && unattendedAutoUpdate && (
+        {baseUrl && periodicCheckEnabled && unattendedAutoUpdate && (
           <p
             data-testid="about-unattended-status-card"
             className="rounded-lg border border-success/veil bg-success/wash px-card-compact py-card-pad-sm text-success-foreground-aa text-xs"

@@ -4,6 +4,7 @@ import { appLocale } from '../../stores/locale_store';
 
 /** The words of the updates for which the catalogs have no key. */
 const chinese = {
+  startupHint: '随定期检查一同开启或关闭。',
   checking: '正在通过官方更新源检查更新...',
   downloading: '正在通过官方更新源下载更新包...',
   installNow: '立即重启完成更新',
@@ -13,6 +14,7 @@ const chinese = {
 };
 
 const english: typeof chinese = {
+  startupHint: 'Goes with the regular checks.',
   checking: 'Checking for updates via official update source...',
   downloading: 'Downloading update package via official source...',
   installNow: 'Restart to finish updating',

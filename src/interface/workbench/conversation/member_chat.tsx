@@ -8,6 +8,7 @@ import type { MessageFlowHandle } from '../../conversation/timeline/conversation
 import { Button } from '../../design/button';
 import { MemberAvatar } from '../../groups/member_avatar';
 import type { MemberChatProps } from '../../groups/rail/conversation_panels';
+import { nextSettingsSection } from '../../groups/settings/settings_section';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { activeRoute } from '../../shell/active_route';
 import { EmptyState } from '../../shell/empty_state';
@@ -46,7 +47,13 @@ function NoLead({ teamId }: { teamId: string }) {
   const texts = useWorkTexts();
   return (
     <EmptyState icon={Users} heading={texts.noLead} hint={texts.noLeadHint} testid="group-without-lead">
-      <Button size="sm" onClick={() => router.navigate('work', { teamId, tab: 'settings' })}>
+      <Button
+        size="sm"
+        onClick={() => {
+          nextSettingsSection.set('members');
+          router.navigate('work', { teamId, tab: 'settings' });
+        }}
+      >
         {texts.manageMembers}
       </Button>
     </EmptyState>

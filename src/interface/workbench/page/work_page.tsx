@@ -9,6 +9,7 @@ import { TeamFilesWorkspace } from '../../groups/files/team_files_workspace';
 import { TeamKnowledgeWorkspace } from '../../groups/knowledge/team_knowledge_workspace';
 import { ProjectRail } from '../../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../../groups/settings/project_group_settings_panel';
+import { nextSettingsSection } from '../../groups/settings/settings_section';
 import type { WorkPageProps } from '../../shell/areas';
 import { groupLiveStore } from '../store/group_live_store';
 import { useWorkTexts } from '../work_texts';
@@ -132,7 +133,10 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
   const experts = useStore(page.experts);
   const isRailOpen = useStore(page.isRailOpen);
   const selectedDocId = useStore(page.selectedDocId);
-  const openSettings = () => page.selectTab('settings');
+  const openMembers = () => {
+    nextSettingsSection.set('members');
+    page.selectTab('settings');
+  };
   return (
     <>
       {/* Its drafts and places stay while another tab shows. */}
@@ -145,7 +149,7 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
           railOpen={isRailOpen}
           onSetRailOpen={(isOpen) => page.isRailOpen.set(isOpen)}
           onSelectConversation={page.selectConversation}
-          onOpenSettings={openSettings}
+          onOpenMembers={openMembers}
           onOpenKnowledgeDoc={page.openKnowledgeDoc}
         />
       </div>
