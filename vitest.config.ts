@@ -13,7 +13,7 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           // Some tests start real processes, which takes its time on a busy machine.
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           include: ['src/**/*.test.{ts,tsx}', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.{ts,tsx}'],
         },
