@@ -32,15 +32,16 @@ export function FigureCard({
   return (
     <article
       data-testid={testid}
+      aria-label={label}
       className={mergeClasses(
         'flex min-w-none flex-col gap-stack rounded-xl border border-border-subtle bg-card p-card-compact shadow-sm',
         className,
       )}
     >
       <div className="flex min-h-icon-md items-center justify-between gap-item-gap text-muted-foreground text-xs">
-        <h3 className="truncate" title={label}>
+        <p className="truncate" title={label}>
           {label}
-        </h3>
+        </p>
         {badge}
         {Icon && <Icon aria-hidden className="size-icon-xs shrink-0" />}
       </div>

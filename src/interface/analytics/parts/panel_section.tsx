@@ -9,7 +9,7 @@ interface PanelSectionProps {
   /** At the title's right. */
   aside?: ReactNode;
   testid?: string;
-  /** A table brings its own margins. */
+  /** A table brings its own margins, and is a region of the same name by itself. */
   isFlush?: boolean;
   className?: string;
   children: ReactNode;
@@ -25,7 +25,11 @@ export function PanelSection({
   children,
 }: PanelSectionProps) {
   return (
-    <Card testid={testid} aria-label={title} className={mergeClasses('shrink-0', className)}>
+    <Card
+      testid={testid}
+      aria-label={isFlush ? undefined : title}
+      className={mergeClasses('shrink-0', className)}
+    >
       <header className="flex flex-wrap items-center justify-between gap-x-panel gap-y-item-gap px-panel pt-card-compact pb-card-pad-sm">
         <div className="min-w-none">
           <h2 className="font-semibold text-sm">{title}</h2>
