@@ -44,6 +44,8 @@ export interface BrowserViewPicker {
 
 export interface BrowserViewDialog {
   type: 'alert' | 'confirm' | 'prompt';
+  /** Who asks, so that no page can pass for the application. */
+  site: string;
   message: string;
   defaultText: string;
 }

@@ -22,9 +22,16 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
         onAnswer(true, text);
       }}
     >
+      {dialog.site && <p className="break-all text-muted-foreground text-xs">{dialog.site}</p>}
       <p className="max-h-48 overflow-auto whitespace-pre-wrap break-words text-sm">{dialog.message}</p>
       {dialog.type === 'prompt' && (
-        <Input autoFocus aria-label={dialog.message} value={text} onValueChange={setText} />
+        <Input
+          autoFocus
+          aria-label={dialog.message}
+          value={text}
+          onValueChange={setText}
+          onFocus={(event) => event.currentTarget.select()}
+        />
       )}
       <div className="flex justify-end gap-item-gap">
         {dialog.type !== 'alert' && (

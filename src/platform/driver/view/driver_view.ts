@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { BrowserViewArea, BrowserViewDialog, BrowserViewInput } from '../../../shared/api/browser_view';
+import type { BrowserViewArea, BrowserViewInput } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
 import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
 import type { WindowPort } from '../../window_port';
@@ -8,6 +8,7 @@ import { PageFrames } from '../page/page_frames';
 import type { ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
+import { ViewDialogs } from './view_dialogs';
 import { ViewInput } from './view_input';
 import { describeKey } from './view_keys';
 import { ViewNavigation } from './view_navigation';
@@ -42,9 +43,9 @@ export class DriverView implements ViewPort, PictureSource {
   private readonly navigation = new ViewNavigation();
   private readonly world = new ViewWorld();
   private readonly frames = new PageFrames();
+  private readonly dialogs = new ViewDialogs(() => this.shownIn);
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
-  private dialog: BrowserViewDialog | null = null;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
   private stopListening = () => {};
 
@@ -199,7 +200,7 @@ export class DriverView implements ViewPort, PictureSource {
     this.window.enqueue(() => {
       if (this.shownIn === picture && picture.isWatched) this.cast?.start(picture.display.pixelRatio);
     });
-    picture.notify({ kind: 'dialog', dialog: this.dialog });
+    this.dialogs.report();
   }
 
   stopPicture(): void {
@@ -207,7 +208,7 @@ export class DriverView implements ViewPort, PictureSource {
       if (!this.shownIn?.isWatched) this.cast?.stop();
     });
     // Whoever could have answered has gone.
-    this.answerDialog(false, '');
+    this.dialogs.answer(false, '');
   }
 
   takeInput(input: BrowserViewInput): void {
@@ -219,7 +220,7 @@ export class DriverView implements ViewPort, PictureSource {
         this.world.pick(input.id, input.value);
         break;
       case 'answered':
-        this.answerDialog(input.isAccepted, input.text);
+        this.dialogs.answer(input.isAccepted, input.text);
         break;
       default:
         this.input.send(input).catch(() => undefined);
@@ -262,11 +263,7 @@ export class DriverView implements ViewPort, PictureSource {
       this.shownIn?.sendImage(image);
       this.window.checkSize(width, height);
     });
-    session.on('Page.javascriptDialogOpening', (dialog) => this.openDialog(dialog));
-    session.on('Page.javascriptDialogClosed', () => {
-      this.dialog = null;
-      this.shownIn?.notify({ kind: 'dialog', dialog: null });
-    });
+    this.dialogs.watch(session);
     await Promise.all([
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.adopt(session),
@@ -342,28 +339,6 @@ export class DriverView implements ViewPort, PictureSource {
         .chooseFiles(mode === 'selectMultiple')
         .then(choose)
         .catch(() => undefined);
-  }
-
-  private openDialog({ type, message, defaultPrompt }: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    if (type === 'beforeunload') {
-      this.sendDialogAnswer(true, '');
-      return;
-    }
-    this.dialog = { type, message, defaultText: defaultPrompt ?? '' };
-    if (this.shownIn?.isWatched) this.shownIn.notify({ kind: 'dialog', dialog: this.dialog });
-    else this.answerDialog(false, '');
-  }
-
-  private answerDialog(isAccepted: boolean, text: string): void {
-    if (!this.dialog) return;
-    this.dialog = null;
-    this.sendDialogAnswer(isAccepted, text);
-  }
-
-  private sendDialogAnswer(accept: boolean, promptText: string): void {
-    this.page
-      .then(({ session }) => session.send('Page.handleJavaScriptDialog', { accept, promptText }))
-      .catch(() => undefined);
   }
 
   private hear(report: ViewReport): void {

@@ -178,12 +178,23 @@ it('draws a page in a window and takes what the user does to it', async () => {
   view.setBounds({ x: 0, y: 0, width: 400, height: 300 });
   view.showIn(window);
   await view.loadUrl(`${site}/use`);
-  const address = await platform.views.openPicture(window, { width: 1000, height: 800, pixelRatio: 2 });
-  // Browsers know that the name leads to the own computer.
-  const { body } = await fetch(address.replace('bytes.localhost', '127.0.0.1'), {
-    headers: { origin: 'file://' },
-  });
-  if (!body) throw new Error('There is no picture.');
+  const look = async () => {
+    const address = await platform.views.openPicture(window, { width: 1000, height: 800, pixelRatio: 2 });
+    // Browsers know that the name leads to the own computer.
+    const headers = { origin: 'file://' };
+    const { body } = await fetch(address.replace('bytes.localhost', '127.0.0.1'), { headers });
+    if (!body) throw new Error('There is no picture.');
+    return body;
+  };
+  // Who comes later gets the picture, whatever the one before has left undrawn.
+  const before = readPackets(await look());
+  for (let images = 0; images < 2; ) {
+    const { value } = await before.next();
+    if (value?.kind === VIEW_PACKET.image) images += 1;
+    await view.runScript(`document.body.style.paddingTop = "${images}px"`);
+  }
+  await view.runScript('document.body.style.paddingTop = ""');
+  const body = await look();
   const notices: BrowserViewNotice[] = [];
   const sizes: string[] = [];
   const send = (input: BrowserViewInput) => platform.views.sendInput(window, input);

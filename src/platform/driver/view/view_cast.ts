@@ -40,6 +40,8 @@ export class ViewCast {
 
   start(pixelRatio: number): void {
     this.isRunning = true;
+    // Whoever looks from now on doesn't draw what was sent before.
+    this.undrawn = [];
     this.isFine = pixelRatio >= FINE_PIXEL_RATIO;
     this.run(this.isFine);
   }
@@ -70,6 +72,8 @@ export class ViewCast {
 
   private run(isQuick: boolean): void {
     this.isQuick = isQuick;
+    // A running cast can't be changed. A new one also forgets the images that nobody will draw any more.
+    this.session.send('Page.stopScreencast').catch(() => undefined);
     this.session
       .send('Page.startScreencast', { ...(isQuick ? QUICK : FAITHFUL), everyNthFrame: 1 })
       .catch(() => undefined);
