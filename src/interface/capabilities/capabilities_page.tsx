@@ -1,11 +1,11 @@
 import { useStore } from '@nanostores/react';
-import { Blocks, Plus, RotateCw, Search, SearchX } from 'lucide-react';
+import { Blocks, Plus, RotateCw, SearchX } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
-import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { notify } from '../design/notify';
+import { SearchField } from '../design/search_field';
 import { Tabs, TabsList, TabsTrigger } from '../design/tabs';
 import { SearchModelsCard, SpaceModelsCard } from '../models/space_models_card';
 import type { CapabilityItem } from '../providers/capability_item';
@@ -281,21 +281,14 @@ export function SpaceMemoryPage() {
         </div>
         {hasSearch && (
           <div className="flex items-center gap-item-gap">
-            <div className="relative max-w-field flex-1">
-              <Search
-                aria-hidden
-                className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
-              />
-              <Input
-                type="search"
-                testid="space-memory-search-input"
-                aria-label={texts.search}
-                placeholder={texts.searchPlaceholder}
-                className="pl-hero"
-                value={searchText}
-                onValueChange={setSearchText}
-              />
-            </div>
+            <SearchField
+              className="max-w-field flex-1"
+              testid="space-memory-search-input"
+              aria-label={texts.search}
+              placeholder={texts.searchPlaceholder}
+              value={searchText}
+              onValueChange={setSearchText}
+            />
             {refreshButton}
             {category.id === 'providers' && (
               <Button testid="btn-create-provider" className="ml-auto" onClick={() => setBinding(true)}>

@@ -4,19 +4,12 @@ import { Button } from '../design/button';
 import { appLocale } from '../stores/locale_store';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
-import { extensionActions } from './extension_actions';
 import { ExtensionBadges } from './extension_badges';
-import {
-  describeBundle,
-  formatArchiveSize,
-  isBundleInstalled,
-  isUpdatable,
-  knownCoordinateOf,
-} from './extension_bundle';
+import { describeBundle, formatArchiveSize, isBundleInstalled, knownCoordinateOf } from './extension_bundle';
+import { ExtensionButtons } from './extension_buttons';
 import { ExtensionGlyph } from './extension_glyph';
 import { useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
-import { isCorePackage } from './package_ids';
 
 interface ExtensionCardProps {
   bundle: ExtensionBundle;
@@ -27,13 +20,11 @@ interface ExtensionCardProps {
 export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
   const texts = useExtensionTexts();
   const locale = useStore(appLocale);
-  const { running } = useStore(extensionActions.state);
-  const { bundleId, availableVersion = '' } = bundle;
+  const { bundleId } = bundle;
   const { name, description } = describeBundle(bundle);
   const isInstalled = isBundleInstalled(bundle, installed);
   const coordinate = knownCoordinateOf(bundle);
   const size = formatArchiveSize(bundle.archiveSize);
-  const isRunning = (action: string) => running?.action === action && running.subject === bundleId;
 
   return (
     <article
@@ -79,37 +70,7 @@ export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
         >
           {texts.showDetails}
         </Button>
-        {isUpdatable(bundle, installed) && (
-          <Button
-            size="sm"
-            testid={`update-bundle-${bundleId}`}
-            disabled={running !== null}
-            onClick={() => extensionActions.installBundle(bundle)}
-          >
-            {isRunning('install') ? texts.updating : texts.update(availableVersion)}
-          </Button>
-        )}
-        {!isInstalled && (
-          <Button
-            size="sm"
-            testid={`install-bundle-${bundleId}`}
-            disabled={running !== null}
-            onClick={() => extensionActions.installBundle(bundle)}
-          >
-            {isRunning('install') ? texts.installing : texts.install}
-          </Button>
-        )}
-        {isInstalled && !isCorePackage(bundleId) && (
-          <Button
-            variant="outline"
-            size="sm"
-            testid={`remove-bundle-${bundleId}`}
-            disabled={running !== null}
-            onClick={() => extensionActions.removeBundle(bundle)}
-          >
-            {isRunning('remove') ? texts.removing : texts.remove}
-          </Button>
-        )}
+        <ExtensionButtons bundle={bundle} removeText={texts.remove} />
       </footer>
     </article>
   );

@@ -16,20 +16,14 @@ import {
 import { capabilityCounts } from './declared_capabilities';
 import { extensionActions } from './extension_actions';
 import { ExtensionBadges } from './extension_badges';
-import {
-  describeBundle,
-  formatArchiveSize,
-  isBundleInstalled,
-  isUpdatable,
-  knownCoordinateOf,
-} from './extension_bundle';
+import { describeBundle, formatArchiveSize, isBundleInstalled, knownCoordinateOf } from './extension_bundle';
+import { ExtensionButtons } from './extension_buttons';
 import { ExtensionGlyph } from './extension_glyph';
 import type { ExtensionSelection } from './extension_lists';
 import { createSpaceExtensionMounts } from './extension_mounts';
 import { ExtensionOutcomeLine } from './extension_outcome';
 import { type ExtensionTexts, useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
-import { isCorePackage } from './package_ids';
 import { RuntimeMountsSection } from './runtime_mounts_section';
 
 const activeSpaceId = computed(workspaceStore.state, (state) => state.activeSpaceId);
@@ -44,51 +38,6 @@ function captionOf(
   return selected
     ? texts.selectedCaption(declaredCount, mountedCount, uniqueCount)
     : texts.unselectedCaption(declaredCount);
-}
-
-function Actions({ item, isInstalled }: { item: ExtensionBundle; isInstalled: boolean }) {
-  const texts = useExtensionTexts();
-  const { installed } = useStore(extensionsStore.state);
-  const { running } = useStore(extensionActions.state);
-  const { bundleId, availableVersion = '' } = item;
-  const isRunning = (action: string) => running?.action === action && running.subject === bundleId;
-  return (
-    <div className="flex shrink-0 flex-wrap gap-item-gap">
-      {isInstalled && isUpdatable(item, installed) && (
-        <Button
-          size="sm"
-          testid={`update-bundle-${bundleId}`}
-          disabled={running !== null}
-          onClick={() => extensionActions.installBundle(item)}
-        >
-          {isRunning('install') ? texts.updating : texts.update(availableVersion)}
-        </Button>
-      )}
-      {!isInstalled && (
-        <Button
-          size="sm"
-          testid={`install-bundle-${bundleId}`}
-          disabled={running !== null}
-          onClick={() => extensionActions.installBundle(item)}
-        >
-          {isRunning('install') ? texts.installing : texts.install}
-        </Button>
-      )}
-      {isInstalled && !isCorePackage(bundleId) && (
-        <Button
-          variant="outline"
-          size="sm"
-          testid={`remove-bundle-${bundleId}`}
-          disabled={running !== null}
-          onClick={async () => {
-            if (await extensionActions.removeBundle(item)) extensionsStore.closeBundle();
-          }}
-        >
-          {isRunning('remove') ? texts.removing : texts.removeVersion}
-        </Button>
-      )}
-    </div>
-  );
 }
 
 /** Whether the space uses the installed version, and the way to make it do so. */
@@ -189,7 +138,13 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
               {remoteArchiveUrl && ` · ${texts.remoteRegistry}`}
             </p>
           </div>
-          <Actions item={item} isInstalled={isInstalled} />
+          <div className="flex shrink-0 flex-wrap gap-item-gap">
+            <ExtensionButtons
+              bundle={item}
+              removeText={texts.removeVersion}
+              onRemoved={extensionsStore.closeBundle}
+            />
+          </div>
         </div>
         <p className="select-text text-sm">{description || texts.noDescription}</p>
         {counts.length > 0 && (

@@ -1,10 +1,10 @@
 import { useStore } from '@nanostores/react';
-import { ArrowLeft, CircleAlert, RotateCw, Search } from 'lucide-react';
+import { ArrowLeft, CircleAlert, RotateCw } from 'lucide-react';
 import { computed } from 'nanostores';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react';
 import { Button } from '../design/button';
-import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
+import { SearchField } from '../design/search_field';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
@@ -50,21 +50,14 @@ function SearchBar() {
   const { searchQuery, bundlesLoading } = useStore(extensionsStore.state);
   return (
     <div className="flex items-center gap-item-gap">
-      <div className="relative max-w-field flex-1">
-        <Search
-          aria-hidden
-          className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
-        />
-        <Input
-          type="search"
-          testid="extension-search-input"
-          aria-label={texts.searchLabel}
-          placeholder={texts.searchPlaceholder}
-          className="pl-hero"
-          value={searchQuery}
-          onValueChange={search}
-        />
-      </div>
+      <SearchField
+        className="max-w-field flex-1"
+        testid="extension-search-input"
+        aria-label={texts.searchLabel}
+        placeholder={texts.searchPlaceholder}
+        value={searchQuery}
+        onValueChange={search}
+      />
       <Button variant="outline" size="icon" disabled={bundlesLoading} onClick={reload}>
         <RotateCw aria-hidden className={mergeClasses(bundlesLoading && 'animate-spin')} />
         <span className="sr-only">{texts.refresh}</span>

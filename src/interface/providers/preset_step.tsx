@@ -1,7 +1,7 @@
-import { Check, Search } from 'lucide-react';
+import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../design/button';
-import { Input } from '../design/input';
+import { SearchField } from '../design/search_field';
 import { ProviderIcon } from '../model_choice/provider_icon';
 import { useMessages } from '../texts/message_formatter';
 import {
@@ -32,21 +32,13 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
   });
   return (
     <div data-testid="provider-preset-step" className="flex min-h-none flex-col gap-card-gap">
-      <div className="relative">
-        <Search
-          aria-hidden
-          className="pointer-events-none absolute inset-y-0 left-card-pad-sm my-auto size-icon-xs text-muted-foreground"
-        />
-        <Input
-          type="search"
-          testid="provider-preset-search"
-          aria-label={texts.searchPresetsLabel}
-          placeholder={texts.searchPresets}
-          className="pl-hero"
-          value={search}
-          onValueChange={setSearch}
-        />
-      </div>
+      <SearchField
+        testid="provider-preset-search"
+        aria-label={texts.searchPresetsLabel}
+        placeholder={texts.searchPresets}
+        value={search}
+        onValueChange={setSearch}
+      />
       <section
         aria-label={texts.presets}
         data-testid="provider-preset-list"

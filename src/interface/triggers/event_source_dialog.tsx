@@ -19,7 +19,7 @@ import {
   toNewEventSource,
 } from './event_source_form';
 import { NumberField } from './number_field';
-import { projectOptionLabel } from './trigger_form';
+import { ProjectField } from './project_field';
 import { useTriggerTexts } from './trigger_texts';
 import type { EventSourceSubmission, TriggerTargets } from './triggers_controller';
 import { type SessionOption, useProjectSessions } from './use_project_sessions';
@@ -39,21 +39,12 @@ function TargetFields({ form, projects, sessions, onChange }: TargetFieldsProps)
   return (
     <>
       {form.target === 'project' && (
-        <FormField label={t('triggers.selectProject')}>
-          <Select
-            value={form.projectId}
-            onValueChange={(projectId) => onChange({ projectId, sessionId: '' })}
-          >
-            <SelectTrigger testid="event-source-project-select" placeholder={t('triggers.selectProject')} />
-            <SelectContent>
-              {projects.map((project) => (
-                <SelectItem key={project.id} value={project.id}>
-                  {projectOptionLabel(project, t('project.unknown'))}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
-        </FormField>
+        <ProjectField
+          testid="event-source-project-select"
+          projects={projects}
+          projectId={form.projectId}
+          onChange={(projectId) => onChange({ projectId, sessionId: '' })}
+        />
       )}
       <FormField label={t('triggers.selectSession')} hint={sessions.length === 0 && noSessions}>
         <Select

@@ -4,19 +4,13 @@ import type { Project } from '../../shared/api/project_records';
 import type { ScheduledTrigger } from '../../shared/api/trigger_records';
 import { FormField } from '../design/form_field';
 import { Input } from '../design/input';
-import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { Textarea } from '../design/textarea';
 import { ChoiceTiles } from '../settings/choice_tiles';
 import { useMessages } from '../texts/message_formatter';
 import { DialogForm } from './dialog_form';
 import { NumberField } from './number_field';
-import {
-  isTriggerFormComplete,
-  openTriggerForm,
-  projectOptionLabel,
-  type TriggerForm,
-  toTriggerInput,
-} from './trigger_form';
+import { ProjectField } from './project_field';
+import { isTriggerFormComplete, openTriggerForm, type TriggerForm, toTriggerInput } from './trigger_form';
 import type { TriggerSubmission } from './triggers_controller';
 
 interface ScheduledTriggerDialogProps {
@@ -85,18 +79,12 @@ export function ScheduledTriggerDialog({
         ]}
       />
       {form.scope === 'project' && (
-        <FormField label={t('triggers.selectProject')}>
-          <Select value={form.projectId} onValueChange={(projectId) => change({ projectId })}>
-            <SelectTrigger testid="trigger-project-select" placeholder={t('triggers.selectProject')} />
-            <SelectContent>
-              {projects.map((project) => (
-                <SelectItem key={project.id} value={project.id}>
-                  {projectOptionLabel(project, t('project.unknown'))}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
-        </FormField>
+        <ProjectField
+          testid="trigger-project-select"
+          projects={projects}
+          projectId={form.projectId}
+          onChange={(projectId) => change({ projectId })}
+        />
       )}
       <FormField label={t('triggers.promptLabel')}>
         <Textarea

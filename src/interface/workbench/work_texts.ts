@@ -45,8 +45,6 @@ const chinese = {
   renameGroup: '重命名当前项目组',
   newGroup: '新建项目组',
   groupName: '项目组名称',
-  confirm: '确认',
-  cancel: '取消',
   folderMissing: '共享目录待配置。对话仍可继续，到设置里选择本机目录后，成员才能共用这里的文件。',
   openSettings: '打开设置',
   noSpace: '当前空间尚未就绪。',
@@ -99,8 +97,6 @@ const english: typeof chinese = {
   renameGroup: 'Rename group',
   newGroup: 'New group',
   groupName: 'Group name',
-  confirm: 'Save',
-  cancel: 'Cancel',
   folderMissing:
     'No shared folder yet. You can talk; to share files here, members need a folder from the settings.',
   openSettings: 'Open settings',

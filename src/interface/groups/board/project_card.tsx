@@ -1,5 +1,5 @@
 import { Ellipsis, FolderX } from 'lucide-react';
-import { type DragEvent, type FormEvent, useRef } from 'react';
+import { type DragEvent, useRef } from 'react';
 import type { Agent } from '../../../shared/api/agent_records';
 import type { TeamPlanItem } from '../../../shared/api/team_records';
 import { KineticWorkIcon } from '../../conversation/activity/kinetic_work_icon';
@@ -12,13 +12,12 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
-import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import type { OverviewBoardProps } from '../../workbench/group_panels';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
-import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';
+import { NameForm } from '../name_form';
 import type { BoardController } from './board_controller';
 import { type BoardGroup, boardGroupName } from './board_layout';
 import { useBoardTexts } from './board_texts';
@@ -89,31 +88,15 @@ function CardMenu({
 function RenameForm({ renameDraft, saving, onRenameDraft, onSaveRename, onCancelRename }: ProjectCardProps) {
   const texts = useBoardTexts();
   return (
-    <form
-      className="relative flex items-center gap-stack"
-      onSubmit={(event: FormEvent) => {
-        event.preventDefault();
-        onSaveRename();
-      }}
-    >
-      <Input
-        size="xs"
-        autoFocus
-        aria-label={texts.titleLabel}
-        maxLength={MAX_GROUP_TITLE_LENGTH}
-        disabled={saving}
-        value={renameDraft}
-        onValueChange={onRenameDraft}
-        onFocus={(event) => event.currentTarget.select()}
-        onKeyDown={fieldKeys({ onEscape: onCancelRename })}
-      />
-      <Button type="submit" size="xs" disabled={saving}>
-        {texts.confirm}
-      </Button>
-      <Button type="button" variant="ghost" size="xs" disabled={saving} onClick={onCancelRename}>
-        {texts.cancel}
-      </Button>
-    </form>
+    <NameForm
+      label={texts.titleLabel}
+      maxLength={MAX_GROUP_TITLE_LENGTH}
+      isSaving={saving}
+      value={renameDraft}
+      onValueChange={onRenameDraft}
+      onConfirm={onSaveRename}
+      onCancel={onCancelRename}
+    />
   );
 }
 

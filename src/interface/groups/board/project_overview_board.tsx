@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
-import { ChevronDown, ChevronRight, Plus, Search, Settings2, Users } from 'lucide-react';
-import { type DragEvent, type FormEvent, useLayoutEffect, useState } from 'react';
+import { ChevronDown, ChevronRight, Plus, Settings2, Users } from 'lucide-react';
+import { type DragEvent, useLayoutEffect, useState } from 'react';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -8,13 +8,13 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
-import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { SearchField } from '../../design/search_field';
 import { EmptyState } from '../../shell/empty_state';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { OverviewBoardProps } from '../../workbench/group_panels';
-import { fieldKeys } from '../field_keys';
 import { ErrorLine } from '../message_lines';
+import { NameForm } from '../name_form';
 import { ALL_GROUPS, type BoardController, createBoardController, type DropTarget } from './board_controller';
 import { boardGroupName, teamsInGroup } from './board_layout';
 import { useBoardTexts } from './board_texts';
@@ -51,47 +51,6 @@ const dropHandlers = (controller: BoardController, kind: 'section' | 'tab', grou
   },
 });
 
-interface NameFormProps {
-  label: string;
-  placeholder?: string;
-  value: string;
-  onValueChange(value: string): void;
-  onConfirm(): void;
-  onCancel(): void;
-  testIds?: { field: string; confirm: string };
-}
-
-function NameForm({ label, placeholder, value, onValueChange, onConfirm, onCancel, testIds }: NameFormProps) {
-  const texts = useBoardTexts();
-  return (
-    <form
-      className="flex items-center gap-stack"
-      onSubmit={(event: FormEvent) => {
-        event.preventDefault();
-        onConfirm();
-      }}
-    >
-      <Input
-        size="xs"
-        autoFocus
-        className="w-preset"
-        aria-label={label}
-        placeholder={placeholder}
-        testid={testIds?.field}
-        value={value}
-        onValueChange={onValueChange}
-        onKeyDown={fieldKeys({ onEscape: onCancel })}
-      />
-      <Button type="submit" size="xs" testid={testIds?.confirm}>
-        {texts.confirm}
-      </Button>
-      <Button type="button" variant="ghost" size="xs" onClick={onCancel}>
-        {texts.cancel}
-      </Button>
-    </form>
-  );
-}
-
 interface BoardPartProps {
   controller: BoardController;
   cards: readonly BoardCard[];
@@ -102,21 +61,14 @@ function Toolbar({ controller, cards, onCreate }: BoardPartProps & Pick<Overview
   const { searchText, filter } = useStore(controller.state);
   return (
     <div data-testid="overview-toolbar" className="flex flex-wrap items-center gap-card-gap">
-      <div className="relative min-w-preset max-w-compact flex-1">
-        <Search
-          aria-hidden
-          className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
-        />
-        <Input
-          type="search"
-          testid="overview-search"
-          aria-label={texts.searchLabel}
-          placeholder={texts.searchPlaceholder}
-          className="pl-hero"
-          value={searchText}
-          onValueChange={controller.search}
-        />
-      </div>
+      <SearchField
+        className="min-w-preset max-w-compact flex-1"
+        testid="overview-search"
+        aria-label={texts.searchLabel}
+        placeholder={texts.searchPlaceholder}
+        value={searchText}
+        onValueChange={controller.search}
+      />
       <fieldset aria-label={texts.filters} className="flex items-center gap-micro">
         {FILTERS.map(({ key, text, dot }) => {
           const count = key === 'all' ? 0 : countMatches(cards, key);
@@ -152,6 +104,7 @@ function GroupManagement({ controller }: { controller: BoardController }) {
   if (newGroupName !== null) {
     return (
       <NameForm
+        className="w-preset"
         label={texts.newGroupLabel}
         placeholder={texts.newGroupPlaceholder}
         testIds={{ field: 'overview-new-group-input', confirm: 'overview-new-group-confirm' }}
@@ -269,6 +222,7 @@ function SectionHeader({ controller, section }: { controller: BoardController; s
   if (renamedGroup?.id === group.id) {
     return (
       <NameForm
+        className="w-preset"
         label={texts.renameGroupLabel(name)}
         value={renamedGroup.name}
         onValueChange={controller.typeRename}

@@ -8,7 +8,6 @@ import {
   LoaderCircle,
   type LucideIcon,
   RotateCw,
-  Search,
   Target,
   Upload,
   X,
@@ -18,6 +17,7 @@ import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { SearchField } from '../../design/search_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { isEditableTarget } from '../../shell/editable_target';
 import { fieldKeys } from '../field_keys';
@@ -123,22 +123,15 @@ function Tools({ store, onUpload }: PaneProps) {
         />
       </div>
       <div className="flex items-center">
-        <div className="relative mr-stack min-w-none flex-1">
-          <Search
-            aria-hidden
-            className="absolute inset-y-0 left-badge-inset my-auto size-icon-2xs text-muted-foreground"
-          />
-          <Input
-            type="search"
-            size="xs"
-            className="pl-7"
-            aria-label={texts.searchLabel}
-            placeholder={texts.searchPlaceholder}
-            testid="team-files-search"
-            value={searchText}
-            onValueChange={store.search}
-          />
-        </div>
+        <SearchField
+          className="mr-stack min-w-none flex-1"
+          size="xs"
+          aria-label={texts.searchLabel}
+          placeholder={texts.searchPlaceholder}
+          testid="team-files-search"
+          value={searchText}
+          onValueChange={store.search}
+        />
         <Tool
           icon={FolderPlus}
           tip={texts.newFolder}

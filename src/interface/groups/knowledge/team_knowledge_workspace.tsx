@@ -1,13 +1,13 @@
 import { useStore } from '@nanostores/react';
-import { BookOpen, LoaderCircle, Plus, RotateCw, Search, Sparkles } from 'lucide-react';
+import { BookOpen, LoaderCircle, Plus, RotateCw, Sparkles } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { KnowledgeDistillRun, TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
 import * as desktop from '../../data/desktop_api';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
-import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
 import type { KnowledgeTabProps } from '../../workbench/group_panels';
 import { ErrorLine } from '../message_lines';
@@ -43,22 +43,14 @@ function Filters({ store }: PartProps) {
           </button>
         ))}
       </fieldset>
-      <div className="relative">
-        <Search
-          aria-hidden
-          className="absolute inset-y-0 left-badge-inset my-auto size-icon-2xs text-muted-foreground"
-        />
-        <Input
-          type="search"
-          size="xs"
-          className="pl-7"
-          testid="knowledge-search-input"
-          aria-label={texts.searchLabel}
-          placeholder={texts.searchPlaceholder}
-          value={searchText}
-          onValueChange={store.search}
-        />
-      </div>
+      <SearchField
+        size="xs"
+        testid="knowledge-search-input"
+        aria-label={texts.searchLabel}
+        placeholder={texts.searchPlaceholder}
+        value={searchText}
+        onValueChange={store.search}
+      />
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control */}
       <label className="flex items-center justify-between text-muted-foreground text-xs">
         {texts.showArchived}

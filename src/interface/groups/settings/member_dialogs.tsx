@@ -1,5 +1,4 @@
 import { useStore } from '@nanostores/react';
-import { Search } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { TeamMember } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
@@ -14,6 +13,7 @@ import {
 } from '../../design/dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { SearchField } from '../../design/search_field';
 import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';
@@ -179,20 +179,12 @@ export function MemberPickerDialog({
           <DialogTitle>{texts.pickTitle}</DialogTitle>
           <DialogDescription>{texts.pickHint}</DialogDescription>
         </DialogHeader>
-        <div className="relative">
-          <Search
-            aria-hidden
-            className="absolute inset-y-0 left-badge-inset my-auto size-icon-xs text-muted-foreground"
-          />
-          <Input
-            type="search"
-            className="pl-hero"
-            aria-label={texts.searchLabel}
-            placeholder={texts.searchPlaceholder}
-            value={searchText}
-            onValueChange={setSearchText}
-          />
-        </div>
+        <SearchField
+          aria-label={texts.searchLabel}
+          placeholder={texts.searchPlaceholder}
+          value={searchText}
+          onValueChange={setSearchText}
+        />
         <section
           aria-label={texts.candidates}
           className="-mx-item-gap flex h-empty-sm flex-col gap-micro overflow-y-auto px-item-gap"

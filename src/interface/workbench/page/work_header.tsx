@@ -1,6 +1,5 @@
 import { useStore } from '@nanostores/react';
 import { Ellipsis, Globe, PanelLeft } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -10,8 +9,8 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { IconButton } from '../../design/icon_button';
-import { Input } from '../../design/input';
 import { ProjectGroupSwitcher } from '../../groups/board/project_group_switcher';
+import { NameForm } from '../../groups/name_form';
 import { WindowControls } from '../../shell/window_controls';
 import { groupLiveStore } from '../store/group_live_store';
 import { PRINCIPAL } from '../store/group_state';
@@ -115,37 +114,16 @@ function RenameForm({ page }: { page: WorkPageController }) {
   const texts = useWorkTexts();
   const rename = useStore(page.rename);
   if (!rename) return null;
-  const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    page.cancelRename();
-  };
   return (
-    <form
-      data-desktop-no-drag
-      className="flex items-center gap-micro"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void page.saveRename();
-      }}
-    >
-      <Input
-        autoFocus
-        size="xs"
-        maxLength={120}
-        aria-label={texts.groupName}
-        value={rename.title}
-        disabled={rename.isSaving}
-        onChange={(event) => page.setRenameDraft(event.currentTarget.value)}
-        onKeyDown={handleKey}
-      />
-      <Button type="submit" size="xs" disabled={rename.isSaving}>
-        {texts.confirm}
-      </Button>
-      <Button size="xs" variant="ghost" disabled={rename.isSaving} onClick={page.cancelRename}>
-        {texts.cancel}
-      </Button>
-    </form>
+    <NameForm
+      label={texts.groupName}
+      maxLength={120}
+      isSaving={rename.isSaving}
+      value={rename.title}
+      onValueChange={page.setRenameDraft}
+      onConfirm={page.saveRename}
+      onCancel={page.cancelRename}
+    />
   );
 }
 

@@ -1,0 +1,31 @@
+import type { Project } from '../../shared/api/project_records';
+import { FormField } from '../design/form_field';
+import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
+import { useMessages } from '../texts/message_formatter';
+import { projectOptionLabel } from './trigger_form';
+
+interface ProjectFieldProps {
+  projects: readonly Project[];
+  projectId: string;
+  testid: string;
+  onChange(projectId: string): void;
+}
+
+/** The project whose sessions get the prompts. */
+export function ProjectField({ projects, projectId, testid, onChange }: ProjectFieldProps) {
+  const t = useMessages();
+  return (
+    <FormField label={t('triggers.selectProject')}>
+      <Select value={projectId} onValueChange={onChange}>
+        <SelectTrigger testid={testid} placeholder={t('triggers.selectProject')} />
+        <SelectContent>
+          {projects.map((project) => (
+            <SelectItem key={project.id} value={project.id}>
+              {projectOptionLabel(project, t('project.unknown'))}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </FormField>
+  );
+}
