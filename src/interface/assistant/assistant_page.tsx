@@ -8,6 +8,7 @@ import {
   ConversationMessageFlow,
   type MessageFlowHandle,
 } from '../conversation/timeline/conversation_message_flow';
+import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { activeRoute } from '../shell/active_route';
 import { useMessages } from '../texts/message_formatter';
@@ -83,7 +84,7 @@ interface MessagesProps {
 
 /** Apart from the screen, since only this is drawn anew while an answer streams. */
 function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
-  const messages = useStore(chat.messages);
+  const messages = useDrawnStore(chat.messages);
   const sessionId = useStore(chat.sessionId);
   const isLoaded = useStore(chat.shownSessionId) !== null;
   const isConnected = useStore(chat.isConnected);

@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { computed, type ReadableAtom } from 'nanostores';
 import { useMemo } from 'react';
 import type { ChatMessage } from '../../conversation/records/chat_message';
+import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import type { AgentsWorkspace } from '../agents_workspace';
 import type { AgentChat } from '../conversations/agent_chat';
@@ -29,5 +30,5 @@ export function useLaneMessages(chats: readonly AgentChat[]): readonly ChatMessa
     const lists: ReadableAtom<readonly ChatMessage[]>[] = chats.map(({ messages }) => messages);
     return computed(lists, (...messages) => messages.flat().filter((message) => !isInternalPrompt(message)));
   }, [chats]);
-  return useStore(said);
+  return useDrawnStore(said);
 }
