@@ -10,6 +10,11 @@ export function recordOf(value: unknown): JsonRecord {
   return isRecord(value) ? value : {};
 }
 
+/** The value itself, or an empty list when it is none. */
+export function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** The first of the members that is a text with something in it, as it stands; else the empty text. */
 export function textOf(record: JsonRecord, ...names: string[]): string {
   for (const name of names) {

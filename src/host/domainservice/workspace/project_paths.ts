@@ -1,6 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
-import { isRecord } from '../../../shared/api/json_record';
+import { isRecord, listOf } from '../../../shared/api/json_record';
 import { isInside } from '../../common/contained_path';
 
 export interface LinkedDirectory {
@@ -24,7 +24,7 @@ type ResolvedProjectPath =
 export function readProjectRoots(project: unknown): ProjectRoots | undefined {
   if (!isRecord(project) || typeof project.id !== 'string' || typeof project.rootPath !== 'string')
     return undefined;
-  const linked = Array.isArray(project.linkedDirectories) ? project.linkedDirectories : [];
+  const linked = listOf(project.linkedDirectories);
   return {
     id: project.id,
     rootPath: project.rootPath,

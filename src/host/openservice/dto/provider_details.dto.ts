@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type {
   ProviderAccount,
@@ -11,7 +11,6 @@ export const API_KEY_MASK = 'sk-••••';
 
 const keyOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined);
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
   choices.find((choice) => choice === value);
 

@@ -1,4 +1,4 @@
-import { isRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { ProjectResourceReadResult, ProjectResourceSibling } from '../../../shared/api/resource_records';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
@@ -55,7 +55,7 @@ function readInspectPayload(body: unknown): ProjectResourceInspection {
   const record = recordOf(body);
   const listed = Array.isArray(body) ? body : record.siblings;
   const siblings: ProjectResourceSibling[] = [];
-  for (const entry of Array.isArray(listed) ? listed : []) {
+  for (const entry of listOf(listed)) {
     const sibling = readSibling(entry);
     if (sibling) siblings.push(sibling);
     if (siblings.length >= MAX_PROJECT_RESOURCE_SIBLINGS) break;

@@ -1,6 +1,6 @@
 import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
-import { parseRecord, recordOf } from '../../../shared/api/json_record';
+import { listOf, parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
 import { readDaemonErrorMessage } from '../dto/daemon_refusal.dto';
@@ -57,7 +57,7 @@ function registerBundles(bundles: FeatureRequests): void {
   bundles.gate.handle(extensionBridge.listExtensionBundles, async (binding, input) => {
     const path = `${route}/list${queryOf({ spaceId: trimmedText(input, 'spaceId') })}`;
     const list = await bundles.askJson(binding, 'list extension bundles', { path });
-    return Array.isArray(list) ? list : [];
+    return listOf(list);
   });
   const { previewExtensionBundle, installExtensionBundle, removeExtensionBundle } = extensionBridge;
   bundles.post(previewExtensionBundle, 'preview extension bundle', `${route}/preview`, {});

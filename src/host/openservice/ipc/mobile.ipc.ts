@@ -1,5 +1,5 @@
 import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
-import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { isRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
 import { cloudBindCode, cloudDaemonHost, cloudProjectPin, cloudSpace } from '../dto/cloud.dto';
@@ -9,8 +9,6 @@ import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
 const COMPANION = '/api/v1/mobile';
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 function registerCompanion(companion: FeatureRequests): void {
   const { gate } = companion;

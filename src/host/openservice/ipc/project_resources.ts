@@ -1,6 +1,7 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { dirname, extname, isAbsolute, join } from 'node:path';
 import type { DesktopPort } from '../../../platform/desktop_port';
+import { listOf } from '../../../shared/api/json_record';
 import type { ProjectResourceReadResult, ProjectResourceSibling } from '../../../shared/api/resource_records';
 import { ASSISTANT_PROJECT_ID } from '../../../shared/api/sessions/types';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
@@ -121,8 +122,9 @@ export class ProjectResources {
 
   private async findProject(binding: WindowBinding, projectId: string): Promise<ProjectRoots | undefined> {
     const answer = await this.rpc.readWithReconnect(binding, 'ListProjectsAsync').catch(() => []);
-    const projects: unknown[] = Array.isArray(answer) ? answer : [];
-    return projects.map(readProjectRoots).find((project) => project?.id === projectId);
+    return listOf(answer)
+      .map(readProjectRoots)
+      .find((project) => project?.id === projectId);
   }
 
   /** Where a resource of a host-checked project really lies, when that is inside the project. */

@@ -1,5 +1,5 @@
 import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
-import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonRequest, hostServiceCall } from '../../call/daemon_http/daemon_request';
 import { messageOf } from '../../common/error_message';
@@ -30,7 +30,7 @@ async function tell(binding: WindowBinding, request: DaemonRequest): Promise<tru
 async function listDrivers(binding: WindowBinding): Promise<unknown[]> {
   const { isSuccess, text } = await askDaemon(binding.connection, { path: '/api/v1/providers/drivers' });
   const drivers: unknown = isSuccess ? JSON.parse(text) : [];
-  return Array.isArray(drivers) ? drivers : [];
+  return listOf(drivers);
 }
 
 async function listProviders(binding: WindowBinding): Promise<unknown[]> {

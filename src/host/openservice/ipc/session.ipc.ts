@@ -1,5 +1,5 @@
 import { sessionBridge } from '../../../shared/api/bridge/session.bridge';
-import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { isRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import { readChatFrame } from '../../bizservice/chat_stream/chat_frame';
@@ -139,10 +139,6 @@ function sessionScope(payload: unknown) {
 /** A session id comes bare or in a record. */
 function sessionIdOf(payload: unknown): string | null {
   return optionalTrimmed(isRecord(payload) ? payload.sessionId : payload);
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 function historyLimit(limit: unknown): number {

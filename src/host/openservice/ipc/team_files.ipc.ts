@@ -1,5 +1,5 @@
 import { teamBridge } from '../../../shared/api/bridge/team.bridge';
-import { recordOf } from '../../../shared/api/json_record';
+import { listOf, recordOf } from '../../../shared/api/json_record';
 import { queryOf } from '../../call/daemon_http/daemon_request';
 import { requiredId, trimmedText } from '../dto/request_checks';
 import { teamUploadForm, teamWorkspaceFileName, teamWorkspacePath } from '../dto/team_files.dto';
@@ -19,7 +19,7 @@ export function registerTeamFilesIpc(team: TeamRequests): void {
       teamId: textOrEmpty(answer.teamId) || teamId,
       rootPath: textOrEmpty(answer.rootPath),
       truncated: answer.truncated === true,
-      entries: Array.isArray(answer.entries) ? answer.entries : [],
+      entries: listOf(answer.entries),
     };
   });
   team.gate.handle(teamBridge.createTeamWorkspaceFolder, (binding, input) => {
@@ -46,6 +46,6 @@ export function registerTeamFilesIpc(team: TeamRequests): void {
   });
   team.gate.handle(teamBridge.uploadTeamWorkspaceFiles, async (binding, input) => {
     const answer = recordOf(await team.post(binding, `${ROUTE}/upload`, teamUploadForm(input)));
-    return { ok: answer.ok !== false, entries: Array.isArray(answer.entries) ? answer.entries : [] };
+    return { ok: answer.ok !== false, entries: listOf(answer.entries) };
   });
 }
