@@ -11,7 +11,7 @@ import { isInternalIdentifier } from '../../tool_cards/names/internal_identifier
 import type { Messages } from '../merge/message_reading';
 import { groupLiveStore } from '../store/group_live_store';
 import { type OwnerKey, PRINCIPAL } from '../store/group_state';
-import { useOwner } from '../store/use_owner';
+import { useDrawnOwner, useOwner } from '../store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { cleanLeadTranscript } from './lead_transcript';
 
@@ -91,7 +91,7 @@ export function MessageList({
   onAtBottomChange,
   empty,
 }: MessageListProps) {
-  const stored = useOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
+  const stored = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
   const messages = useMemo(() => groupLiveStore.withFirstIds(stored), [stored]);
   const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
   const pagination = useOwner(groupLiveStore.paginationByOwner, ownerKey);

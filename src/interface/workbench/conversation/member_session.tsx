@@ -19,7 +19,7 @@ import type { Messages } from '../merge/message_reading';
 import { findMemberOf, mainSessionPlaceholderId } from '../page/work_view';
 import { groupLiveStore } from '../store/group_live_store';
 import { isProvisional, ownerKeyOf, PRINCIPAL } from '../store/group_state';
-import { useOwner } from '../store/use_owner';
+import { useDrawnOwner, useOwner } from '../store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { createSessionInspector, type SessionInspector } from './session_inspector';
 import './member_chat.css';
@@ -150,7 +150,7 @@ function SessionMessages({
 }: SessionMessagesProps) {
   const texts = useWorkTexts();
   const t = useMessages();
-  const stored = useOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
+  const stored = useDrawnOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
   const messages = useMemo(() => inspector.withFirstIds(stored), [inspector, stored]);
   const pagination = useOwner(inspector.paginationByOwner, inspector.ownerKey);
   const isLoaded = useStore(inspector.isLoaded);
