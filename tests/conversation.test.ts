@@ -65,6 +65,30 @@ describe('a conversation through the bridge', () => {
     expect(JSON.stringify(history)).toContain('Hello there');
   });
 
+  it('waits for an approval, takes what the user throws in, and stops when it is told to', async () => {
+    const sees = (requestId: string, eventType: string) =>
+      eventually(eventType, async () =>
+        (await seenBy(requestId)).map(({ event }) => event).find((event) => event?.eventType === eventType),
+      );
+    await startChat('asking', 'approval');
+    const { callId, approvalId } = await sees('asking', 'turn_suspended_for_approval');
+    await application.page.evaluate(
+      (approval) => window.reraviziVesktop.resolveApproval({ ...approval, approved: true }),
+      { callId, approvalId },
+    );
+    expect(await endOf('asking')).toMatchObject({ type: 'completed' });
+
+    const scope = await startChat('silent', 'silence');
+    await eventually('the start of the turn', async () => (await seenBy('silent')).length > 0);
+    await application.page.evaluate(
+      (session) => window.reraviziVesktop.steerChat({ ...session, steerContent: 'Say something' }),
+      scope,
+    );
+    await sees('silent', 'steer_pending');
+    await application.page.evaluate(() => window.reraviziVesktop.stopChat('silent'));
+    expect(await endOf('silent')).toMatchObject({ type: 'cancelled' });
+  });
+
   it('ends a chat with an error when the daemon dies, and serves the next one', async () => {
     await startChat('broken', 'silence');
     await eventually('the start of the turn', async () => (await seenBy('broken')).length > 0);
