@@ -131,7 +131,7 @@ function Header({ workspace, agentId }: PartProps) {
   const appointments = appointmentsOf(agentId, teams);
   const model = agent?.model ?? '';
   const option = listAgentModelOptions(models, model, texts).find(({ id }) => id === model);
-  if (!agent) return null;
+  if (!agent) return <h1 className="sr-only">{texts.agents}</h1>;
   const idleStatus = appointments.length > 0 ? texts.appointed : texts.idle;
   const busyStatus =
     running && (workspace.conversations.laneOf(running) === 'user' ? texts.talking : texts.reflecting);

@@ -36,7 +36,7 @@ export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
         <ExtensionGlyph icon={bundle.icon} />
         <div className="flex min-w-none flex-1 flex-col gap-micro">
           <div className="flex flex-wrap items-center gap-control-tight">
-            <h3 className="mr-stack font-semibold text-base">{name}</h3>
+            <h2 className="mr-stack font-semibold text-base">{name}</h2>
             <ExtensionBadges
               bundle={bundle}
               installed={installed}

@@ -55,7 +55,6 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
     [bundles, installed],
   );
   useEffect(() => void extensionsStore.refreshExtensions(), []);
-  const isEmpty = external.length + builtin.length === 0;
 
   return (
     <div data-testid="ext-sidebar-list" className="flex min-h-none flex-1 flex-col">
@@ -89,7 +88,7 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
             </Button>
           </div>
         )}
-        {isEmpty && !bundlesLoading && !bundlesError && (
+        {external.length === 0 && !bundlesLoading && !bundlesError && (
           <p className="px-card-pad-sm text-muted-foreground text-xs">{texts.noneInstalled}</p>
         )}
         {external.map((row) => (
