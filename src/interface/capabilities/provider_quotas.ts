@@ -10,7 +10,7 @@ export interface QuotaState {
 }
 
 /** What is left to each provider; an answer holds until the user asks anew. */
-export function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
+function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
   const quotas = atom<Readonly<Record<string, QuotaState | undefined>>>({});
   const set = (name: string, quota: QuotaState) => quotas.set({ ...quotas.get(), [name]: quota });
 

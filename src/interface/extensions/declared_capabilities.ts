@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 
 /** What an extension can bring, in the order of display, and where its manifest may keep the list. */
-export const CAPABILITY_KINDS = [
+const CAPABILITY_KINDS = [
   { id: 'skill', fields: ['skills', 'skillSpecs'] },
   { id: 'tool', fields: ['tools', 'toolSpecs'] },
   { id: 'renderer', fields: ['renderers', 'rendererSpecs'] },

@@ -39,7 +39,7 @@ export interface ExtensionActionsState {
 }
 
 /** Where to get a bundle from: the registry knows packages by coordinate. */
-export function installSourceOf({
+function installSourceOf({
   bundleId,
   availableVersion,
   version,
@@ -52,7 +52,7 @@ export function installSourceOf({
 }
 
 /** Changes to the installed extensions, one at a time in a window. */
-export function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
+function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
   const state = atom<ExtensionActionsState>({ running: null, outcome: null });
 
   async function run(

@@ -116,7 +116,7 @@ export function describeBundle(bundle: ExtensionBundle): ExtensionDisplay {
 }
 
 /** The version that a bundle stands for: the installed one where there is one. */
-export const knownVersionOf = ({ installedVersion, version, availableVersion }: ExtensionBundle): string =>
+const knownVersionOf = ({ installedVersion, version, availableVersion }: ExtensionBundle): string =>
   installedVersion || version || availableVersion || '';
 
 export const knownCoordinateOf = (bundle: ExtensionBundle): string =>
@@ -126,7 +126,7 @@ export const knownCoordinateOf = (bundle: ExtensionBundle): string =>
 export const isExtensionActive = (extension: Partial<InstalledExtension>): boolean =>
   extension.isActive !== false && extension.is_active !== false;
 
-export function findInstalledExtension(
+function findInstalledExtension(
   { bundleId, source, version }: ExtensionBundle,
   installed: readonly InstalledExtension[],
 ): InstalledExtension | undefined {

@@ -24,7 +24,7 @@ export interface ExtensionMountsClient {
 const NOTHING: ExtensionMountsState = { mounts: [], isLoading: false, error: null, skillBodies: {} };
 
 /** What a space has really mounted of one extension. A late answer for another one is dropped. */
-export function createExtensionMounts(client: ExtensionMountsClient) {
+function createExtensionMounts(client: ExtensionMountsClient) {
   const state = atom(NOTHING);
   let spaceId = '';
   let generation = 0;

@@ -37,7 +37,7 @@ function describeAbilities(supply: ModelSupply, model: Partial<ModelIdentity>, i
   };
 }
 
-export function describeDirectOption(
+function describeDirectOption(
   supply: ModelSupply,
   identity: ModelIdentity,
   category: ModelCategory,

@@ -114,7 +114,7 @@ export type VoiceInputMode = 'voice_id' | 'preset';
 export const resolveVoiceInputMode = (wireProtocol?: string, officialProvider?: string): VoiceInputMode =>
   [wireProtocol, officialProvider].some((name) => normalize(name) === 'elevenlabs') ? 'voice_id' : 'preset';
 
-export const isPresetVoiceAlias = (text: string): boolean => PRESET_VOICE_IDS.includes(normalize(text));
+const isPresetVoiceAlias = (text: string): boolean => PRESET_VOICE_IDS.includes(normalize(text));
 
 /** The key of what is wrong with a typed voice, if anything. */
 export function validateVoiceId(mode: VoiceInputMode, text: string) {

@@ -13,7 +13,7 @@ const ERROR_SIGNS: readonly (readonly [ErrorText, RegExp])[] = [
 ];
 
 /** Why a quota couldn't be read, in few words. */
-export function quotaErrorLabel(message = ''): string {
+function quotaErrorLabel(message = ''): string {
   const texts = getProvidersTexts();
   const sign = ERROR_SIGNS.find(([, pattern]) => pattern.test(message));
   if (sign) return texts[sign[0]];
@@ -21,7 +21,7 @@ export function quotaErrorLabel(message = ''): string {
   return message.trim() === '' || /[a-z]/i.test(message) ? texts.quotaFailed : message.trim();
 }
 
-export const formatQuotaAmount = (amount: number): string =>
+const formatQuotaAmount = (amount: number): string =>
   amount.toLocaleString('en-US', { minimumFractionDigits: 1, maximumFractionDigits: 1 });
 
 function describeBalance({ balance }: ProviderQuota): string | null {
@@ -82,7 +82,7 @@ export const failedQuotaResult = (
   limitReached: false,
 });
 
-export function countProviderAccounts(provider: ProviderRecord): number {
+function countProviderAccounts(provider: ProviderRecord): number {
   if (provider.accounts?.length) return provider.accounts.length;
   return hasCredential(provider) ? 1 : 0;
 }

@@ -115,7 +115,7 @@ export const findProviderByName = (
   providers.find(({ name }) => name === wanted) ??
   providers.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
 
-export const workflowMappingsEqual = (stored: unknown, saved: readonly ParameterMapping[]): boolean =>
+const workflowMappingsEqual = (stored: unknown, saved: readonly ParameterMapping[]): boolean =>
   Array.isArray(stored) &&
   stored.length === saved.length &&
   saved.every(({ param, nodeId, fieldName }, index) => {

@@ -22,20 +22,20 @@ export interface BoardLayout {
 type Teams = readonly Pick<Team, 'id' | 'title'>[];
 
 const GENERAL: BoardGroup = { id: 'grp_general', name: '日常与综合' };
-export const DEFAULT_BOARD_GROUPS: readonly BoardGroup[] = [
+const DEFAULT_BOARD_GROUPS: readonly BoardGroup[] = [
   { id: 'grp_dev', name: '研发与工程' },
   { id: 'grp_ops', name: '内容与运营' },
   GENERAL,
 ];
-export const DEV_GROUP_KEYWORDS: readonly string[] = ['开发', 'NV', '工程', '代码', '研发'];
-export const OPS_GROUP_KEYWORDS: readonly string[] = ['剧组', '运营', '客服', 'Reddit', '蕨谷', '营销'];
+const DEV_GROUP_KEYWORDS: readonly string[] = ['开发', 'NV', '工程', '代码', '研发'];
+const OPS_GROUP_KEYWORDS: readonly string[] = ['剧组', '运营', '客服', 'Reddit', '蕨谷', '营销'];
 
 const EMPTY_LAYOUT: BoardLayout = { groups: [], teamGroupMap: {}, teamOrderByGroup: {} };
 
 export const boardLayoutKey = (spaceId?: string | null): string =>
   `tessarin.work.team_board_layout.v1:${spaceId || 'local'}`;
 
-export function defaultGroupForTitle(title = ''): string {
+function defaultGroupForTitle(title = ''): string {
   const holds = (keyword: string) => title.includes(keyword);
   if (DEV_GROUP_KEYWORDS.some(holds)) return 'grp_dev';
   return OPS_GROUP_KEYWORDS.some(holds) ? 'grp_ops' : GENERAL.id;
@@ -74,7 +74,7 @@ function readLayout(stored: JsonRecord | undefined): BoardLayout {
 }
 
 /** Gives every project group that there is now exactly one place, and forgets those that are gone. */
-export function normalizeBoardLayout(layout: Partial<BoardLayout>, teams: Teams): BoardLayout {
+function normalizeBoardLayout(layout: Partial<BoardLayout>, teams: Teams): BoardLayout {
   const stored = layout.groups?.length ? layout.groups : DEFAULT_BOARD_GROUPS;
   const missing = DEFAULT_BOARD_GROUPS.filter(({ id }) => !stored.some((group) => group.id === id));
   const groups = [...stored, ...missing].map(

@@ -51,12 +51,7 @@ export interface ProjectCardModel {
   needsAssetFolderHint: boolean;
 }
 
-export function formatProgressLabel({
-  allCompleted,
-  totalCount,
-  inProgressCount,
-  percent,
-}: PlanProgress): string {
+function formatProgressLabel({ allCompleted, totalCount, inProgressCount, percent }: PlanProgress): string {
   if (allCompleted) return getBoardTexts().allDone;
   return totalCount === 0 ? '' : `${inProgressCount}/${totalCount} · ${percent}%`;
 }
@@ -85,7 +80,7 @@ function runningActionLine(
   return { text: isDone ? texts.allDone : texts.standbyIdle, active: false };
 }
 
-export function buildCardActionLine(
+function buildCardActionLine(
   team: Team,
   profiles: Profiles,
   experts: Experts,
@@ -105,7 +100,7 @@ export function buildCardActionLine(
   return { text: texts.waitingFor(name), active: false, blocked: true };
 }
 
-export function summarizeMembers(
+function summarizeMembers(
   team: Team | undefined,
   profiles: Profiles,
   experts: Experts,
@@ -128,7 +123,7 @@ export function summarizeMembers(
 }
 
 /** The next goal and task, without the item that the card names already. */
-export function buildCardQueues(
+function buildCardQueues(
   planItems: PlanItems,
   activeItemId: string | undefined,
   team: Team,

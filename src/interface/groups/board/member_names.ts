@@ -8,11 +8,7 @@ import { cleanDisplayName } from './short_texts';
 type Profiles = readonly Agent[];
 
 /** Empty when the agent has no name that says anything. */
-export function agentDisplayName(
-  agentId: string | null | undefined,
-  profiles: Profiles,
-  experts: Experts,
-): string {
+function agentDisplayName(agentId: string | null | undefined, profiles: Profiles, experts: Experts): string {
   if (!agentId) return '';
   const profile = profiles.find(({ id }) => id === agentId);
   const expert = Object.hasOwn(experts, agentId) ? experts[agentId] : undefined;

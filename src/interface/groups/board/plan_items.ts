@@ -1,20 +1,20 @@
 import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
 
-export const COMPLETED_STATUSES: ReadonlySet<string> = new Set([
+const COMPLETED_STATUSES: ReadonlySet<string> = new Set([
   'completed',
   'done',
   'complete',
   'succeeded',
   'success',
 ]);
-export const IN_PROGRESS_STATUSES: ReadonlySet<string> = new Set([
+const IN_PROGRESS_STATUSES: ReadonlySet<string> = new Set([
   'in_progress',
   'running',
   'active',
   'executing',
   'in-progress',
 ]);
-export const READY_STATUSES: ReadonlySet<string> = new Set(['ready', 'pending', 'queued', 'todo', 'open']);
+const READY_STATUSES: ReadonlySet<string> = new Set(['ready', 'pending', 'queued', 'todo', 'open']);
 
 type PlanItems = readonly TeamPlanItem[];
 
@@ -22,17 +22,17 @@ const normalized = (status = '') => status.trim().toLowerCase();
 const idOf = ({ id }: TeamPlanItem) => id.toLowerCase();
 const isBlocked = ({ blockedBy }: TeamPlanItem) => Boolean(blockedBy?.length);
 
-export const isCompletedStatus = (status?: string): boolean => COMPLETED_STATUSES.has(normalized(status));
+const isCompletedStatus = (status?: string): boolean => COMPLETED_STATUSES.has(normalized(status));
 export const isInProgressStatus = (status?: string): boolean => IN_PROGRESS_STATUSES.has(normalized(status));
 
 /** What is under way stands first, then what can begin, what is done, and everything else. */
-export function statusRank(status?: string): number {
+function statusRank(status?: string): number {
   if (isInProgressStatus(status)) return 0;
   if (isCompletedStatus(status)) return 2;
   return normalized(status) === '' || READY_STATUSES.has(normalized(status)) ? 1 : 3;
 }
 
-export const sortPlanItemsByStatus = (items: PlanItems): TeamPlanItem[] =>
+const sortPlanItemsByStatus = (items: PlanItems): TeamPlanItem[] =>
   [...items].sort((a, b) => statusRank(a.status) - statusRank(b.status));
 
 export const openItemsOf = (items: PlanItems): TeamPlanItem[] =>

@@ -9,7 +9,7 @@ const HEADLINE_MIN_LENGTH = 6;
 
 const joinLines = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-export function stripMarkdown(text: string): string {
+function stripMarkdown(text: string): string {
   const plain = text
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/`[^`]*`/g, ' ')
@@ -29,7 +29,7 @@ export function cleanDisplayName(text?: string | null): string {
 }
 
 /** `@tessarin.core:plan.update` reads `plan.update`. */
-export const stripToolNamespaces = (text: string): string => text.replace(/@[\w.-]+:([\w.-]+)/g, '$1');
+const stripToolNamespaces = (text: string): string => text.replace(/@[\w.-]+:([\w.-]+)/g, '$1');
 
 export const cleanActionText = (text: string): string =>
   joinLines(stripToolNamespaces(text.replace(FREE_INTERNAL_ID, '')));

@@ -19,7 +19,7 @@ export interface GroupFormSurroundings {
   isDirectory(path: string): Promise<boolean>;
 }
 
-export const buildTeamCreateInput = (title: string, description = '', assetFolder = ''): NewGroup => ({
+const buildTeamCreateInput = (title: string, description = '', assetFolder = ''): NewGroup => ({
   title: title.trim(),
   description: description.trim(),
   assetFolder: assetFolder.trim(),

@@ -19,7 +19,7 @@ export const MAX_TEXT_BYTES = 1024 * 1024;
 export const MAX_PDF_BYTES = 10 * 1024 * 1024;
 
 /** In lower case; a dot at either end of the name begins none. */
-export function fileExtensionOf(name = ''): string {
+function fileExtensionOf(name = ''): string {
   const trimmed = name.trim();
   const dot = trimmed.lastIndexOf('.');
   return dot > 0 ? trimmed.slice(dot + 1).toLowerCase() : '';
@@ -38,7 +38,7 @@ export function fileKindOf({ name, mimeType = '' }: Pick<TeamWorkspaceEntry, 'na
 
 export const isTextKind = (kind: FileKind): boolean => kind === 'code' || kind === 'markdown';
 
-export const canInlineText = (kind: FileKind, sizeBytes = Number.POSITIVE_INFINITY): boolean =>
+const canInlineText = (kind: FileKind, sizeBytes = Number.POSITIVE_INFINITY): boolean =>
   isTextKind(kind) && sizeBytes <= MAX_TEXT_BYTES;
 
 /** Whether a file is too large to be read for its preview; pictures and recordings never are. */

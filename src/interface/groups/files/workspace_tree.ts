@@ -111,7 +111,7 @@ export const folderChoices = (entries: Entries): string[] =>
 export const movedPath = (path: string, from: string, to: string): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
 
-export const MAX_OPEN_TABS = 12;
+const MAX_OPEN_TABS = 12;
 
 /** The file opened first makes room. */
 export const pushRecentPath = (paths: readonly string[], path: string): readonly string[] =>

@@ -2,7 +2,7 @@ import type { TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_record
 import { getKnowledgeTexts } from './knowledge_texts';
 import { type KnowledgeKind, type LoadMode, readKind, readLoadMode } from './knowledge_words';
 
-export const MAX_TAGS = 16;
+const MAX_TAGS = 16;
 
 /** As typed. */
 export interface KnowledgeFields {

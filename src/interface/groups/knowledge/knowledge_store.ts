@@ -61,7 +61,7 @@ const firstText = (...values: unknown[]) =>
   values.find((value) => typeof value === 'string' && value.trim() !== '');
 
 /** Whether an event says that documents of the group have changed. */
-export function concernsKnowledge(event: ProjectEvent, teamId: string): boolean {
+function concernsKnowledge(event: ProjectEvent, teamId: string): boolean {
   const type = event.event ?? event.eventType;
   const isAbout =
     type === TOPIC || event.topic === TOPIC || (type === 'project_changed' && event.action === TOPIC);

@@ -9,10 +9,10 @@ export interface DiffRow {
 }
 
 /** Above this product of changed lines the changed part is shown as a whole. */
-export const DIFF_LCS_PRODUCT_LIMIT = 160_000;
+const DIFF_LCS_PRODUCT_LIMIT = 160_000;
 
 /** A line break at the end begins no further line. */
-export function splitDiffLines(text = ''): string[] {
+function splitDiffLines(text = ''): string[] {
   return text === '' ? [] : text.replaceAll('\r\n', '\n').replace(/\n$/, '').split('\n');
 }
 

@@ -80,7 +80,7 @@ const REFUSALS = [
   ['agent already serves in a project group in this space', 'agentTaken'],
 ] as const;
 
-export function describeTeamSettingsError(failure: unknown): string {
+function describeTeamSettingsError(failure: unknown): string {
   const text = describeAssetFolderError(failure);
   const known = REFUSALS.find(([reason]) => text.includes(reason))?.[1];
   return known ? getSettingsTexts().errors[known] : text;

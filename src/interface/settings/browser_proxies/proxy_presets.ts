@@ -47,7 +47,7 @@ const NEW_PRESET: ProxyDraft = {
 };
 
 /** Nothing while the port is none. */
-export function toPresetInput(draft: ProxyDraft): BrowserProxyPresetInput | null {
+function toPresetInput(draft: ProxyDraft): BrowserProxyPresetInput | null {
   const port = Number.parseInt(draft.port, 10);
   if (!(port >= 1 && port <= LAST_PORT)) return null;
   const username = draft.username.trim();

@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { Draft } from '../../composer/draft/draft_parts';
 
 /** What other screens hand to the composers of the groups, by group; a composer takes it as soon as it shows. */
-export function createPendingSendQueue() {
+function createPendingSendQueue() {
   const pending = atom<Readonly<Record<string, Draft>>>({});
 
   function clear(teamId: string): void {

@@ -27,7 +27,7 @@ function parseSegmentSuffix(suffix: string): number | null {
 const isOfBase = (id: string, baseId: string): boolean =>
   id === baseId || id.startsWith(`${baseId}${STEER_MARK}`);
 
-export const segmentOrdinalOf = (id: string, baseId: string): number | null =>
+const segmentOrdinalOf = (id: string, baseId: string): number | null =>
   isOfBase(id, baseId) ? parseSegmentSuffix(id.slice(baseId.length)) : null;
 
 /** Which segment of the turn a live answer is, counted from 0. */

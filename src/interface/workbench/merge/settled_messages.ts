@@ -11,7 +11,7 @@ const attachmentIdsOf = ({ parts }: ChatMessage): string[] =>
   parts.flatMap(({ attachmentId }) => attachmentId || []);
 
 /** Whether the pulled message at the index is the history's record of what this window sent. */
-export function settlesLocalSteer(pulled: Messages, index: number, local: ChatMessage): boolean {
+function settlesLocalSteer(pulled: Messages, index: number, local: ChatMessage): boolean {
   const record = pulled[index];
   if (!record || !isOfUser(record) || !isLocalUserMessage(local) || isLocalUserMessage(record)) return false;
   if (record.steerId && local.steerId) return record.steerId === local.steerId;
@@ -43,7 +43,7 @@ export function settlesLocalSteer(pulled: Messages, index: number, local: ChatMe
 type Records = ReadonlyMap<string, string>;
 
 /** The local messages that the history records. */
-export function settleLocalSteers(pulled: Messages, live: Messages): Records {
+function settleLocalSteers(pulled: Messages, live: Messages): Records {
   const records = new Map<string, string>();
   const reservedIds = new Set<string>();
   for (const local of live.filter(isLocalUserMessage)) {

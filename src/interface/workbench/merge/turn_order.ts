@@ -6,7 +6,7 @@ interface TurnOrdinal {
 const hexRun = /[0-9a-f]{12,}/gi;
 
 /** What a turn's id says of its place; random ids say nothing. */
-export function parseTurnOrdinal(turnId: string): TurnOrdinal | null {
+function parseTurnOrdinal(turnId: string): TurnOrdinal | null {
   const isRandom = (turnId.match(hexRun) ?? []).some((run) => /[a-f]/i.test(run));
   const [, prefix = '', digits] = (!isRandom && /^(.*?)(\d+)$/s.exec(turnId)) || [];
   const value = Number(digits);

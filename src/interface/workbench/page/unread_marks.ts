@@ -6,7 +6,7 @@ import { PRINCIPAL } from '../store/group_state';
 import type { WorkView } from './work_view';
 
 /** The id of the last answer, by which unread marks tell what the user has seen; empty when there is none. */
-export const lastAssistantMessageId = (messages: Messages): string =>
+const lastAssistantMessageId = (messages: Messages): string =>
   // What is still being written is no answer yet.
   messages.findLast((message) => isAnswer(message) && message.status !== 'streaming')?.id ?? '';
 

@@ -237,7 +237,7 @@ export class GroupState {
 }
 
 /** The same list when every message names the session already. */
-export function stampSession(sessionId: string, messages: Messages): Messages {
+function stampSession(sessionId: string, messages: Messages): Messages {
   if (isProvisional(sessionId) || messages.every((message) => message.sessionId === sessionId))
     return messages;
   return messages.map(

@@ -18,7 +18,7 @@ const TASK_TOOLS: ReadonlySet<string | undefined> = new Set([
 ]);
 
 /** The title of a task, which may stand in the record of an event. */
-export function parseTaskTitle(text: string): string {
+function parseTaskTitle(text: string): string {
   const unnamed = inLocale({ zh: '项目任务', en: 'Group task' });
   const start = text.indexOf('{');
   if (start < 0) return text.trim() || unnamed;
