@@ -34,7 +34,7 @@ export function ProjectGroupSwitcher({ teams, currentTeamId, onSelect }: GroupSw
             data-testid="project-group-switcher"
             aria-label={texts.switcherCurrent(title)}
             title={texts.switcher}
-            className="flex h-control-xs min-w-none items-center gap-stack rounded-md px-item-gap font-medium text-sm outline-none transition-colors hover:bg-muted/emphasis focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-muted/emphasis"
+            className="-mx-item-gap-sm flex h-control-xs min-w-none items-center gap-stack rounded-md px-item-gap font-medium text-sm outline-none transition-colors hover:bg-muted/emphasis focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-muted/emphasis"
           >
             <span className="max-w-sidebar truncate">{title}</span>
             <ChevronDown aria-hidden className="size-icon-2xs shrink-0 text-muted-foreground" />
