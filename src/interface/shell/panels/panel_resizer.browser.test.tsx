@@ -82,9 +82,9 @@ it('resizes, collapses and expands by keyboard, keeping the focus', async () => 
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowLeft}');
   expect(getPanelWidth(PANEL, 0)).toBe(276);
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('button', { name: 'Show panel' })).toHaveFocus();
+  await expect.element(page.getByTestId(`panel-expand-${PANEL}`)).toHaveFocus();
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('button', { name: 'Resize panel' })).toHaveFocus();
+  await expect.element(page.getByTestId(`panel-resizer-${PANEL}`)).toHaveFocus();
   await userEvent.dblClick(page.getByRole('button'));
   expect(getPanelWidth(PANEL, 0)).toBe(260);
 });
