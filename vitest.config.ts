@@ -14,6 +14,9 @@ export default defineConfig({
           environment: 'node',
           // Some tests start real processes, which takes its time on a busy machine.
           testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Starting a process for each file would take longer than most files.
+          pool: 'threads',
           include: ['src/**/*.test.{ts,tsx}', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.{ts,tsx}'],
         },

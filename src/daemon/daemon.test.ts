@@ -1,14 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { type JsonRecord, recordOf } from '../shared/api/json_record';
 import { scripts } from './scripts/script_table';
 import { DaemonClient } from './testing/daemon_client';
 import { bundleDaemon, startDaemon } from './testing/start_daemon';
-
-// Real processes take their time on a busy machine, the first one also for its bundle.
-vi.setConfig({ testTimeout: 60_000 });
 
 const assistant = { projectId: '__assistant__' };
 

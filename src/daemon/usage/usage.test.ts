@@ -1,8 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { DaemonClient } from '../testing/daemon_client';
 import { startDaemon } from '../testing/start_daemon';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 test('tells what the turns took, by model, tool and part of the context', async () => {
   const daemon = await startDaemon();

@@ -23,4 +23,4 @@ export function presentStatusDataDir(
   return absolute.startsWith(`${home}/`) ? `~${absolute.slice(home.length)}` : absolute;
 }
 
-const homeFolder = (environment: NodeJS.ProcessEnv) => environment.HOME || homedir();
+export const homeFolder = (environment: NodeJS.ProcessEnv): string => environment.HOME || homedir();

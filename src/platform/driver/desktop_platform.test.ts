@@ -10,8 +10,6 @@ import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
 import { DriverWindow } from './window/driver_window';
 
-// The browser is slow when much else runs beside it.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'desktop-platform-'));
@@ -294,7 +292,8 @@ describe('the processes', () => {
     const processes = await platform.app.getProcessMetrics();
     expect(processes[0]).toMatchObject({ pid: process.pid, type: 'Browser' });
     expect(processes.filter(({ workingSetKb = 0 }) => workingSetKb < 1000)).toEqual([]);
-    const busiest = processes.toSorted((first, second) => second.cpuPercent - first.cpuPercent)[0];
+    // The host's own process runs other tests as well.
+    const busiest = processes.slice(1).toSorted((first, second) => second.cpuPercent - first.cpuPercent)[0];
     expect(busiest?.type).toBe('Tab');
   });
 });

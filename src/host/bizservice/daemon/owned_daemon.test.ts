@@ -7,8 +7,6 @@ import { createTestBinding } from '../../openservice/testing/test_binding';
 import { HostState } from '../window/host_state';
 import { OwnedDaemon } from './owned_daemon';
 
-// Starting a process takes its time on a machine that runs many tests at once.
-vi.setConfig({ testTimeout: 20_000 });
 const PATIENCE = { timeout: 10_000, interval: 10 };
 
 /** Notes its start and whether an earlier one still ran, then does what its argument says. */

@@ -7,8 +7,7 @@ import { isMissing } from '../../common/replace_file';
 
 interface AttachmentStorePlaces {
   dataDirectory: string;
-  /** Absent when the user has none: then only the data directory is searched. */
-  homeDirectory: string | undefined;
+  homeDirectory: string;
   maximumBytes: number;
 }
 
@@ -90,13 +89,11 @@ export class AttachmentStore {
 
   private candidateFolders(requestedSession: unknown): string[] {
     const { dataDirectory, homeDirectory } = this.places;
-    const folders = [join(dataDirectory, 'attachments')];
-    if (homeDirectory) {
-      folders.push(
-        join(homeDirectory, '.local/share/tessarin/attachments'),
-        join(homeDirectory, 'Library/Application Support/tessarin/attachments'),
-      );
-    }
+    const folders = [
+      join(dataDirectory, 'attachments'),
+      join(homeDirectory, '.local/share/tessarin/attachments'),
+      join(homeDirectory, 'Library/Application Support/tessarin/attachments'),
+    ];
     const session = typeof requestedSession === 'string' ? requestedSession.trim() : '';
     return isValidId(session) ? [...folders.map((folder) => join(folder, session)), ...folders] : folders;
   }

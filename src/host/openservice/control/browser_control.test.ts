@@ -13,8 +13,6 @@ import { HostState } from '../../bizservice/window/host_state';
 import { BrowserServices } from '../../main/browser_services';
 import { createTestBinding } from '../testing/test_binding';
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const folder = mkdtempSync(join(tmpdir(), 'browser-control-'));
 let platform: Platform;
 let services: BrowserServices;

@@ -29,8 +29,6 @@ const bridge = {
   ...teamBridge,
   ...triggerBridge,
 };
-// Real processes take their time on a busy machine, the first one also for its bundle.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const gate = createTestGate();
 let daemon: TestDaemon;

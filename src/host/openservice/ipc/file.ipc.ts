@@ -1,4 +1,3 @@
-import { homedir } from 'node:os';
 import { basename } from 'node:path';
 import type { ClipboardPort } from '../../../platform/desktop_port';
 import { fileBridge } from '../../../shared/api/bridge/file.bridge';
@@ -7,6 +6,7 @@ import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value'
 import { AttachmentStore } from '../../call/storage/attachment_store';
 import { bytesOf } from '../../common/byte_array';
 import { nativeTexts } from '../../common/constants/native_texts';
+import { homeFolder } from '../../common/data_dir';
 import {
   ATTACHMENT_DIALOG_EXTENSIONS,
   attachmentNameForMimeType,
@@ -51,7 +51,7 @@ const inMemory = (name: string, bytes: Uint8Array): AttachmentSource => ({ name,
 export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpcOptions): void {
   const store = new AttachmentStore({
     dataDirectory: dataDir,
-    homeDirectory: homedir() || undefined,
+    homeDirectory: homeFolder(process.env),
     maximumBytes: BINARY_ATTACHMENT_MAX_BYTES,
   });
 

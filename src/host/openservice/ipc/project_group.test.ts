@@ -7,9 +7,6 @@ import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { createTestBinding, createTestGate, createTestRpc } from '../testing/test_binding';
 import { registerTeamIpc } from './team.ipc';
 
-// Real processes take their time on a busy machine, the first one also for its bundle.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const gate = createTestGate();
 let daemon: TestDaemon;
 

@@ -12,7 +12,6 @@ import type { Platform } from '../../platform';
 import type { LoginChallenge, ViewPort } from '../../view_port';
 import { createDesktopPlatform } from '../desktop_platform';
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'driver-views-'));
