@@ -82,14 +82,19 @@ export async function launchApplication({
 
   try {
     const port = await waitFor('The browser', () => readDebuggingPort(profileFolder), 30_000, host);
-    browser = await puppeteer.connect({
-      browserURL: `http://127.0.0.1:${port}`,
-      defaultViewport: null,
-      protocolTimeout: 120_000,
-    });
-    const findPage = async () =>
-      (await browser.pages()).find((page) => page.url().includes('/interface/index.html'));
-    const page = await waitFor('The page', findPage, 60_000, host);
+    // A client that connects while the window is being opened can miss its page for good.
+    const hasLoaded = () => output.join('').includes('[desktop-app] Successfully loaded');
+    await waitFor('The interface', hasLoaded, 60_000, host);
+    const findPage = async () => {
+      await browser?.disconnect();
+      browser = await puppeteer.connect({
+        browserURL: `http://127.0.0.1:${port}`,
+        defaultViewport: null,
+        protocolTimeout: 120_000,
+      });
+      return (await browser.pages()).find((page) => page.url().includes('/index.html'));
+    };
+    const page = await waitFor('The page', findPage, 30_000, host);
     return { page, browser, host, dataDirectory, profileFolder, output, stop };
   } catch (error) {
     await stop();
