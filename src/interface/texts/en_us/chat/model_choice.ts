@@ -3,7 +3,7 @@ import type { modelChoice as reference } from '../../zh_cn/chat/model_choice';
 export const modelChoice: typeof reference = {
   modelGroupSectionTitle: 'Named Model Groups',
   modelDirectSectionTitle: 'Direct Models',
-  modelGroupFallbackSummary: '{{count}} fallbacks',
+  modelGroupFallbackSummary: 'Fallbacks: {{count}}',
   modelGroupAliasOnly: 'Alias only',
   modelSelectorSearchPlaceholder: 'Search models or groups…',
   modelSelectorEmpty: 'No matching models or groups found',

@@ -73,7 +73,7 @@ export const timeline: typeof reference = {
   generating: 'Generating',
   reasoning: 'Reasoning',
   reasoningStreaming: 'Thinking…',
-  reasoningDuration: 'Thought for {{seconds}} seconds',
+  reasoningDuration: 'Thought for {{seconds}} s',
   approvalTitle: 'Tool needs approval',
   approvalBody: 'Allow {{name}} to run?',
   approvalPending: 'Awaiting approval',
