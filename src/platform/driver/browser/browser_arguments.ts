@@ -87,7 +87,7 @@ export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
   return [
     ...sharedArguments(settings),
     // Every window would bring two pages for an address bar that nobody sees.
-    ...drivenArguments(['BackForwardCache', 'WebUIOmniboxPopup', 'WebUIOmniboxAimPopup']),
+    ...drivenArguments(['BackForwardCache']),
     ...HEADLESS_ARGUMENTS,
     ...(settings.isWindowless ? ['--password-store=basic'] : []),
     `--user-agent=${userAgent}`,
