@@ -27,7 +27,7 @@ beforeAll(async () => {
   runs = {
     lead: await recorder.record(team, lead, 'reasoning tools table'),
     member: await recorder.record(team, member, 'plan diff'),
-    steered: await recorder.record(team, member, 'reasoning table', steerOnce),
+    steered: await recorder.record(team, member, 'reasoning table silence 2', steerOnce),
     failed: await recorder.record(team, member, 'tools turn-failure'),
   };
 }, 60_000);
