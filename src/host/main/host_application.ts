@@ -84,6 +84,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
   const processSampler = new ProcessSampler({ app, windows });
 
   const hostFolders = {
+    applicationPath: app.applicationPath,
     codeFolder: options.codeFolder,
     workingDirectory: process.cwd(),
     isPackaged: app.isPackaged,

@@ -151,14 +151,14 @@ export function resolveBridgeScriptPath(folders: HostFolders): string {
 export function resolveAppIconPath(
   env: string | undefined,
   environment: NodeJS.ProcessEnv,
-  folders: HostFolders,
+  folders: HostFolders & { applicationPath: string },
 ): string | undefined {
-  const places = foldersToSearch(folders);
+  const places = [folders.applicationPath, ...foldersToSearch(folders)];
   const wantsTestIcons = [env, environment.TESSARIN_ENV].some((name) => name?.trim().toLowerCase() === 'sit');
   const inAll = (name: string) => places.map((folder) => join(folder, 'build', name));
   return firstExisting([
     ...(wantsTestIcons ? [...inAll('icon_sit.png'), ...inAll('icon_sit.icns')] : []),
     ...inAll('icon.png'),
-    ...inAll('icon.icns').slice(0, 2),
+    ...inAll('icon.icns').slice(0, 3),
   ]);
 }
