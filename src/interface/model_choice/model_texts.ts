@@ -64,6 +64,8 @@ const english: ModelTexts = {
 
 const texts: Readonly<Record<AppLocale, ModelTexts>> = { 'zh-CN': chinese, 'en-US': english };
 
+export const getModelTexts = (): ModelTexts => texts[appLocale.get()];
+
 /** For components: drawn anew when the locale changes. */
 export const useModelTexts = (): ModelTexts => texts[useStore(appLocale)];
 
