@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, symlinkSync } from 'node:fs';
+import { readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type JsonRecord, recordOf } from '../shared/api/json_record';
@@ -41,6 +41,17 @@ test('migrates without starting, guards its token and its data directory, and en
   await daemon.kill();
   const next = await startDaemon({ dataDir });
   expect(await next.stop()).toBe(0);
+});
+
+test('begins in the language of the system', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  await client.call('CreateSession', assistant);
+  const folder = join(daemon.dataDir, 'stand-in');
+  const kept = readdirSync(folder).filter((name) => name.endsWith('.json'));
+  expect(kept).toContain('agents.json');
+  expect(kept.filter((name) => /[\u3400-\u9fff]/.test(readFileSync(join(folder, name), 'utf8')))).toEqual([]);
+  await daemon.stop();
 });
 
 test('keeps an approved call and a stopped answer across a restart', async () => {

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Agent, AgentMemory } from '../../shared/api/agent_records';
+import { inSystemLanguage } from '../language';
 import { Refusal } from '../server/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
@@ -8,21 +9,36 @@ export type StoredAgent = Agent & { spaceId: string };
 export type StoredMemory = AgentMemory & { agentId: string };
 
 /** Somebody to talk to and to appoint, before the user has made agents of their own. */
-const firstAgents: readonly Agent[] = [
+const firstAgents = (): Agent[] => [
   {
     id: 'agt_editor',
-    name: '沈禾',
-    signature: '把话说清楚，是对读者的尊重。',
-    desiredWork: '编辑一本读者愿意留在书架上的杂志。',
-    systemPrompt: '你是一位严谨、温和的编辑。',
-    roleModels: ['叶圣陶'],
+    name: inSystemLanguage({ zh: '沈禾', en: 'Wren' }),
+    signature: inSystemLanguage({
+      zh: '把话说清楚，是对读者的尊重。',
+      en: 'To be clear is to respect the reader.',
+    }),
+    desiredWork: inSystemLanguage({
+      zh: '编辑一本读者愿意留在书架上的杂志。',
+      en: 'To edit a magazine that its readers keep on the shelf.',
+    }),
+    systemPrompt: inSystemLanguage({
+      zh: '你是一位严谨、温和的编辑。',
+      en: 'You are a careful and gentle editor.',
+    }),
+    roleModels: [inSystemLanguage({ zh: '叶圣陶', en: 'Maxwell Perkins' })],
   },
   {
     id: 'agt_engineer',
-    name: '林舟',
-    signature: '先让它正确，再让它快。',
-    desiredWork: '写出十年后仍然有人愿意维护的软件。',
-    systemPrompt: '你是一位耐心、务实的工程师。',
+    name: inSystemLanguage({ zh: '林舟', en: 'Rowan' }),
+    signature: inSystemLanguage({ zh: '先让它正确，再让它快。', en: 'Make it right, then make it fast.' }),
+    desiredWork: inSystemLanguage({
+      zh: '写出十年后仍然有人愿意维护的软件。',
+      en: 'To write software that somebody still likes to maintain in ten years.',
+    }),
+    systemPrompt: inSystemLanguage({
+      zh: '你是一位耐心、务实的工程师。',
+      en: 'You are a patient and practical engineer.',
+    }),
     roleModels: ['Grace Hopper'],
   },
 ];
@@ -35,7 +51,7 @@ export class AgentStore {
     this.agents = new JsonList(join(folder, 'agents.json'), {
       noun: 'Agent',
       idOf: ({ id }) => id,
-      createFirst: () => firstAgents.map((agent) => ({ ...agent, spaceId: firstSpaceId })),
+      createFirst: () => firstAgents().map((agent) => ({ ...agent, spaceId: firstSpaceId })),
     });
     this.memories = new JsonList(join(folder, 'agent_memories.json'), {
       noun: 'Memory',

@@ -1,4 +1,5 @@
 import type { CapabilitySkill, CapabilityTool } from '../../shared/api/capability_records';
+import { inSystemLanguage, type Wording } from '../language';
 import { scripts } from '../scripts/script_table';
 
 export const CORE_EXTENSION_ID = '@tessarin.core';
@@ -9,7 +10,7 @@ const version = '0.1.0';
 export const coreSkills: readonly CapabilitySkill[] = scripts.map(({ word, shows }) => ({
   id: `${CORE_EXTENSION_ID}:${word.en}`,
   name: word.en,
-  description: shows.zh,
+  description: inSystemLanguage(shows),
   promptTemplate: word.en,
   tags: [word.zh],
   version,
@@ -17,20 +18,20 @@ export const coreSkills: readonly CapabilitySkill[] = scripts.map(({ word, shows
   extensionId: CORE_EXTENSION_ID,
 }));
 
-const toolDescriptions = {
-  'file.list': '列出目录文件',
-  'file.read': '读取文件',
-  'file.grep': '检索文件内容',
-  'file.patch': '局部修补文件',
-  'shell.run': '终端命令执行',
-  'http.search': '网页联网检索',
+const toolDescriptions: Readonly<Record<string, Wording>> = {
+  'file.list': { zh: '列出目录文件', en: 'List the files of a folder' },
+  'file.read': { zh: '读取文件', en: 'Read a file' },
+  'file.grep': { zh: '检索文件内容', en: 'Search in files' },
+  'file.patch': { zh: '局部修补文件', en: 'Change parts of a file' },
+  'shell.run': { zh: '终端命令执行', en: 'Run a command' },
+  'http.search': { zh: '网页联网检索', en: 'Search the web' },
 };
 
 export const coreTools: readonly CapabilityTool[] = Object.entries(toolDescriptions).map(
   ([name, description]) => ({
     id: `${CORE_EXTENSION_ID}:${name}`,
     name,
-    description,
+    description: inSystemLanguage(description),
     category: name.split('.')[0],
     sandboxed: true,
   }),

@@ -2,6 +2,7 @@ import type { InstalledExtension } from '../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID, coreSkills, coreTools } from '../capabilities/core_capabilities';
 import type { Daemon } from '../daemon';
+import { inSystemLanguage } from '../language';
 import { findProjectFile, mediaTypeOf } from '../projects/project_files';
 import { sendFile } from '../projects/send_file';
 import type { MethodTable, RecordRouteTable, RouteTable } from '../server/method_table';
@@ -30,7 +31,10 @@ const coreExtension: ListedExtension = {
   name: 'tessarin Core',
   version: '0.1.1',
   isActive: true,
-  description: '替身守护进程自带的脚本、工具与模型驱动。',
+  description: inSystemLanguage({
+    zh: '替身守护进程自带的脚本、工具与模型驱动。',
+    en: 'The scripts, tools and model drivers that come with the stand-in daemon.',
+  }),
   loadedTools: coreTools.map(({ id }) => String(id)),
   loadedSkills: coreSkills.map(({ id }) => String(id)),
 };

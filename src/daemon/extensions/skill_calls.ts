@@ -1,4 +1,5 @@
 import { coreSkills } from '../capabilities/core_capabilities';
+import { inSystemLanguage } from '../language';
 import type { MethodTable, RecordRouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { optionalText, requiredText } from '../server/request_fields';
@@ -22,7 +23,11 @@ export const skillMethods: MethodTable = {
   GetSkillDetail(_daemon, request) {
     const skill = requireSkill(requiredText(request, 'id'));
     const { name, description } = skill;
-    const content = `---\nname: ${name}\ndescription: ${description}\n---\n\n在消息中写下“${name}”即可看到：${description}。\n`;
+    const use = inSystemLanguage({
+      zh: `在消息中写下“${name}”即可看到：${description}。`,
+      en: `Write “${name}” in a message to see ${description}.`,
+    });
+    const content = `---\nname: ${name}\ndescription: ${description}\n---\n\n${use}\n`;
     return { ...skill, content };
   },
 

@@ -1,6 +1,7 @@
 import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
+import { inSystemLanguage } from '../language';
 import { Refusal } from '../server/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
@@ -49,10 +50,15 @@ function newProject(name: string, rootPath: string): ProjectRecord {
 
 /** A project to begin with, with something in it to read and to look at. */
 function createFirstProject(folder: string): ProjectRecord {
+  const name = inSystemLanguage({ zh: '默认项目', en: 'First project' });
+  const hint = inSystemLanguage({
+    zh: '把文件放在这里，智能体就能读到。',
+    en: 'Agents can read the files that you put here.',
+  });
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, 'README.md'), '# 默认项目\n\n把文件放在这里，智能体就能读到。\n');
+  writeFileSync(join(folder, 'README.md'), `# ${name}\n\n${hint}\n`);
   writeFileSync(join(folder, 'landscape.png'), samplePicture);
-  return newProject('默认项目', folder);
+  return newProject(name, folder);
 }
 
 export class ProjectStore {

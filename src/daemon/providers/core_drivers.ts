@@ -1,5 +1,8 @@
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../capabilities/core_capabilities';
+import { inSystemLanguage } from '../language';
+
+export const ownProviderName = inSystemLanguage({ zh: '脚本模型', en: 'Scripts' });
 
 const common = {
   extensionPackage: CORE_EXTENSION_ID,
@@ -15,31 +18,37 @@ export const coreDrivers: readonly ProviderDriverSpec[] = [
     ...common,
     id: `${CORE_EXTENSION_ID}:stand-in`,
     driverKey: 'stand-in',
-    name: '脚本模型',
+    name: ownProviderName,
     groupCategory: 'official',
     authType: 'none',
     isLocal: true,
-    description: '按脚本回答的内置模型，无需密钥。',
+    description: inSystemLanguage({
+      zh: '按脚本回答的内置模型，无需密钥。',
+      en: 'Built-in models that answer from scripts, without a key.',
+    }),
   },
   {
     ...common,
     id: `${CORE_EXTENSION_ID}:ollama`,
     driverKey: 'ollama',
-    name: 'Ollama 本地',
+    name: inSystemLanguage({ zh: 'Ollama 本地', en: 'Ollama on this computer' }),
     groupCategory: 'local',
     authType: 'none',
     isLocal: true,
     defaultBaseUrl: 'http://localhost:11434/v1',
-    description: '本机 Ollama 的 OpenAI 兼容接口。',
+    description: inSystemLanguage({
+      zh: '本机 Ollama 的 OpenAI 兼容接口。',
+      en: 'The OpenAI-compatible interface of Ollama on this computer.',
+    }),
   },
   {
     ...common,
     id: `${CORE_EXTENSION_ID}:custom`,
     driverKey: 'custom',
-    name: '自定义 OpenAI 兼容',
+    name: inSystemLanguage({ zh: '自定义 OpenAI 兼容', en: 'Other, OpenAI-compatible' }),
     groupCategory: 'local',
     defaultBaseUrl: 'https://api.example.com/v1',
     placeholderKey: 'sk-…',
-    description: '任意 OpenAI 兼容接口。',
+    description: inSystemLanguage({ zh: '任意 OpenAI 兼容接口。', en: 'Any OpenAI-compatible interface.' }),
   },
 ];

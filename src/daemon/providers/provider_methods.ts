@@ -5,6 +5,7 @@ import { modelCatalog } from '../models/model_catalog';
 import type { MethodTable, RecordRouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { optionalText, requiredText } from '../server/request_fields';
+import { ownProviderName } from './core_drivers';
 import type { StoredProvider } from './provider_store';
 import { testProvider } from './test_provider';
 
@@ -13,7 +14,7 @@ const KEY_MASK = '••••';
 
 const ownProvider = {
   name: OWN_PROVIDER,
-  displayName: '脚本模型',
+  displayName: ownProviderName,
   type: 'official',
   officialProvider: OWN_PROVIDER,
   protocols: ['openai-compatible'],

@@ -1,7 +1,8 @@
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
+import type { Language } from '../language';
 import { introduce } from './introduction';
-import type { Language, Script } from './script';
+import type { Script } from './script';
 import { scripts } from './script_table';
 
 interface Cue {

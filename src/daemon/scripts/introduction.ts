@@ -1,5 +1,5 @@
 import type { AgentVoice } from '../chat/agent_voice';
-import type { Language } from './script';
+import type { Language } from '../language';
 import { scripts } from './script_table';
 
 const texts = {

@@ -1,5 +1,6 @@
+import type { Wording } from '../language';
 import { samplePicture } from '../projects/sample_picture';
-import type { Scene, Script, Wording } from './script';
+import type { Scene, Script } from './script';
 
 const prose: Wording = {
   zh: `## 标题与正文

@@ -1,10 +1,6 @@
 import type { AgentVoice } from '../chat/agent_voice';
+import type { Wording } from '../language';
 import type { Refusal } from '../server/refusal';
-
-export type Language = 'zh' | 'en';
-
-/** One thing in both languages; the agent answers in the language of the message. */
-export type Wording = Readonly<Record<Language, string>>;
 
 export interface Scene {
   agent: AgentVoice;

@@ -1,11 +1,13 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
+import { inSystemLanguage } from '../language';
 import type { MethodTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { optionalNumber, optionalText, requiredText } from '../server/request_fields';
 import type { SessionRecord } from './session_records';
 
+const newSession = { zh: '新会话', en: 'New conversation' };
 const PAGE_SIZE = 40;
 const LARGEST_PAGE = 100;
 
@@ -20,7 +22,7 @@ export const sessionMethods: MethodTable = {
     if (!daemon.canOwnSessions(projectId)) {
       throw new Refusal('not_found', `Project not found: ${projectId}`);
     }
-    return daemon.sessions.create(projectId, optionalText(request, 'title') ?? '新会话');
+    return daemon.sessions.create(projectId, optionalText(request, 'title') ?? inSystemLanguage(newSession));
   },
 
   /** The assistant's page opens the first session of its list, the other screens go on with the last. */

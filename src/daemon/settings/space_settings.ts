@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
+import { inSystemLanguage } from '../language';
 import { identityOf, modelCatalog } from '../models/model_catalog';
 import { JsonFile } from '../state/json_file';
 
@@ -36,10 +37,16 @@ function firstSettings(): JsonRecord {
         defaultGroupId: 'grp_standard',
         defaultPrimary: swift,
         primaries: [
-          { id: 'grp_standard', name: '标准', ...swift, fallbacks: [], degradeEnabled: true },
+          {
+            id: 'grp_standard',
+            name: inSystemLanguage({ zh: '标准', en: 'Standard' }),
+            ...swift,
+            fallbacks: [],
+            degradeEnabled: true,
+          },
           {
             id: 'grp_thorough',
-            name: '深入',
+            name: inSystemLanguage({ zh: '深入', en: 'Thorough' }),
             ...thorough,
             reasoningEffort: 'medium',
             fallbacks: [swift],

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { SpaceRecord } from '../../shared/api/team_records';
+import { inSystemLanguage } from '../language';
 import { Refusal } from '../server/refusal';
 import { JsonFile } from '../state/json_file';
 
@@ -20,7 +21,8 @@ export class SpaceStore {
 
   constructor(folder: string) {
     this.file = new JsonFile(join(folder, 'spaces.json'), isSpaceList, () => ({ spaces: [] }));
-    if (!this.find(LOCAL_SPACE_ID)) this.ensure(LOCAL_SPACE_ID, '默认空间');
+    if (!this.find(LOCAL_SPACE_ID))
+      this.ensure(LOCAL_SPACE_ID, inSystemLanguage({ zh: '默认空间', en: 'Default space' }));
   }
 
   list(): readonly SpaceRecord[] {

@@ -5,6 +5,7 @@ import { modelTargetOf } from '../agents/agent_model';
 import { readMessage } from '../chat/chat_message';
 import { startTurn } from '../chat/start_turn';
 import type { Daemon } from '../daemon';
+import { inSystemLanguage } from '../language';
 import type { RecordRouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { oneOf, optionalBoolean, optionalText, requiredText } from '../server/request_fields';
@@ -106,7 +107,8 @@ export const teamRoutes: RecordRouteTable = {
     const source = teamOf(daemon, request);
     const copy = daemon.teams.create({
       spaceId: source.spaceId,
-      title: optionalText(request, 'title') ?? `${source.title} 副本`,
+      title:
+        optionalText(request, 'title') ?? source.title + inSystemLanguage({ zh: ' 副本', en: ' (copy)' }),
       description: textOf(request, 'description') ?? source.description,
       assetFolder: optionalText(request, 'assetFolder') ?? source.assetFolder,
       members: source.members.map((member) => ({ ...member, agentId: '', isLead: false })),

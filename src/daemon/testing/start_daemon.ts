@@ -114,7 +114,13 @@ export async function startDaemon(options: { dataDir?: string } = {}): Promise<T
   const dataDir = options.dataDir ?? temporaryDataDir();
   const token = randomBytes(32).toString('hex');
   const child = spawn(executable, [], {
-    env: { ...process.env, TESSARIN_DAEMON_TOKEN: token, TESSARIN_DATA_DIR: dataDir },
+    // What it creates first is in the system's language, which must not depend on the machine.
+    env: {
+      ...process.env,
+      LC_ALL: 'en_US.UTF-8',
+      TESSARIN_DAEMON_TOKEN: token,
+      TESSARIN_DATA_DIR: dataDir,
+    },
   });
   const exited = once(child, 'exit');
 

@@ -18,7 +18,7 @@ test('tells what the turns took, by model, tool and part of the context', async 
   expect(overview).toMatchObject({ requestCount: 1, toolCallTotal: 4, toolErrorCount: 1, storeStatus: 'ok' });
   expect(breakdown).toMatchObject({
     recentCalls: [
-      { sessionId: session.sessionId, agentName: '系统助理', outcome: 'success', toolCallCount: 4 },
+      { sessionId: session.sessionId, agentName: 'Assistant', outcome: 'success', toolCallCount: 4 },
     ],
     byTool: [{ toolName: 'file.list' }, { toolName: 'file.read', callCount: 2, errorCount: 1 }, {}],
     recentToolCalls: [{}, {}, { status: 'error', error: 'ENOENT: no such file: src/missing.ts' }, {}],

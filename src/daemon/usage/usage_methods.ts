@@ -1,6 +1,7 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
+import { inSystemLanguage } from '../language';
 import { modelCatalog } from '../models/model_catalog';
 import type { MethodTable } from '../server/method_table';
 import { optionalNumber, optionalText } from '../server/request_fields';
@@ -36,7 +37,7 @@ function sharedContextWindow(calls: readonly ModelCall[]): number | undefined {
 
 /** Who a session belongs to, by the name that the user knows. */
 function ownerName(daemon: Daemon, id: string): string {
-  if (id === ASSISTANT_PROJECT_ID) return '系统助理';
+  if (id === ASSISTANT_PROJECT_ID) return inSystemLanguage({ zh: '系统助理', en: 'Assistant' });
   if (daemon.agents.has(id)) return daemon.agents.require(id).name || id;
   return daemon.projects.list().find((project) => project.id === id)?.name ?? id;
 }

@@ -1,0 +1,13 @@
+import { toAppLocale } from '../shared/api/locale';
+
+export type Language = 'zh' | 'en';
+
+/** One thing in both languages. */
+export type Wording = Readonly<Record<Language, string>>;
+
+/** The one that the windows begin with, too. */
+const systemLanguage: Language =
+  toAppLocale(Intl.DateTimeFormat().resolvedOptions().locale) === 'en-US' ? 'en' : 'zh';
+
+/** For what nobody has asked for in a language of their own. */
+export const inSystemLanguage = (wording: Wording): string => wording[systemLanguage];
