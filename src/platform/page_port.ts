@@ -44,7 +44,10 @@ export interface PagePort {
   closeDeveloperTools(): void;
 
   readonly loaded: Signal<[]>;
-  /** A page asked for a new window. It is always refused; a listener decides where the address goes. */
+  /**
+   * The page itself, by a script or by the user's click, asked for a new window; its frames have no say. It is always
+   * refused; a listener decides where the address goes.
+   */
   readonly newWindowRequested: Signal<[url: string]>;
   /** The page itself wants its main frame to go elsewhere. */
   readonly navigationRequested: Signal<[CancellableEvent, FrameNavigation]>;

@@ -207,22 +207,69 @@ describe('a page', () => {
     other.destroy();
   });
 
-  it('opens no windows, but tells which it wanted', async () => {
+  it('opens no windows, and tells which ones it wanted itself', async () => {
     const wanted: string[] = [];
     const stop = window.page.newWindowRequested.subscribe((url) => wanted.push(url));
-    const opened = await window.page.runScript(`(() => {
-      const link = Object.assign(document.createElement('a'), { href: 'https://a.test/link', target: '_blank' });
-      const form = Object.assign(document.createElement('form'), { action: 'https://a.test/form', target: '_blank' });
-      document.body.append(link, form);
-      link.click();
-      form.submit();
-      return window.open('https://a.test/open');
+    const opened = await window.page.runScript(`(async () => {
+      const attempts = (name) => \`
+        <a target="_blank" style="display: block; height: 40px" href="https://a.test/\${name}/link">link</a>
+        <script>
+          document.querySelector('a').click();
+          open('https://a.test/\${name}/open');
+        </\` + 'script>';
+      const frame = Object.assign(document.createElement('iframe'), { srcdoc: attempts('frame'), sandbox: 'allow-scripts' });
+      const loaded = new Promise((resolve) => { frame.onload = resolve; });
+      document.body.style.margin = 0;
+      document.body.innerHTML = attempts('page');
+      document.querySelector('a').click();
+      document.body.append(frame);
+      await loaded;
+      return open('https://a.test/page/open');
     })()`);
-    await expect
-      .poll(() => wanted.toSorted())
-      .toEqual(['https://a.test/form?', 'https://a.test/link', 'https://a.test/open']);
+    const browser = await driveBrowser(window);
+    const click = async (y: number) => {
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await browser.send('Input.dispatchMouseEvent', { type, x: 20, y, button: 'left', clickCount: 1 });
+    };
+    await click(70); // The frame's link.
+    await click(20);
+    await eventually(() => wanted).toEqual(['https://a.test/page/open', 'https://a.test/page/link']);
     expect(opened).toBe(null);
     expect(platform.windows.getAll()).toEqual([window]);
+    stop();
+  });
+
+  it('doesn’t even greet a server to which a frame may not go', async () => {
+    let connections = 0;
+    server.on('connection', () => {
+      connections += 1;
+    });
+    const refused: string[] = [];
+    const stop = window.page.frameNavigationRequested.subscribe((event, { url }) => {
+      event.preventDefault();
+      refused.push(url);
+    });
+    await window.page.runScript(`{
+      const srcdoc = '<script>location.href = "${foreignAddress}"</' + 'script>';
+      document.body.append(Object.assign(document.createElement('iframe'), { srcdoc, sandbox: 'allow-scripts' }));
+    }`);
+    await eventually(() => refused).toEqual([foreignAddress]);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(connections).toBe(0);
+    stop();
+  });
+
+  it('keeps its document when a script leads it to an address without a request', async () => {
+    const refused: string[] = [];
+    const stop = window.page.navigationRequested.subscribe((_event, { url }) =>
+      refused.push(url.slice(0, 5)),
+    );
+    await window.page.runScript(`window.mark = 1; location.href = 'about:blank'`);
+    await window.page.runScript(
+      `location.href = URL.createObjectURL(new Blob(['x'], { type: 'text/html' }))`,
+    );
+    await eventually(() => refused).toEqual(['about', 'blob:']);
+    expect(await window.page.runScript('mark')).toBe(1);
     stop();
   });
 });

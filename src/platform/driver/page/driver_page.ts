@@ -75,7 +75,7 @@ export class DriverPage implements PagePort {
 
   /** Completes when the page can be driven, and fails when it could not be opened. */
   readonly attached: Promise<CDPSession>;
-  readonly watcher: PageWatcher;
+  readonly watcher = new PageWatcher();
   targetId = '';
   private browser: BrowserProcess | undefined;
   private readonly frames = new PageFrames();
@@ -101,7 +101,10 @@ export class DriverPage implements PagePort {
       onNewWindow: (url) => this.newWindowRequested.emit(url),
       onMediaRequest: (types) => options.session.admitMedia(this, originOf(this.url), types),
     });
-    this.watcher = new PageWatcher((url) => this.newWindowRequested.emit(url));
+    this.watcher.newWindowRequested.subscribe((url) => this.newWindowRequested.emit(url));
+    this.watcher.navigationRefused.subscribe((url) =>
+      this.navigationRequested.emit(new PreventableEvent(), { url, frameUrl: this.url, isMainFrame: true }),
+    );
     this.attached = this.open();
     this.attached.catch(() => this.end());
   }
@@ -255,10 +258,6 @@ export class DriverPage implements PagePort {
       const url = frame.unreachableUrl ?? frame.url;
       if (url === this.browser?.startUrl) return;
       this.navigationStarted.emit({ url, isMainFrame: frame.id === mainFrameId, isSameDocument: false });
-    });
-    session.on('Page.windowOpen', ({ url }) => this.newWindowRequested.emit(url));
-    session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
-      if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
     });
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));
     session.on('Target.attachedToTarget', ({ sessionId }) => {

@@ -3,7 +3,9 @@ export type WatchReport =
   | { kind: 'view'; view: WindowView }
   /** The keys of a menu item, as `keysOf` of menu_keys writes them. */
   | { kind: 'keys'; keys: string }
-  | { kind: 'newWindow'; url: string };
+  | { kind: 'newWindow'; url: string }
+  /** A navigation to an address for which the browser sends no request, and which has been refused. */
+  | { kind: 'refusedNavigation'; url: string };
 
 /** The window as its page sees it; the position only shows that it has moved. */
 export interface WindowView {
@@ -35,6 +37,12 @@ interface PageEvent {
   composedPath(): { localName?: string; href?: unknown; target?: unknown; isContentEditable?: boolean }[];
 }
 
+interface NavigateEvent {
+  preventDefault(): void;
+  destination: { url: string };
+  hashChange: boolean;
+}
+
 interface PageGlobals {
   window: unknown;
   top: unknown;
@@ -47,6 +55,7 @@ interface PageGlobals {
   screenY: number;
   innerWidth: number;
   innerHeight: number;
+  navigation: { addEventListener(name: string, listener: (event: NavigateEvent) => void): void };
   getSelection(): { isCollapsed: boolean } | null;
   addEventListener(name: string, listener: (event: PageEvent) => void): void;
 }
@@ -79,8 +88,11 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     report({ kind: 'keys', keys });
   });
 
+  const isTopFrame = page.window === page.top;
+
   // A link that would open another window of the browser. The host refuses those in any case; caught here,
-  // the window never shows up.
+  // the window never shows up. Only the user's own click on the interface says where an address should go:
+  // frames show what comes from outside, and would send out by an address whatever they know.
   const followLink = (event: PageEvent) => {
     if (event.defaultPrevented) return;
     const link = event.composedPath().find((element) => element.localName === 'a' && element.href);
@@ -93,7 +105,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
       !['', '_self', '_top', '_parent'].includes(String(link.target).toLowerCase());
     if (event.button > 1 || !opensWindow) return;
     event.preventDefault();
-    report({ kind: 'newWindow', url: link.href });
+    if (isTopFrame && event.isTrusted) report({ kind: 'newWindow', url: link.href });
   };
   page.addEventListener('click', followLink);
   page.addEventListener('auxclick', followLink);
@@ -110,7 +122,15 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
     if (!isEditable && page.getSelection()?.isCollapsed !== false) event.preventDefault();
   });
 
-  if (page.window !== page.top) return;
+  if (!isTopFrame) return;
+
+  // These navigations never come by the host, which decides about all others.
+  page.navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination;
+    if (event.hashChange || !/^(about|blob):/.test(url)) return;
+    event.preventDefault();
+    report({ kind: 'refusedNavigation', url });
+  });
 
   let last = '';
   const reportView = () => {

@@ -10,11 +10,11 @@ const KEYS_NAME = 'menuKeys';
 export class PageWatcher {
   readonly viewChanged = new Emitter<[WindowView]>();
   readonly keysPressed = new Emitter<[keys: string]>();
+  readonly newWindowRequested = new Emitter<[url: string]>();
+  readonly navigationRefused = new Emitter<[url: string]>();
   private readonly bindingName = `watch_${randomBytes(16).toString('hex')}`;
   private readonly contexts = new Map<CDPSession, Set<number>>();
   private keys: string[] = [];
-
-  constructor(private readonly onNewWindow: (url: string) => void) {}
 
   async connect(session: CDPSession): Promise<void> {
     const contexts = new Set<number>();
@@ -68,7 +68,10 @@ export class PageWatcher {
         this.keysPressed.emit(report.keys);
         break;
       case 'newWindow':
-        this.onNewWindow(report.url);
+        this.newWindowRequested.emit(report.url);
+        break;
+      case 'refusedNavigation':
+        this.navigationRefused.emit(report.url);
     }
   }
 }
