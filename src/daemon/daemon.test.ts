@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type JsonRecord, recordOf } from '../shared/api/json_record';
@@ -86,6 +86,33 @@ test('keeps an approved call and a stopped answer across a restart', async () =>
   await first.stop();
   const second = await startDaemon({ dataDir: first.dataDir });
   expect(await new DaemonClient(second).call('GetSessionHistory', session)).toEqual(history);
+  await second.stop();
+});
+
+test('keeps an answer that a crash cut off, with the end of its background task', async () => {
+  const first = await startDaemon();
+  const client = new DaemonClient(first);
+  const session = await client.call('CreateSession', assistant);
+  const reading = chat(client, { ...session, userPrompt: 'background silence' }).catch(() => undefined);
+  const unfinished = join(first.dataDir, 'stand-in/unfinished', `${session.sessionId}.json`);
+  const isKept = () => existsSync(unfinished) && readFileSync(unfinished, 'utf8').includes('silence.');
+  await expect.poll(isKept, { timeout: 8000 }).toBe(true);
+  await first.kill();
+  await reading;
+
+  const second = await startDaemon({ dataDir: first.dataDir });
+  const { messages } = await new DaemonClient(second).call('GetSessionHistory', session);
+  expect(messages).toMatchObject([
+    { role: 'user' },
+    {
+      role: 'assistant',
+      status: 'failed',
+      content: expect.stringMatching(/I need a moment of silence\.$/),
+      metadataJson: expect.stringContaining('broke down'),
+    },
+    { role: 'system', metadataJson: expect.stringContaining('"status":"completed"') },
+  ]);
+  expect(existsSync(unfinished)).toBe(false);
   await second.stop();
 });
 

@@ -99,7 +99,7 @@ export class Daemon {
     this.triggerChannels = new JsonList(join(folder, 'trigger_channels.json'), { noun: 'Channel', idOf });
     this.usage = new UsageLog(folder);
     this.vault = new VaultStore(folder);
-    this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn));
+    this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn), folder);
     this.queues = new QueueService(this, new QueueStore(folder));
     this.teamSessions = new TeamSessions(folder, this);
     this.schedules = new ScheduleService(folder, this);
@@ -137,7 +137,9 @@ export class Daemon {
     if (this.chats.isBusy(conversation)) return null;
     const target = modelTargetOf(this.agents.require(member.agentId));
     const turn = startTurn(this, conversation, { text: message, attachmentIds: [] }, target);
-    const readAnswer = () => this.sessions.history(conversation).messages.at(-1)?.content ?? '';
+    const readAnswer = () =>
+      this.sessions.history(conversation).messages.findLast(({ role }) => role === 'assistant')?.content ??
+      '';
     return { recipient: member.agentId, answer: turn.done.then(readAnswer) };
   }
 

@@ -2,6 +2,7 @@ import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promise
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
+import { CORE_EXTENSION_ID } from '../capabilities/core_capabilities';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
 import type { EventHub } from '../server/event_hub';
@@ -11,6 +12,7 @@ import type { SpaceStore } from '../spaces/space_store';
 import { newId } from '../state/new_id';
 import type { TaskStore } from '../tasks/task_store';
 import type { ArtifactStore } from '../tools/artifact_store';
+import { describeTaskResult } from './task_result';
 import type { Turn } from './turn';
 
 const CHUNK_PAUSE_MS = 6;
@@ -23,6 +25,7 @@ function splitIntoChunks(text: string): string[] {
 
 export interface ToolCall {
   name: string;
+  callId?: string;
   arguments: object;
   /** May come later than the tool's usual time. */
   result: unknown;
@@ -36,6 +39,7 @@ export interface ToolCall {
 /** A tool that goes on after its call has returned. */
 export interface Execution {
   execId: string;
+  callId: string;
   toolId: string;
   input: JsonRecord;
 }
@@ -116,19 +120,35 @@ export class AgentVoice {
     return `attachment://${this.services.attachments.add(this.turn.session.sessionId, file).id}`;
   }
 
+  /** Calls a tool that goes on in the background. */
+  async startExecution(name: string, input: JsonRecord): Promise<Execution> {
+    const execution = {
+      execId: newId('exec'),
+      callId: newId('call'),
+      toolId: `${CORE_EXTENSION_ID}:${name}`,
+      input: { ...input, mode: 'async' },
+    };
+    const { execId, callId } = execution;
+    const result = { execId, tool: name, mode: 'async', status: 'running', data: {} };
+    await this.useTool({ name, callId, arguments: execution.input, result });
+    return execution;
+  }
+
   /**
    * Reports on an execution that goes on after its call has returned. The last report carries the files that
    * it has produced; the answer is their addresses.
    */
   async reportExecution(
-    { execId, toolId, input }: Execution,
+    { execId, callId, toolId, input }: Execution,
     report: { progress: string } | { files: readonly { name: string; bytes: Uint8Array }[] },
   ): Promise<string[]> {
     this.turn.signal.throwIfAborted();
     const { artifacts, spaces, tasks } = this.services;
     const execution = {
+      callId,
       toolId,
       input,
+      sessionId: this.turn.session.sessionId,
       spaceId: spaces.require(null).id,
       mode: 'async',
       turnId: this.turn.id,
@@ -144,10 +164,11 @@ export class AgentVoice {
       mimeType: mediaTypeOf(name),
     }));
     const task = tasks.update(execId, { ...execution, status: 'completed', result: { artifacts: files } });
-    const addresses = files.map(({ uri }) => uri);
-    await this.turn.emit('task.updated', { ...task, artifacts: addresses });
-    await this.turn.emit('task.result', { ...task, artifacts: addresses });
-    return addresses;
+    this.turn.endedTasks.push(task);
+    const result = describeTaskResult(task);
+    await this.turn.emit('task.updated', result);
+    await this.turn.emit('task.result', result);
+    return result.artifacts;
   }
 
   /** Gives work to another member of the project group; nobody takes it outside of one. */
@@ -167,7 +188,7 @@ export class AgentVoice {
     this.turn.signal.throwIfAborted();
     const part: ToolPart = {
       type: 'tool',
-      callId: newId('call'),
+      callId: call.callId ?? newId('call'),
       name: call.name,
       argumentsJson: JSON.stringify(call.arguments),
       resultText: null,

@@ -100,6 +100,7 @@ function captureTurnContext(daemon: Daemon, request: JsonRecord): object | null 
   if (!latest) return null;
   const { turn, isRunning } = latest;
   const { providerInstanceId, modelId, wireProtocol } = turn.model;
+  const spoken = daemon.sessions.history(session).messages.filter(({ role }) => role !== 'system');
   const instructions = 'You are the scripted agent of the stand-in daemon.';
   return {
     sessionId: session.sessionId,
@@ -109,10 +110,7 @@ function captureTurnContext(daemon: Daemon, request: JsonRecord): object | null 
     model: { providerInstanceId, modelId, protocol: wireProtocol },
     capturedAt: new Date(turn.startedAtUnixMs).toISOString(),
     truncated: false,
-    messages: [
-      { id: 'system', role: 'system', content: instructions },
-      ...daemon.sessions.history(session).messages.flatMap(contextMessages),
-    ],
+    messages: [{ id: 'system', role: 'system', content: instructions }, ...spoken.flatMap(contextMessages)],
     tools: [],
     options: { maxOutputTokens: turn.model.maxOutputTokens },
   };

@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { inSystemLanguage } from '../language';
 import { estimateTokens, measureContext } from '../models/context_usage';
 import type { CatalogModel } from '../models/model_catalog';
 import { followScripts } from '../scripts/follow_scripts';
@@ -6,19 +8,29 @@ import { BrokenStream } from '../scripts/script';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
 import { Refusal } from '../server/refusal';
-import type { SessionRecord, StoredMessage } from '../sessions/session_records';
+import type { NewMessage, SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { newId } from '../state/new_id';
+import type { StoredTask } from '../tasks/task_store';
 import type { UsageLog } from '../usage/usage_log';
 import { AgentVoice, type VoiceServices } from './agent_voice';
 import type { ChatMessage } from './chat_message';
+import { taskResultMessage } from './task_result';
 import { type Steer, Turn, type TurnEnd } from './turn';
+import { UnfinishedAnswers } from './unfinished_answers';
 
 /**
  * A window takes a turn on the event stream for its own as long as the turn's stream is open, so the end
  * has to reach it there first.
  */
 const ANNOUNCEMENT_LEAD_MS = 20;
+
+const KEEPING_PERIOD_MS = 1000;
+
+const brokenOff = {
+  zh: '守护进程在回答结束之前中断了。',
+  en: 'The daemon broke down before the answer was finished.',
+};
 
 export interface ChatRequest {
   requestId: string;
@@ -47,12 +59,17 @@ interface Services extends VoiceServices {
 export class ChatService {
   private readonly turns = new Map<string, Turn>();
   private readonly latestTurns = new Map<string, Turn>();
+  private readonly unfinished: UnfinishedAnswers;
 
   constructor(
     private readonly services: Services,
     /** Runs after every turn, once the session is free again. */
     private readonly onTurnEnd: (turn: EndedTurn) => void,
-  ) {}
+    folder: string,
+  ) {
+    this.unfinished = new UnfinishedAnswers(join(folder, 'unfinished'));
+    this.endUnfinished();
+  }
 
   isBusy(session: SessionRecord): boolean {
     return this.turns.has(session.sessionId);
@@ -69,16 +86,18 @@ export class ChatService {
     return turn ? { turn, isRunning: this.turns.get(session.sessionId) === turn } : null;
   }
 
-  /** The answer that is still being given, in the form of a stored message. */
-  draftOf(session: SessionRecord): StoredMessage | null {
+  /** The answer that is still being given, in the form of stored messages. */
+  draftOf(session: SessionRecord): StoredMessage[] {
     const turn = this.turns.get(session.sessionId);
-    if (!turn || turn.parts.length === 0) return null;
-    return {
+    if (!turn || turn.parts.length === 0) return [];
+    const answer: NewMessage = {
       ...this.describeAnswer(turn, 'running'),
       id: `draft-${turn.id}`,
-      seq: this.services.sessions.history(session).nextSeq,
       metadataJson: '{"streaming":true}',
     };
+    const { nextSeq } = this.services.sessions.history(session);
+    const messages = [answer, ...turn.endedTasks.map(taskResultMessage)];
+    return messages.map((message, index) => ({ ...message, seq: nextSeq + index }));
   }
 
   start(chat: ChatRequest, open: (() => ConnectStream) | null): Turn {
@@ -117,16 +136,76 @@ export class ChatService {
 
   /** Keeps what the running turns have said so far; for the end of the daemon. */
   close(): void {
-    for (const turn of this.turns.values()) this.storeAnswer(turn, 'canceled');
+    for (const turn of this.turns.values()) {
+      this.endTasks(turn);
+      this.storeAnswer(turn, 'canceled');
+      this.unfinished.forget(turn.session.sessionId);
+    }
+  }
+
+  /** Puts into the history what an earlier daemon was about to say when it broke down. */
+  private endUnfinished(): void {
+    const { sessions, tasks } = this.services;
+    const store = (sessionId: string, messages: readonly NewMessage[]) => {
+      const session = sessions.find(sessionId);
+      if (!session) return;
+      const known = new Set(sessions.history(session).messages.map(({ id }) => id));
+      for (const message of messages) if (!known.has(message.id)) sessions.append(session, message);
+    };
+    const lostTasks = tasks.abandon(() => true);
+    for (const { sessionId, messages } of this.unfinished.list()) {
+      store(sessionId, messages);
+      this.unfinished.forget(sessionId);
+    }
+    for (const task of lostTasks) store(task.sessionId ?? '', [taskResultMessage(task)]);
+  }
+
+  /** Writes the answer down as it grows, until the function that it returns is called. */
+  private keepUnfinished(turn: Turn): () => void {
+    const { sessionId } = turn.session;
+    let kept = -1;
+    const keep = () => {
+      if (turn.eventCount === kept) return;
+      kept = turn.eventCount;
+      const answer = {
+        ...this.describeAnswer(turn, 'failed'),
+        id: turn.answerId,
+        metadataJson: JSON.stringify({ error: inSystemLanguage(brokenOff) }),
+      };
+      const messages = [answer, ...turn.endedTasks.map(taskResultMessage)];
+      try {
+        this.unfinished.keep({ sessionId, messages });
+      } catch (error) {
+        console.error(error);
+      }
+    };
+    const timer = setInterval(keep, KEEPING_PERIOD_MS);
+    return () => {
+      clearInterval(timer);
+      this.unfinished.forget(sessionId);
+    };
+  }
+
+  /** What still runs in the background ends with its turn. */
+  private endTasks(turn: Turn): StoredTask[] {
+    const lost = this.services.tasks.abandon(({ turnId }) => turnId === turn.id);
+    turn.endedTasks.push(...lost);
+    return lost;
   }
 
   private async run(turn: Turn, chat: ChatRequest): Promise<TurnEnd> {
+    const stopKeeping = this.keepUnfinished(turn);
+    let end: TurnEnd = 'completed';
+    let error: unknown;
     try {
       await this.follow(turn, chat);
-    } catch (error) {
-      return turn.signal.aborted ? this.end(turn, 'canceled') : this.end(turn, 'failed', error);
+    } catch (failure) {
+      end = turn.signal.aborted ? 'canceled' : 'failed';
+      error = failure;
     }
-    return this.end(turn, 'completed');
+    const ended = this.end(turn, end, error);
+    stopKeeping();
+    return ended;
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
@@ -158,11 +237,10 @@ export class ChatService {
     const { session, model } = turn;
     const message = error instanceof Error ? error.message : String(error);
     const leftSteers = turn.waitingSteers.splice(0);
+    const lostTasks = this.endTasks(turn);
     this.storeAnswer(turn, end, end === 'failed' ? message : undefined);
     this.turns.delete(session.sessionId);
-    for (const task of this.services.tasks.abandon(({ turnId }) => turnId === turn.id)) {
-      turn.announce('task.updated', task);
-    }
+    for (const task of lostTasks) turn.announce('task.updated', task);
 
     const history = sessions.history(session);
     const contextUsage = measureContext(model, history, { text: '', attachmentCount: 0 });
@@ -209,15 +287,18 @@ export class ChatService {
   }
 
   private storeAnswer(turn: Turn, status: TurnEnd, error?: string): void {
-    if (turn.parts.length === 0 && error === undefined) return;
-    const answer = this.describeAnswer(turn, status);
-    const metadata = { ...this.describeUsage(turn, answer.content), ...(error !== undefined && { error }) };
-    this.services.sessions.append(turn.session, {
-      ...answer,
-      id: newId('msg'),
-      metadataJson: JSON.stringify(metadata),
-    });
-    turn.parts = [];
+    const { sessions } = this.services;
+    if (turn.parts.length > 0 || error !== undefined) {
+      const answer = this.describeAnswer(turn, status);
+      const metadata = { ...this.describeUsage(turn, answer.content), ...(error !== undefined && { error }) };
+      sessions.append(turn.session, {
+        ...answer,
+        id: turn.answerId,
+        metadataJson: JSON.stringify(metadata),
+      });
+    }
+    for (const task of turn.endedTasks) sessions.append(turn.session, taskResultMessage(task));
+    turn.beginAnswer();
   }
 
   /** What the model would have counted. */

@@ -4,6 +4,7 @@ import type { EventHub } from '../server/event_hub';
 import type { Refusal } from '../server/refusal';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
+import type { StoredTask } from '../tasks/task_store';
 import type { ChatMessage } from './chat_message';
 
 export type TurnEnd = 'completed' | 'failed' | 'canceled';
@@ -23,6 +24,10 @@ export class Turn {
   readonly waitingSteers: Steer[] = [];
   /** What the agent has put out since its last stored message. */
   parts: OrderedPart[] = [];
+  /** The ends of its background tasks, which history keeps behind the calls that started them. */
+  endedTasks: StoredTask[] = [];
+  /** The id that the agent's next stored message gets. */
+  answerId = newId('msg');
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
@@ -40,6 +45,11 @@ export class Turn {
 
   get signal(): AbortSignal {
     return this.abortion.signal;
+  }
+
+  /** How many events it has sent. */
+  get eventCount(): number {
+    return this.nextSeq;
   }
 
   get stepIndex(): number {
@@ -95,6 +105,13 @@ export class Turn {
   endStream(refusal?: Refusal): void {
     this.caller?.end(refusal);
     this.caller = null;
+  }
+
+  /** For what comes after the stored ones. */
+  beginAnswer(): void {
+    this.parts = [];
+    this.endedTasks = [];
+    this.answerId = newId('msg');
   }
 
   addText(type: 'text' | 'reasoning', text: string): void {

@@ -1,5 +1,4 @@
 import { samplePicture } from '../projects/sample_picture';
-import { newId } from '../state/new_id';
 import type { Script } from './script';
 
 const patch = `--- a/src/greeting.ts
@@ -131,14 +130,7 @@ export const toolScripts: readonly Script[] = [
       en: 'a task that runs on in the background and produces a file',
     },
     async play({ agent, word }) {
-      const execId = newId('exec');
-      const input = { command: 'render landscape', mode: 'async' };
-      const execution = { execId, toolId: '@tessarin.core:shell.run', input };
-      await agent.useTool({
-        name: 'shell.run',
-        arguments: input,
-        result: { execId, tool: 'shell.run', mode: 'async', status: 'running', data: {} },
-      });
+      const execution = await agent.startExecution('shell.run', { command: 'render landscape' });
       for (const progress of ['25%', '50%', '75%']) {
         await agent.reportExecution(execution, { progress });
         await agent.pause(400);

@@ -51,10 +51,10 @@ export const sessionMethods: MethodTable = {
     const older = cursor === null ? messages : messages.filter((message) => message.seq < Number(cursor));
     const page = older.slice(-Math.min(LARGEST_PAGE, Math.max(1, limit)));
     const hasMore = older.length > page.length;
-    const draft = cursor === null ? daemon.chats.draftOf(session) : null;
+    const draft = cursor === null ? daemon.chats.draftOf(session) : [];
     return {
       sessionId: session.sessionId,
-      messages: draft ? [...page, draft] : page,
+      messages: [...page, ...draft],
       revision,
       hasMore,
       nextCursor: hasMore ? String(page[0]?.seq) : null,

@@ -41,6 +41,9 @@ export interface StoredMessage {
   servingModelId?: string;
 }
 
+/** A message that hasn't got its place yet. */
+export type NewMessage = Omit<StoredMessage, 'seq'>;
+
 export interface Compaction {
   id: string;
   createdAtUnixMs: number;

@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/api/json_record';
 import { Refusal } from '../server/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
-import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from './session_records';
+import type { Compaction, NewMessage, SessionHistory, SessionRecord } from './session_records';
 
 interface SessionIndex {
   sessions: SessionRecord[];
@@ -75,7 +75,7 @@ export class SessionStore {
     return statSync(this.historyPath(session), { throwIfNoEntry: false })?.size ?? 0;
   }
 
-  append(session: SessionRecord, message: Omit<StoredMessage, 'seq'>): void {
+  append(session: SessionRecord, message: NewMessage): void {
     this.change(session, (history) => {
       history.messages.push({ ...message, seq: history.nextSeq });
       history.nextSeq += 1;

@@ -4,8 +4,8 @@ import { JsonList } from '../state/json_list';
 
 const KEPT_TASKS = 200;
 
-/** `turnId` names the turn that a run ends with. */
-type TaskState = ExecutionTask & { turnId?: string };
+/** The call that started the run, and the turn that it ends with. */
+type TaskState = ExecutionTask & { sessionId?: string; turnId?: string; callId?: string };
 export type StoredTask = TaskState & { execId: string; updatedAtUnixMs: number };
 
 /** The runs of tools that went on after their call had returned. */
@@ -14,7 +14,6 @@ export class TaskStore {
 
   constructor(folder: string) {
     this.tasks = new JsonList(join(folder, 'tasks.json'), { noun: 'Task', idOf: ({ execId }) => execId });
-    this.abandon(() => true);
   }
 
   /** Ends the runs that can no longer go on, and answers them. */
