@@ -34,8 +34,12 @@ function fingerprint(folders, files = []) {
   return digest.digest('hex');
 }
 
-/** One file for Node or for a page's first script, without a page around it. */
-async function bundle(entry, outputFile, { format, isNode, bundlePackages = true, banner = '' }) {
+/** One file for Node or for a page's first script, without a page around it; parts that load later lie beside it. */
+async function bundle(
+  entry,
+  outputFile,
+  { format, isNode, bundlePackages = true, hasLaterParts = false, banner = '' },
+) {
   const { build } = await import('vite');
   await build({
     configFile: false,
@@ -57,7 +61,8 @@ async function bundle(entry, outputFile, { format, isNode, bundlePackages = true
           format,
           banner,
           entryFileNames: outputFile.split('/').at(-1),
-          codeSplitting: false,
+          codeSplitting: hasLaterParts,
+          chunkFileNames: '[name].js',
           ...(format === 'iife' ? { name: 'tessarinBridgeScript' } : {}),
         },
       },
@@ -93,6 +98,7 @@ const targets = {
       await bundle('src/daemon/main.ts', join(folder, 'reraviziv'), {
         format: 'cjs',
         isNode: true,
+        hasLaterParts: true,
         banner: '#!/usr/bin/env node',
       });
       chmodSync(join(folder, 'reraviziv'), 0o755);

@@ -5,12 +5,15 @@ import { modelTargetOf } from './agents/agent_model';
 import { AgentStore } from './agents/agent_store';
 import { ApprovalDesk } from './approvals/approval_desk';
 import { AttachmentStore } from './attachments/attachment_store';
-import type { Assignment } from './chat/agent_voice';
-import { ChatService } from './chat/chat_service';
+import type { AgentVoice, Assignment } from './chat/agent_voice';
+import { type Answers, ChatService } from './chat/chat_service';
 import { startTurn } from './chat/start_turn';
+import type { Turn } from './chat/turn';
 import { ExtensionRows } from './extensions/extension_rows';
 import { ExtensionStore } from './extensions/extension_store';
 import { FeedbackStore } from './feedback/feedback_store';
+import { ModelAnswers } from './model_answers/model_answers';
+import type { ChosenModel } from './models/choose_model';
 import { ProjectEvents } from './projects/project_events';
 import type { ProjectFolders } from './projects/project_files';
 import { ProjectStore } from './projects/project_store';
@@ -141,6 +144,10 @@ export class Daemon {
       this.sessions.history(conversation).messages.findLast(({ role }) => role === 'assistant')?.content ??
       '';
     return { recipient: member.agentId, answer: turn.done.then(readAnswer) };
+  }
+
+  beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers {
+    return new ModelAnswers(this, turn, voice, chosen);
   }
 
   /** Removes a session with everything that belongs to it. */

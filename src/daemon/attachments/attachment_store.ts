@@ -48,6 +48,11 @@ export class AttachmentStore {
     return record;
   }
 
+  read(sessionId: string, id: string): Buffer {
+    this.require(sessionId, id);
+    return readFileSync(this.dataPath(sessionId, id));
+  }
+
   remove(sessionId: string, id: string): void {
     this.require(sessionId, id);
     rmSync(this.dataPath(sessionId, id), { force: true });

@@ -79,21 +79,24 @@ export class AgentVoice {
 
   async think(text: string): Promise<void> {
     for (const chunk of splitIntoChunks(text)) {
-      await this.stream(() => this.turn.emitDelta('thinking_delta', { thinkingDelta: chunk }));
-      this.turn.addText('reasoning', chunk);
+      await this.passOn('reasoning', chunk);
       await this.pause(CHUNK_PAUSE_MS);
     }
   }
 
+  /** Passes on a piece of what a model says or thinks, as it comes. */
+  async passOn(type: 'text' | 'reasoning', piece: string): Promise<void> {
+    this.turn.signal.throwIfAborted();
+    if (type === 'reasoning') await this.turn.emitDelta('thinking_delta', { thinkingDelta: piece });
+    else await this.turn.emitDelta('text_delta', { delta: piece, textDelta: piece });
+    this.turn.addText(type, piece);
+  }
+
   /** Says a paragraph word by word; `hurried` leaves the pauses out. */
   async say(text: string, { hurried = false } = {}): Promise<void> {
-    const messageId = newId('msg');
     const paragraph = this.turn.parts.at(-1)?.type === 'text' ? `\n\n${text}` : text;
     for (const [index, chunk] of splitIntoChunks(paragraph).entries()) {
-      await this.stream(() =>
-        this.turn.emitDelta('text_delta', { messageId, delta: chunk, textDelta: chunk }),
-      );
-      this.turn.addText('text', chunk);
+      await this.passOn('text', chunk);
       if (!hurried) await this.pause(CHUNK_PAUSE_MS);
       else if (index % CHUNKS_PER_BREATH === 0) await breathe();
     }

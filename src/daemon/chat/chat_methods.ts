@@ -13,11 +13,11 @@ export const chatStreams: StreamTable = {
     const session = requestedSession(daemon, request);
     const { sessionId } = session;
     const message = readMessage(request, request.userPrompt, sessionId, daemon.attachments);
-    const { model, missingGroupId } = chooseModel(daemon.settings, request);
+    const chosen = chooseModel(daemon, request);
     const requestId = requiredText(request, 'requestId');
     daemon.chats.refuseWhileBusy(session);
     daemon.queues.consume(session, textList(request, 'queueItemIds'));
-    daemon.chats.start({ requestId, session, message, model, missingGroupId, inputMode: 'start' }, open);
+    daemon.chats.start({ requestId, session, message, chosen, inputMode: 'start' }, open);
   },
 };
 
@@ -48,9 +48,9 @@ export const chatMethods: MethodTable = {
         sessionId: session.sessionId,
       };
     }
-    const { model } = chooseModel(daemon.settings, request);
+    const chosen = chooseModel(daemon, request);
     const requestId = newId('req');
-    const turn = daemon.chats.start({ requestId, session, message, model, inputMode: 'start' }, null);
+    const turn = daemon.chats.start({ requestId, session, message, chosen, inputMode: 'start' }, null);
     return {
       success: true,
       outcome: 'degraded_new_turn',

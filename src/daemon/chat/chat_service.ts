@@ -1,9 +1,8 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { inSystemLanguage } from '../language';
+import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext } from '../models/context_usage';
-import type { CatalogModel } from '../models/model_catalog';
-import { followScripts } from '../scripts/follow_scripts';
 import { BrokenStream } from '../scripts/script';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
@@ -36,9 +35,7 @@ export interface ChatRequest {
   requestId: string;
   session: SessionRecord;
   message: ChatMessage;
-  model: CatalogModel;
-  /** The model group that was asked for and is gone. */
-  missingGroupId?: string | null;
+  chosen: ChosenModel;
   inputMode: 'start' | 'queue';
 }
 
@@ -49,7 +46,13 @@ export interface EndedTurn {
   leftSteers: Steer[];
 }
 
+/** Gives the answers of one turn, each to the latest message that the session has stored. */
+export interface Answers {
+  answer(message: ChatMessage): Promise<void>;
+}
+
 interface Services extends VoiceServices {
+  beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers;
   sessions: SessionStore;
   events: EventHub;
   usage: UsageLog;
@@ -101,9 +104,9 @@ export class ChatService {
   }
 
   start(chat: ChatRequest, open: (() => ConnectStream) | null): Turn {
-    const { session, model } = chat;
+    const { session, chosen } = chat;
     this.refuseWhileBusy(session);
-    const turn = new Turn(session, chat.requestId, model, open?.() ?? null, this.services.events);
+    const turn = new Turn(session, chat.requestId, chosen.model, open?.() ?? null, this.services.events);
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
     turn.done = this.run(turn, chat);
@@ -209,15 +212,16 @@ export class ChatService {
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
-    const voice = new AgentVoice(turn, this.services);
     this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
     await turn.emit('turn_started');
-    if (chat.missingGroupId) {
-      const groupFallbackApplied = { requestedGroupId: chat.missingGroupId, reason: 'group_deleted' };
+    const { missingGroupId } = chat.chosen;
+    if (missingGroupId) {
+      const groupFallbackApplied = { requestedGroupId: missingGroupId, reason: 'group_deleted' };
       await turn.emit('group_fallback_applied', { groupFallbackApplied });
     }
     await turn.startStep();
-    await followScripts(voice, chat.message);
+    const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services), chat.chosen);
+    await answers.answer(chat.message);
 
     for (let steer = turn.waitingSteers.shift(); steer; steer = turn.waitingSteers.shift()) {
       this.storeAnswer(turn, 'completed');
@@ -228,7 +232,7 @@ export class ChatService {
       });
       await turn.emit('turn_steered', describeSteer(steer));
       await turn.startStep();
-      await followScripts(voice, steer.message);
+      await answers.answer(steer.message);
     }
   }
 
@@ -301,15 +305,17 @@ export class ChatService {
     turn.beginAnswer();
   }
 
-  /** What the model would have counted. */
-  private describeUsage({ model, session }: Turn, answer: string): object {
+  /** What the model's service has counted for its latest answer, else what it would have counted. */
+  private describeUsage({ model, session, counts }: Turn, answer: string): object {
+    const counted = counts.at(-1);
     const history = this.services.sessions.history(session);
     const { usedTokens, breakdown } = measureContext(model, history, { text: '', attachmentCount: 0 });
     return {
       providerName: model.providerInstanceId,
       modelId: model.modelId,
-      promptTokens: usedTokens,
-      completionTokens: estimateTokens(answer),
+      promptTokens: counted?.input ?? usedTokens,
+      completionTokens: counted?.output ?? estimateTokens(answer),
+      ...(counted && { countedTokens: counted.input + counted.output }),
       systemTokens: breakdown?.system?.count,
       historyTokens: breakdown?.history?.count,
       toolTokens: breakdown?.tools?.count,

@@ -13,7 +13,7 @@ export function startTurn(
   message: ChatMessage,
   target: JsonRecord = {},
 ): Turn {
-  const { model, missingGroupId } = chooseModel(daemon.settings, target);
+  const chosen = chooseModel(daemon, target);
   const requestId = newId('req');
-  return daemon.chats.start({ requestId, session, message, model, missingGroupId, inputMode: 'start' }, null);
+  return daemon.chats.start({ requestId, session, message, chosen, inputMode: 'start' }, null);
 }

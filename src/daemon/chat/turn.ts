@@ -1,3 +1,4 @@
+import type { ServiceTokens } from '../model_client/model_request';
 import type { CatalogModel } from '../models/model_catalog';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
@@ -28,6 +29,8 @@ export class Turn {
   endedTasks: StoredTask[] = [];
   /** The id that the agent's next stored message gets. */
   answerId = newId('msg');
+  /** What the model's service has counted, question by question; scripts have no service. */
+  readonly counts: ServiceTokens[] = [];
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
@@ -37,11 +40,15 @@ export class Turn {
   constructor(
     readonly session: SessionRecord,
     readonly requestId: string,
-    readonly model: CatalogModel,
+    private servingModel: CatalogModel,
     /** Whoever asked for the turn; a turn of the queue has nobody there. */
     private caller: ConnectStream | null,
     private readonly events: EventHub,
   ) {}
+
+  get model(): CatalogModel {
+    return this.servingModel;
+  }
 
   get signal(): AbortSignal {
     return this.abortion.signal;
@@ -63,6 +70,18 @@ export class Turn {
   startStep(): Promise<void> | undefined {
     this.step += 1;
     return this.emit('step_started');
+  }
+
+  /** Another model goes on in the place of one that has failed. */
+  changeModel(next: CatalogModel): Promise<void> | undefined {
+    const failed = this.servingModel;
+    this.servingModel = next;
+    return this.emit('model_fallback', {
+      fallbackFromProvider: failed.providerInstanceId,
+      fallbackFromModel: failed.modelId,
+      fallbackToProvider: next.providerInstanceId,
+      fallbackToModel: next.modelId,
+    });
   }
 
   /** Sends an event to the caller and to the event stream; waits only for a caller that lags behind. */

@@ -1,8 +1,9 @@
+import { parseRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import type { CatalogModel } from './model_catalog';
 
-const SYSTEM_PROMPT_TOKENS = 420;
+const SCRIPT_INSTRUCTION_TOKENS = 420;
 const FRAMING_TOKENS_PER_MESSAGE = 4;
 const TOKENS_PER_ATTACHMENT = 800;
 const CJK_CHARACTERS = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/g;
@@ -22,30 +23,56 @@ function toolTokens(message: StoredMessage): number {
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
+/** What the service counted for the latest answer that it counted, and the messages since. */
+function findCount(messages: readonly StoredMessage[]): { tokens: number; since: StoredMessage[] } | null {
+  for (let index = messages.length - 1; index >= 0; index -= 1) {
+    const tokens = parseRecord(messages[index]?.metadataJson ?? '')?.countedTokens;
+    if (typeof tokens === 'number') return { tokens, since: messages.slice(index + 1) };
+  }
+  return null;
+}
+
+/** Brings estimated shares to the total that a service has counted. */
+function fitShares(shares: Record<string, number>, total: number): Record<string, number> {
+  const estimated = sum(Object.values(shares));
+  if (estimated <= total) return { ...shares, other: (shares.other ?? 0) + total - estimated };
+  const fitted = Object.entries(shares).map(([name, count]) => [
+    name,
+    Math.floor((count * total) / estimated),
+  ]);
+  return Object.fromEntries(fitted);
+}
+
 /** What the next request to the model would take. */
 export function measureContext(
   model: CatalogModel,
   history: SessionHistory | null,
   draft: { text: string; attachmentCount: number },
+  instructionTokens = SCRIPT_INSTRUCTION_TOKENS,
 ): ContextStats & { usedTokens: number } {
   const compaction = history?.compactions.at(-1);
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
-  const counts = {
-    system: SYSTEM_PROMPT_TOKENS,
+  const textTokens = (list: readonly StoredMessage[]) =>
+    sum(list.map((message) => estimateTokens(message.content)));
+  const drafted = estimateTokens(draft.text) + draft.attachmentCount * TOKENS_PER_ATTACHMENT;
+  const shares = {
+    system: instructionTokens,
     currentUser: estimateTokens(draft.text),
     tools: sum(messages.map(toolTokens)),
-    history:
-      (compaction?.summaryTokens ?? 0) + sum(messages.map((message) => estimateTokens(message.content))),
+    history: (compaction?.summaryTokens ?? 0) + textTokens(messages),
     reference: draft.attachmentCount * TOKENS_PER_ATTACHMENT,
     other: messages.length * FRAMING_TOKENS_PER_MESSAGE,
   };
+  const counted = findCount(messages);
+  const counts = counted ? fitShares(shares, counted.tokens + textTokens(counted.since) + drafted) : shares;
+  const isExact = counted !== null && counted.since.length === 0 && drafted === 0;
   return {
     capacityTokens: model.maxContextTokens,
     usedTokens: sum(Object.values(counts)),
     reservedOutputTokens: model.maxOutputTokens,
     breakdown: Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, { count }])),
-    provenance: 'estimated',
-    calculationMethod: 'characters',
+    provenance: isExact ? 'accurate' : 'estimated',
+    calculationMethod: counted ? 'service' : 'characters',
     owner: { providerName: model.providerInstanceId, modelId: model.modelId },
   };
 }

@@ -1,23 +1,29 @@
 import type { ModelIdentity } from '../../shared/api/model_records';
+import type { ProviderStore } from '../providers/provider_store';
 import { Refusal } from '../server/refusal';
+import { listConfiguredModels } from './configured_models';
 
 export interface CatalogModel extends ModelIdentity {
   displayName: string;
   category: string;
-  modalities: { input: string[]; output: string[] };
   maxContextTokens: number;
   maxOutputTokens: number;
-  supportsVision: boolean;
-  supportsTools: boolean;
-  supportsThinking: boolean;
-  supportsAttachments: boolean;
-  reasoning: boolean;
-  reasoningLevels: string[];
+  modalities?: { input: string[]; output: string[] };
+  supportsVision?: boolean;
+  supportsTools?: boolean;
+  supportsThinking?: boolean;
+  supportsAttachments?: boolean;
+  reasoning?: boolean;
+  reasoningLevels?: string[];
   isRuntimeAvailable: boolean;
+  /** Why it isn't available. */
+  runtimeStatus?: string;
 }
 
+export const SCRIPTED_PROVIDER = 'stand-in';
+
 const provider = {
-  providerInstanceId: 'stand-in',
+  providerInstanceId: SCRIPTED_PROVIDER,
   wireProtocol: 'openai-compatible',
   isRuntimeAvailable: true,
 };
@@ -49,26 +55,34 @@ const thorough: CatalogModel = {
   reasoningLevels: ['low', 'medium', 'high'],
 };
 
+/** The models that answer from scripts. */
 export const modelCatalog: readonly CatalogModel[] = [swift, thorough];
+
+export const isScripted = (model: ModelIdentity): boolean => model.providerInstanceId === SCRIPTED_PROVIDER;
 
 export function identityOf({ providerInstanceId, modelId, wireProtocol }: ModelIdentity): ModelIdentity {
   return { providerInstanceId, modelId, wireProtocol };
 }
 
-/** The model of that name; refuses one that the catalog lacks. */
-export function requireModel(providerInstanceId: string | null, modelId: string): CatalogModel {
-  const model = modelCatalog.find(
+/** Every model, the scripted ones first. */
+export function listModels(providers: ProviderStore): CatalogModel[] {
+  return [...modelCatalog, ...listConfiguredModels(providers.list())];
+}
+
+/** The model of that name; refuses one that isn't there or can't answer. */
+export function requireModel(
+  providers: ProviderStore,
+  providerInstanceId: string | null,
+  modelId: string,
+): CatalogModel {
+  const models = listModels(providers).filter(
     (candidate) =>
       candidate.modelId === modelId &&
       (providerInstanceId === null || candidate.providerInstanceId === providerInstanceId),
   );
-  if (!model) {
-    const name = providerInstanceId ? `${providerInstanceId}/${modelId}` : modelId;
-    const known = modelCatalog.map((candidate) => `${candidate.providerInstanceId}/${candidate.modelId}`);
-    throw new Refusal(
-      'failed_precondition',
-      `[MODEL_NOT_AVAILABLE] The stand-in daemon has no model ${name}. It offers ${known.join(' and ')}.`,
-    );
-  }
-  return model;
+  const model = models.find(({ isRuntimeAvailable }) => isRuntimeAvailable) ?? models[0];
+  if (model?.isRuntimeAvailable) return model;
+  const name = providerInstanceId ? `${providerInstanceId}/${modelId}` : modelId;
+  const reason = model?.runtimeStatus ?? 'No provider offers it.';
+  throw new Refusal('failed_precondition', `[MODEL_NOT_AVAILABLE] ${name}: ${reason}`);
 }

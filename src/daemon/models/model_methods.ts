@@ -1,38 +1,22 @@
-import type { CatalogModel as ListedModel } from '../../shared/api/model_records';
-import type { Daemon } from '../daemon';
 import type { MethodTable } from '../server/method_table';
 import { optionalNumber, optionalText, requiredText, textList } from '../server/request_fields';
 import { chooseModel } from './choose_model';
 import { measureContext } from './context_usage';
-import { modelCatalog, requireModel } from './model_catalog';
-
-/** The models of the providers that the user has configured; none of them answers here. */
-function configuredModels(daemon: Daemon): ListedModel[] {
-  return daemon.providers.list().flatMap(({ name, protocols = [], modelObjects = [] }) =>
-    modelObjects.map(({ id, displayName, category = 'text', protocol = protocols[0] }) => ({
-      providerInstanceId: name,
-      modelId: id,
-      wireProtocol: protocol ?? '',
-      displayName: displayName ?? id,
-      category,
-      isRuntimeAvailable: false,
-      runtimeStatus: 'The stand-in daemon runs its own scripts only.',
-    })),
-  );
-}
+import { listModels, requireModel } from './model_catalog';
 
 export const modelMethods: MethodTable = {
-  GetActiveModelCapabilities: (daemon, request) => chooseModel(daemon.settings, request).model,
+  GetActiveModelCapabilities: (daemon, request) => chooseModel(daemon, request).model,
 
-  GetModelCapabilities: (_daemon, request) =>
+  GetModelCapabilities: (daemon, request) =>
     requireModel(
+      daemon.providers,
       optionalText(request, 'providerInstanceId') ?? optionalText(request, 'provider'),
       requiredText(request, 'model'),
     ),
 
   GetCategoryModelCatalog(daemon, request) {
     const category = optionalText(request, 'category');
-    const items = [...modelCatalog, ...configuredModels(daemon)];
+    const items = listModels(daemon.providers);
     return { items: items.filter((model) => category === null || model.category === category) };
   },
 
@@ -44,7 +28,7 @@ export const modelMethods: MethodTable = {
       attachmentCount: textList(request, 'attachmentIds').length,
     };
     return {
-      ...measureContext(chooseModel(daemon.settings, request).model, history, draft),
+      ...measureContext(chooseModel(daemon, request).model, history, draft),
       draftRevision: optionalNumber(request, 'draftRevision') ?? 0,
     };
   },

@@ -20,7 +20,7 @@ export const queueMethods: MethodTable = {
   EnqueueQueueItem(daemon, request) {
     const session = requestedSession(daemon, request);
     const message = readMessage(request, request.content, session.sessionId, daemon.attachments);
-    chooseModel(daemon.settings, request);
+    chooseModel(daemon, request);
     return daemon.queues.enqueue(session, {
       ...message,
       degradedFromSteer: request.degradedFromSteer === true,

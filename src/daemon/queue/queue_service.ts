@@ -3,6 +3,7 @@ import type { AttachmentStore } from '../attachments/attachment_store';
 import { type ChatMessage, readMessage } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
 import { chooseModel } from '../models/choose_model';
+import type { ProviderStore } from '../providers/provider_store';
 import type { EventHub } from '../server/event_hub';
 import { Refusal } from '../server/refusal';
 import type { SessionRecord } from '../sessions/session_records';
@@ -18,6 +19,7 @@ type NewItem = ChatMessage & Partial<Pick<QueueItem, 'degradedFromSteer' | 'sour
 interface Services {
   chats: ChatService;
   attachments: AttachmentStore;
+  providers: ProviderStore;
   settings: SpaceSettings;
   events: EventHub;
 }
@@ -158,13 +160,13 @@ export class QueueService {
   }
 
   private startTurn(session: SessionRecord, items: readonly QueueItem[], target: QueueItem['target']): void {
-    const { chats, attachments, settings } = this.services;
+    const { chats, attachments } = this.services;
     const text = items.map((item) => item.content).join('\n\n');
     const attachmentIds = items.flatMap((item) => item.attachmentIds);
     const message = readMessage({ attachmentIds }, text, session.sessionId, attachments);
-    const { model, missingGroupId } = chooseModel(settings, target);
+    const chosen = chooseModel(this.services, target);
     const requestId = newId('req');
-    chats.start({ requestId, session, message, model, missingGroupId, inputMode: 'queue' }, null);
+    chats.start({ requestId, session, message, chosen, inputMode: 'queue' }, null);
   }
 
   private freeze(session: SessionRecord, reason: string): void {

@@ -11,7 +11,7 @@ interface Cue {
   amount: number | null;
 }
 
-function languageOf(text: string): Language {
+export function languageOf(text: string): Language {
   return /[\u3400-\u9fff]/.test(text) ? 'zh' : 'en';
 }
 

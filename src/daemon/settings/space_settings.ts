@@ -1,8 +1,9 @@
 import { join } from 'node:path';
-import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
 import { inSystemLanguage } from '../language';
 import { identityOf, modelCatalog } from '../models/model_catalog';
+import { optionalText } from '../server/request_fields';
 import { JsonFile } from '../state/json_file';
 
 /** What a caller may replace as a whole. */
@@ -73,6 +74,23 @@ function readIdentity(entry: unknown): ModelIdentity | null {
   return { providerInstanceId, modelId, wireProtocol: String(record.wireProtocol ?? '') };
 }
 
+/** A model as a group names it, with the settings that the group gives it. */
+export interface TunedModel {
+  identity: ModelIdentity;
+  reasoningEffort: string | null;
+  serviceTier: string | null;
+}
+
+function readMember(entry: unknown): TunedModel[] {
+  const identity = readIdentity(entry);
+  if (!identity) return [];
+  const record = recordOf(entry);
+  const [reasoningEffort, serviceTier] = ['reasoningEffort', 'serviceTier'].map((name) =>
+    optionalText(record, name),
+  );
+  return [{ identity, reasoningEffort: reasoningEffort ?? null, serviceTier: serviceTier ?? null }];
+}
+
 /** The settings of the space, the model categories among them. */
 export class SpaceSettings {
   private readonly file: JsonFile<SettingsDocument>;
@@ -120,15 +138,26 @@ export class SpaceSettings {
     this.store({ ...this.all, categories: { ...recordOf(this.all.categories), [category]: changed } });
   }
 
-  defaultModel(): ModelIdentity | null {
-    return readIdentity(this.textCategory().defaultPrimary);
+  /** What the default group holds, or the default model alone; null when neither is set. */
+  defaultMembers(): readonly TunedModel[] | null {
+    const { defaultGroupId, defaultPrimary } = this.textCategory();
+    const ofGroup = typeof defaultGroupId === 'string' ? this.membersOfGroup(defaultGroupId) : null;
+    if (ofGroup) return ofGroup;
+    const members = readMember(defaultPrimary);
+    return members.length > 0 ? members : null;
   }
 
-  /** The first model of a group; null when the group is gone. */
-  modelOfGroup(groupId: string): ModelIdentity | null {
-    const { primaries } = this.textCategory();
-    const groups: unknown[] = Array.isArray(primaries) ? primaries : [];
-    return readIdentity(groups.find((group) => recordOf(group).id === groupId));
+  /** The models of a group, by its id or name, in the order in which they are tried; null when it is gone. */
+  membersOfGroup(groupId: string): readonly TunedModel[] | null {
+    const groups = listOf(this.textCategory().primaries).map(recordOf);
+    const wanted = groupId.trim().toLowerCase();
+    const group =
+      groups.find(({ id }) => id === groupId) ??
+      groups.find((entry) => textOf(entry, 'name').trim().toLowerCase() === wanted);
+    if (!group) return null;
+    const fallbacks = group.degradeEnabled === false ? [] : listOf(group.fallbacks);
+    const members = [group, ...fallbacks].flatMap(readMember);
+    return members.length > 0 ? members : null;
   }
 
   private textCategory(): JsonRecord {

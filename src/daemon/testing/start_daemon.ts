@@ -77,7 +77,7 @@ export async function bundleDaemon(): Promise<string> {
           format: 'cjs',
           banner: '#!/usr/bin/env node',
           entryFileNames: 'reraviziv',
-          codeSplitting: false,
+          chunkFileNames: '[name].js',
         },
       },
     },

@@ -66,9 +66,11 @@ export class UsageLog {
     const parts = ownMessages.flatMap((message) => message.orderedParts ?? []);
     const tokensIn = (type: 'text' | 'reasoning') =>
       estimateTokens(parts.map((part) => (part.type === type ? part.text : '')).join(''));
-    const thinkingTokens = tokensIn('reasoning');
     const answerTokens = tokensIn('text');
-    const outputTokens = answerTokens + thinkingTokens;
+    const counted = (name: 'input' | 'output' | 'reasoning') =>
+      turn.counts.length > 0 ? turn.counts.reduce((sum, count) => sum + count[name], 0) : null;
+    const thinkingTokens = counted('reasoning') ?? tokensIn('reasoning');
+    const outputTokens = counted('output') ?? answerTokens + thinkingTokens;
     const asked = ownMessages.filter(({ role }) => role === 'user').map(({ content }) => content);
     const currentUser = estimateTokens(asked.join(''));
     const countOf = (source: 'system' | 'history' | 'tools' | 'reference') =>
@@ -81,7 +83,7 @@ export class UsageLog {
       providerName: turn.model.providerInstanceId,
       modelId: turn.model.modelId,
       category: turn.model.category,
-      inputTokens: Math.max(0, usage.usedTokens - outputTokens),
+      inputTokens: counted('input') ?? Math.max(0, usage.usedTokens - outputTokens),
       outputTokens,
       thinkingTokens,
       durationMs: Date.now() - turn.startedAtUnixMs,

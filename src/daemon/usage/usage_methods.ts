@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
 import { inSystemLanguage } from '../language';
-import { modelCatalog } from '../models/model_catalog';
+import { listModels } from '../models/model_catalog';
 import type { MethodTable } from '../server/method_table';
 import { optionalNumber, optionalText } from '../server/request_fields';
 import {
@@ -28,10 +28,12 @@ const periodOf = (query: JsonRecord) => ({
 });
 
 /** The context window of the models that were called, when it is the same for all. */
-function sharedContextWindow(calls: readonly ModelCall[]): number | undefined {
-  const windows = new Set(
-    calls.map((call) => modelCatalog.find(({ modelId }) => modelId === call.modelId)?.maxContextTokens),
-  );
+function sharedContextWindow(daemon: Daemon, calls: readonly ModelCall[]): number | undefined {
+  const models = listModels(daemon.providers);
+  const windowOf = ({ providerName, modelId }: ModelCall) =>
+    models.find((model) => model.providerInstanceId === providerName && model.modelId === modelId)
+      ?.maxContextTokens;
+  const windows = new Set(calls.map(windowOf));
   return windows.size === 1 ? [...windows][0] : undefined;
 }
 
@@ -122,7 +124,7 @@ export const usageMethods: MethodTable = {
       cacheCreationTokens: null,
       uncachedInputTokens: null,
       cacheReportedRequestCount: 0,
-      contextWindowTokens: sharedContextWindow(calls),
+      contextWindowTokens: sharedContextWindow(daemon, calls),
       estimatedCostUsd: null,
       priceCoverage: 0,
       unpricedRequestCount: calls.length,

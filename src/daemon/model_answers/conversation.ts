@@ -1,0 +1,94 @@
+import type { ModelMessage } from 'ai';
+import { parseRecord } from '../../shared/api/json_record';
+import { normalizeChatContentParts } from '../../shared/api/sessions/chat_content';
+import type { AttachmentStore } from '../attachments/attachment_store';
+import { estimateTokens } from '../models/context_usage';
+import { SCRIPTED_PROVIDER } from '../models/model_catalog';
+import type { SessionHistory, StoredMessage } from '../sessions/session_records';
+
+const TOKENS_PER_PICTURE = 800;
+
+type ContentPart = { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string };
+
+/** The text of a file; null when it holds something else. */
+function decodeText(bytes: Uint8Array): string | null {
+  if (bytes.includes(0)) return null;
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return null;
+  }
+}
+
+/** A file as a model can take it in; of one that it can't, the name. */
+function showFile(attachments: AttachmentStore, sessionId: string, id: string): ContentPart {
+  let record: ReturnType<AttachmentStore['require']>;
+  let bytes: Uint8Array;
+  try {
+    record = attachments.require(sessionId, id);
+    bytes = attachments.read(sessionId, id);
+  } catch {
+    return { type: 'text', text: '[A file that has been deleted]' };
+  }
+  const { name, mime_type: mediaType } = record;
+  if (mediaType.startsWith('image/') && mediaType !== 'image/svg+xml') {
+    return { type: 'image', image: bytes, mediaType };
+  }
+  const text = decodeText(bytes);
+  return text === null
+    ? { type: 'text', text: `[The file ${name} (${mediaType}), which you cannot read]` }
+    : { type: 'text', text: `The file ${name}:\n\n${text}` };
+}
+
+const tokensOf = (part: ContentPart): number =>
+  part.type === 'text' ? estimateTokens(part.text) : TOKENS_PER_PICTURE;
+
+/** What the user has said, with the files that came with it. */
+function repeatQuestion(attachments: AttachmentStore, sessionId: string, message: StoredMessage) {
+  const sent = normalizeChatContentParts(parseRecord(message.metadataJson ?? '')?.contentParts);
+  const files = sent.flatMap((part) =>
+    part.type === 'text' ? [] : [showFile(attachments, sessionId, part.attachmentId)],
+  );
+  const text: ContentPart[] = message.content.trim() === '' ? [] : [{ type: 'text', text: message.content }];
+  return [...files, ...text];
+}
+
+/** A stored message as the model is given it; null when it holds nothing for a model. */
+export function repeatMessage(
+  attachments: AttachmentStore,
+  sessionId: string,
+  message: StoredMessage,
+): { message: ModelMessage; tokens: number } | null {
+  if (message.role === 'user') {
+    const content = repeatQuestion(attachments, sessionId, message);
+    const tokens = content.reduce((sum, part) => sum + tokensOf(part), 0);
+    return content.length > 0 ? { message: { role: 'user', content }, tokens } : null;
+  }
+  // The scripts' words are no model's, and would only lead one astray.
+  const isAnswer = message.role === 'assistant' && message.servingProvider !== SCRIPTED_PROVIDER;
+  if (!isAnswer || message.content.trim() === '') return null;
+  return {
+    message: { role: 'assistant', content: message.content },
+    tokens: estimateTokens(message.content),
+  };
+}
+
+/** The conversation as far back as the model has room for it; the latest message is always there. */
+export function repeatConversation(
+  attachments: AttachmentStore,
+  sessionId: string,
+  { messages, compactions }: SessionHistory,
+  roomTokens: number,
+): ModelMessage[] {
+  const fromSeq = compactions.at(-1)?.fromSeq ?? 0;
+  const repeated: ModelMessage[] = [];
+  let room = roomTokens;
+  for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
+    const next = repeatMessage(attachments, sessionId, stored);
+    if (!next) continue;
+    room -= next.tokens;
+    if (room < 0 && repeated.length > 0) break;
+    repeated.unshift(next.message);
+  }
+  return repeated;
+}

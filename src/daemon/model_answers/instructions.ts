@@ -1,0 +1,49 @@
+import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
+import type { Daemon } from '../daemon';
+import type { SessionRecord } from '../sessions/session_records';
+
+const ABILITIES = `You answer inside a desktop application and write Markdown. Answer in the language of the user.
+You have no tools here beyond the functions that are offered to you: you cannot read files, run commands, search the web or remind anybody. Say so when you are asked for something like it, and help with words.`;
+
+const section = (title: string, text = ''): string[] =>
+  text.trim() === '' ? [] : [`## ${title}\n\n${text.trim()}`];
+
+/** Who the agent is, as the user has written it down. */
+function describeAgent(daemon: Daemon, agentId: string): string[] {
+  if (!daemon.agents.has(agentId)) return [];
+  const { name, signature, desiredWork, systemPrompt, roleModels = [] } = daemon.agents.require(agentId);
+  return [
+    ...section('Your name', name),
+    ...section('Your persona', systemPrompt),
+    ...section('Your motto', signature),
+    ...section('The work that you aspire to', desiredWork),
+    ...section('Your role models', roleModels.join(', ')),
+  ];
+}
+
+/** The group that the session belongs to, the post in it, and what its members are always to know. */
+function describeGroup(daemon: Daemon, session: SessionRecord): string[] {
+  const team = daemon.teams.find(daemon.teamSessions.teamIdOf(session) ?? '');
+  if (!team) return [];
+  const member = team.members.find(({ agentId }) => agentId === session.projectId);
+  const documents = daemon.knowledge
+    .list(team.id)
+    .filter(({ loadMode, status }) => loadMode === 'always' && status === 'active');
+  return [
+    ...section('Your project group', [team.title, team.description].join('\n\n')),
+    ...section('Your post in it', [member?.title, member?.description].join('\n\n')),
+    ...documents.flatMap(({ title, contentMd }) => section(title ?? 'Knowledge', contentMd)),
+  ];
+}
+
+/** What a model is told before the conversation begins. */
+export function describeTask(daemon: Daemon, session: SessionRecord): string {
+  const role = session.projectId === ASSISTANT_PROJECT_ID ? ['You are the assistant of the user.'] : [];
+  const about = [
+    ...role,
+    ABILITIES,
+    ...describeAgent(daemon, session.projectId),
+    ...describeGroup(daemon, session),
+  ];
+  return about.join('\n\n');
+}

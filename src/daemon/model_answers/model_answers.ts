@@ -1,0 +1,123 @@
+import type { ModelMessage, ToolResultPart } from 'ai';
+import type { AgentVoice } from '../chat/agent_voice';
+import type { ChatMessage } from '../chat/chat_message';
+import type { Turn } from '../chat/turn';
+import type { Daemon } from '../daemon';
+import type { FunctionCall, ModelReply } from '../model_client/model_request';
+import type { ChosenModel, ModelCandidate } from '../models/choose_model';
+import { estimateTokens } from '../models/context_usage';
+import { isScripted } from '../models/model_catalog';
+import { followScripts, languageOf } from '../scripts/follow_scripts';
+import { toRefusal } from '../server/refusal';
+import { repeatConversation, repeatMessage } from './conversation';
+import { describeFailure } from './failure_words';
+import { describeTask } from './instructions';
+import { type ModelFunction, modelFunctions } from './model_functions';
+import { askService } from './service_caller';
+
+/** A model that goes on calling functions has lost its way. */
+const MAX_ROUNDS = 12;
+
+/** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
+export class ModelAnswers {
+  private readonly candidates: ModelCandidate[];
+  private readonly instructions: string;
+  private readonly functions: readonly ModelFunction[];
+  private readonly messages: ModelMessage[] = [];
+
+  constructor(
+    private readonly daemon: Daemon,
+    private readonly turn: Turn,
+    private readonly voice: AgentVoice,
+    chosen: ChosenModel,
+  ) {
+    const { session } = turn;
+    this.candidates = [chosen, ...chosen.fallbacks];
+    this.instructions = describeTask(daemon, session);
+    this.functions = modelFunctions.filter((candidate) => candidate.isOffered(daemon, session));
+  }
+
+  /** Answers the latest message of the session, which is the given one. */
+  async answer(message: ChatMessage): Promise<void> {
+    this.takeIn();
+    for (let round = 0; round < MAX_ROUNDS; round += 1) {
+      const reply = await this.ask(message);
+      if (!reply) return;
+      this.messages.push(...reply.messages);
+      if (reply.calls.length === 0) return;
+      const content = [];
+      for (const call of reply.calls) content.push(await this.runFunction(call));
+      this.messages.push({ role: 'tool', content });
+      // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
+      if (this.turn.waitingSteers.length > 0) return;
+      await this.turn.startStep();
+    }
+  }
+
+  /** The first message comes with the conversation before it; later ones are added to what is known by now. */
+  private takeIn(): void {
+    const { attachments, sessions } = this.daemon;
+    const { session, model } = this.turn;
+    const history = sessions.history(session);
+    if (this.messages.length === 0) {
+      const room = model.maxContextTokens - model.maxOutputTokens - estimateTokens(this.instructions);
+      this.messages.push(...repeatConversation(attachments, session.sessionId, history, room));
+      return;
+    }
+    const latest = history.messages.at(-1);
+    const next = latest && repeatMessage(attachments, session.sessionId, latest);
+    if (next) this.messages.push(next.message);
+  }
+
+  /** The reply of the first model that gives one; null when it was one of the scripted. */
+  private async ask(message: ChatMessage): Promise<Extract<ModelReply, { kind: 'answered' }> | null> {
+    const { turn } = this;
+    for (;;) {
+      const [candidate, next] = this.candidates;
+      if (!candidate || isScripted(candidate.model)) {
+        await followScripts(this.voice, message);
+        return null;
+      }
+      let hasSpoken = false;
+      const question = {
+        instructions: this.instructions,
+        messages: this.messages,
+        functions: this.functions,
+        retries: next ? 0 : 1,
+        signal: turn.signal,
+      };
+      const reply = await askService(this.daemon.providers, candidate, question, (type, text) => {
+        hasSpoken = true;
+        return this.voice.passOn(type, text);
+      });
+      if (reply.kind === 'answered') {
+        if (reply.tokens) turn.counts.push(reply.tokens);
+        return reply;
+      }
+      if (hasSpoken || !next) {
+        const { providerInstanceId: provider, modelId: model } = candidate.model;
+        throw new Error(describeFailure(reply, { provider, model }, languageOf(message.text)));
+      }
+      this.candidates.shift();
+      await turn.changeModel(next.model);
+    }
+  }
+
+  private async runFunction({ callId, name, input }: FunctionCall): Promise<ToolResultPart> {
+    const wanted = this.functions.find((candidate) => candidate.name === name);
+    let result: unknown;
+    let error: string | undefined;
+    try {
+      if (!wanted) throw new Error(`There is no function ${name}.`);
+      result = await wanted.run(this.daemon, this.turn.session, input);
+    } catch (failure) {
+      error = toRefusal(failure).message;
+    }
+    await this.voice.useTool({ name, arguments: input, result, error, durationMs: 0 });
+    const output =
+      error === undefined
+        ? { type: 'text' as const, value: JSON.stringify(result) }
+        : { type: 'error-text' as const, value: error };
+    return { type: 'tool-result', toolCallId: callId, toolName: name, output };
+  }
+}

@@ -1,0 +1,72 @@
+import type { ProviderModelObject } from '../../shared/api/provider_records';
+import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
+import type { StoredProvider } from '../providers/provider_store';
+import type { CatalogModel } from './model_catalog';
+
+/** For models whose provider doesn't say; small computers give their models a small window. */
+const UNKNOWN_CONTEXT_TOKENS = 128_000;
+const UNKNOWN_LOCAL_CONTEXT_TOKENS = 32_000;
+const UNKNOWN_OUTPUT_TOKENS = 8000;
+/** No more than this part of the window is kept free for the answer. */
+const OUTPUT_SHARE = 0.25;
+
+const LOOPBACK_ADDRESS = /^(https?:\/\/)?(127\.0\.0\.1|localhost|\[::1\])(:\d+)?([/?#]|$)/i;
+
+/** Services tell the sizes of their models under names of their own. */
+const CONTEXT_MEMBERS = [
+  'maxContextTokens',
+  'context_length',
+  'context_window',
+  'max_context_length',
+  'max_model_len',
+  'max_input_tokens',
+  'inputTokenLimit',
+];
+const OUTPUT_MEMBERS = ['maxOutputTokens', 'max_completion_tokens', 'max_output_tokens', 'outputTokenLimit'];
+
+function firstCount(model: ProviderModelObject, members: readonly string[]): number | undefined {
+  return members
+    .map((member) => model[member])
+    .find((value): value is number => typeof value === 'number' && value > 0);
+}
+
+const isAnsweringProtocol = (protocol: string): boolean =>
+  ANSWERING_PROTOCOLS.some((known) => known === protocol);
+
+/** Why nothing answers for a model; null when something does. */
+function findObstacle({ enabled, baseUrl }: StoredProvider, protocol: string, category: string) {
+  if (enabled === false) return 'Its provider is switched off.';
+  if (category !== 'text') return 'The stand-in daemon only uses models that write text.';
+  if (!isAnsweringProtocol(protocol)) return `The stand-in daemon doesn't speak the protocol ${protocol}.`;
+  if (!baseUrl?.trim()) return 'Its provider has no address.';
+  return null;
+}
+
+/** The models of the providers that the user has added. */
+export function listConfiguredModels(providers: readonly StoredProvider[]): CatalogModel[] {
+  return providers.flatMap((provider) => {
+    const { name, baseUrl = '', isLocal, protocols = [], models = [] } = provider;
+    const modelObjects = provider.modelObjects ?? models.map((id): ProviderModelObject => ({ id }));
+    const isHere = isLocal === true || LOOPBACK_ADDRESS.test(baseUrl.trim());
+    return modelObjects.map((model): CatalogModel => {
+      const wireProtocol = model.protocol ?? model.wireProtocol ?? protocols[0] ?? 'openai-compatible';
+      const category = model.category || 'text';
+      const obstacle = findObstacle(provider, wireProtocol, category);
+      const maxContextTokens =
+        firstCount(model, CONTEXT_MEMBERS) ??
+        (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
+      const maxOutputTokens = firstCount(model, OUTPUT_MEMBERS) ?? UNKNOWN_OUTPUT_TOKENS;
+      return {
+        providerInstanceId: name,
+        modelId: model.id,
+        wireProtocol,
+        displayName: model.displayName ?? model.id,
+        category,
+        maxContextTokens,
+        maxOutputTokens: Math.min(maxOutputTokens, Math.floor(maxContextTokens * OUTPUT_SHARE)),
+        isRuntimeAvailable: obstacle === null,
+        ...(obstacle !== null && { runtimeStatus: obstacle }),
+      };
+    });
+  });
+}
