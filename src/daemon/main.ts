@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { messageOf } from '../shared/api/failure';
 import { Daemon, STATE_FOLDER } from './daemon';
 import { LockConflict, lockFolder } from './data_lock';
 import { migrateProfile } from './migrate_profile';
@@ -18,7 +19,7 @@ async function serve({ dataDir, token }: ServeCommand): Promise<void> {
   const unlock = await lockFolder(stateFolder, Number(new URL(server.url).port)).catch((error: unknown) => {
     const marker =
       error instanceof LockConflict ? 'TESSARIN_DAEMON_LOCK_CONFLICT' : 'TESSARIN_DAEMON_LOCK_ERROR';
-    throw new Error(`${marker} ${error instanceof Error ? error.message : String(error)}`);
+    throw new Error(`${marker} ${messageOf(error)}`);
   });
 
   const end = () => {
@@ -50,6 +51,6 @@ async function main(): Promise<void> {
 }
 
 main().catch((error: unknown) => {
-  process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`);
+  process.stderr.write(`${messageOf(error)}\n`);
   process.exit(1);
 });

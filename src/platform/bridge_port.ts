@@ -9,7 +9,8 @@ export interface BridgeEvent {
 
 /**
  * The host's end of the bridge. Values travel by copy: byte arrays stay byte arrays, an absent member stays
- * absent and null stays null. A failed handler rejects the page's request with exactly its message.
+ * absent and null stays null. A failed handler rejects the page's request with exactly its message, and with
+ * the failure's details.
  */
 export interface BridgePort {
   /** One handler a channel; a second one is an error. */

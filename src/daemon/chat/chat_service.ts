@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { messageOf } from '../../shared/api/failure';
 import { inSystemLanguage } from '../language';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext } from '../models/context_usage';
@@ -239,7 +240,7 @@ export class ChatService {
   private async end(turn: Turn, end: TurnEnd, error?: unknown): Promise<TurnEnd> {
     const { sessions, usage } = this.services;
     const { session, model } = turn;
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     const leftSteers = turn.waitingSteers.splice(0);
     const lostTasks = this.endTasks(turn);
     this.storeAnswer(turn, end, end === 'failed' ? message : undefined);

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/api/failure';
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import type { ProviderTestInput, ProviderTestResult } from '../../shared/api/provider_records';
 
@@ -27,6 +28,6 @@ export async function testProvider({ baseUrl, key, proxy }: ProviderTestInput): 
       .flatMap((model) => (typeof model.id === 'string' ? [{ ...model, id: model.id }] : []));
     return outcome(true, { models: modelObjects.map(({ id }) => id), modelObjects });
   } catch (error) {
-    return outcome(false, { errorMessage: error instanceof Error ? error.message : String(error) });
+    return outcome(false, { errorMessage: messageOf(error) });
   }
 }

@@ -1,4 +1,5 @@
 import { Cron } from 'croner';
+import { messageOf } from '../../shared/api/failure';
 import { Refusal } from '../server/refusal';
 
 const MINUTE_MS = 60_000;
@@ -21,7 +22,7 @@ export function nextDueTime(expression: string, timeZone: string, after = Date.n
     const next = new Cron(schedule.cron, { timezone, mode: '5-part' }).nextRun(new Date(after));
     return next?.getTime() ?? null;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     throw new Refusal('invalid_argument', `Not a schedule: ${expression} (${timeZone}). ${reason}`);
   }
 }

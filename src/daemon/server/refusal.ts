@@ -1,3 +1,5 @@
+import { messageOf } from '../../shared/api/failure';
+
 const statusByCode = {
   invalid_argument: 400,
   failed_precondition: 400,
@@ -39,5 +41,5 @@ export class Refusal extends Error {
 /** Any failure as the caller sees it. */
 export function toRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
-  return new Refusal('internal', error instanceof Error ? error.message : String(error));
+  return new Refusal('internal', messageOf(error));
 }

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { messageOf } from '../../shared/api/failure';
 import type { ScheduleRun, TeamSchedule, TeamScheduleInput } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
 import { startTurn } from '../chat/start_turn';
@@ -90,7 +91,7 @@ export class ScheduleService {
       void done.then((end) => this.finish({ ...run, ...trace }, statusByEnd[end]));
       return this.note(schedule, { ...run, ...trace });
     } catch (error) {
-      const errorMessage = error instanceof Error ? error.message : String(error);
+      const errorMessage = messageOf(error);
       return this.note(schedule, { ...run, status: 'failed', durationMs: 0, errorMessage });
     }
   }

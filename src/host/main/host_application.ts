@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
+import { messageOf } from '../../shared/api/failure';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
@@ -32,7 +33,6 @@ import { WindowAdapter } from '../call/window/window_adapter';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
 import { nativeTexts } from '../common/constants/native_texts';
 import { presentStatusDataDir, resolveReraviziVataDir } from '../common/data_dir';
-import { messageOf } from '../common/error_message';
 import {
   flushLogger,
   flushLoggerSync,

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { WindowPort } from '../../platform/window_port';
-import { messageOf } from '../common/error_message';
+import { messageOf } from '../../shared/api/failure';
 import { BUILD_COMMAND, buildStartupErrorPageUrl } from './startup_error_page';
 
 const DEV_SERVER_URL_VARIABLE = 'TESSARIN_DEV_SERVER_URL';

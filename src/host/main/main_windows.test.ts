@@ -1,10 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
 import { FakeWindow, FakeWindows } from '../../platform/testing/fake_window';
 import type { WindowPort } from '../../platform/window_port';
+import { messageOf } from '../../shared/api/failure';
 import { createTestBrowser } from '../bizservice/browser/testing/test_browser';
 import { HostState } from '../bizservice/window/host_state';
 import type { WindowBinding } from '../bizservice/window/window_binding';
-import { messageOf } from '../common/error_message';
 import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
 import { createTestBinding } from '../openservice/testing/test_binding';
 import { MainWindows, type MainWindowsOptions } from './main_windows';

@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import type { AppPort } from '../../platform/app_port';
 import type { WindowPort, WindowsPort } from '../../platform/window_port';
+import { messageOf } from '../../shared/api/failure';
 import type { AppLocale } from '../../shared/api/locale';
 import type { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import type { HostState } from '../bizservice/window/host_state';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
 import type { DaemonEndpoint } from '../call/connect_rpc/daemon_channel';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
-import { messageOf } from '../common/error_message';
 import type { WindowNavigation } from './window_navigation';
 
 const FIRST_LOCALE: AppLocale = 'zh-CN';

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { findBrowser } from '../../../scripts/find_browser.mjs';
+import { Failure } from '../../shared/api/failure';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
@@ -160,15 +161,19 @@ describe('the bridge', () => {
     expect(order).toEqual([1, 300_000, 2, 300_000, 3, 'answer']);
   });
 
-  it('refuses with the very message of the handler, and says who asked', async () => {
+  it('refuses with the very message of the handler and its details, and says who asked', async () => {
     platform.bridge.handle('refuse', (event) => {
       const { page, frame } = event;
-      throw new Error(`Not "${frame?.url.split('/').at(-1)}" ${frame?.isTopFrame} ${page === window.page}`);
+      const asker = `"${frame?.url.split('/').at(-1)}" ${frame?.isTopFrame} ${page === window.page}`;
+      throw new Failure(`Not ${asker}`, { status: 409, code: 'TAKEN' });
     });
     const ask = (channel: string) =>
-      window.page.runScript(`bridge.invoke('${channel}').catch((error) => error.message)`);
-    expect(await ask('refuse')).toBe('Not "index.html?space=a+b#start" true true');
-    expect(await ask('nobody')).toBe("No handler registered for 'nobody'");
+      window.page.runScript(`bridge.invoke('${channel}').catch((error) => [error.message, { ...error }])`);
+    expect(await ask('refuse')).toEqual([
+      'Not "index.html?space=a+b#start" true true',
+      { status: 409, code: 'TAKEN' },
+    ]);
+    expect(await ask('nobody')).toEqual(["No handler registered for 'nobody'", {}]);
   });
 
   it('is there before module scripts, and not in frames or on other pages', async () => {

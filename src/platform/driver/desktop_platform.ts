@@ -1,4 +1,5 @@
 import { basename, dirname, join } from 'node:path';
+import { messageOf } from '../../shared/api/failure';
 import type { Platform } from '../platform';
 import type { BrowserSettings } from './browser/browser_arguments';
 import { BrowserProcess } from './browser/browser_process';
@@ -118,7 +119,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
         started.ended.subscribe(() => windows.endAll());
       },
       (error) => {
-        console.error(`The browser could not be started. ${error instanceof Error ? error.message : error}`);
+        console.error(`The browser could not be started. ${messageOf(error)}`);
         app.fail();
       },
     );

@@ -11,6 +11,7 @@ import type {
 } from '../../../shared/api/app_update_records';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
+import { messageOf } from '../../../shared/api/failure';
 import { resolveDaemonExecutable } from '../../call/daemon_proc/daemon_path_resolver';
 import {
   type InstalledApp,
@@ -22,7 +23,6 @@ import { resolveActiveRuntimeRenderer } from '../../call/install/runtime_rendere
 import type { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { pickClientVersion } from '../../common/client_version';
 import { OFFICIAL_UPDATE_BASE_URL } from '../../common/constants/app_constants';
-import { messageOf } from '../../common/error_message';
 import { pushToPage } from '../window/window_push';
 import { checkForDelta, type DeltaUpdate } from './delta_check';
 import { deployStagedDelta, resolveApplicationArchive, type StagedDelta } from './delta_deployment';

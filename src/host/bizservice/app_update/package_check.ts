@@ -3,8 +3,8 @@ import type {
   AppUpdateClientInfo,
   AppUpdatePrefs,
 } from '../../../shared/api/app_update_records';
+import { messageOf } from '../../../shared/api/failure';
 import { httpGetText } from '../../call/http/http_get';
-import { messageOf } from '../../common/error_message';
 import { isNewerVersion, parseSemver } from '../../common/semver';
 import { parseClientManifest } from './client_manifest';
 import { buildUserAgent, describeRequestFailure, isHttpUrl } from './update_request';

@@ -1,6 +1,6 @@
 import type { AppUpdateClientInfo } from '../../../shared/api/app_update_records';
+import { messageOf } from '../../../shared/api/failure';
 import { HttpFailure } from '../../call/http/http_get';
-import { messageOf } from '../../common/error_message';
 
 export function buildUserAgent({ version, platform, arch }: AppUpdateClientInfo): string {
   return `tessarin-Desktop/${version} (${platform}; ${arch})`;

@@ -1,5 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { messageOf } from '../../../shared/api/failure';
 import type { CuaCursorState } from '../../call/browser/agent_cursor';
 import type { BrowserClickInput, BrowserKeySpec, BrowserTypeInput } from '../../call/browser/page_actor';
 import type {
@@ -16,7 +17,6 @@ import type {
   PageSnapshotOptions,
 } from '../../call/browser/page_reader';
 import type { PageReadyOptions } from '../../call/browser/tab_view_adapter';
-import { messageOf } from '../../common/error_message';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
 import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
 import type { InAppBrowserOrchestrator, OpenTab } from './in_app_browser_orchestrator';

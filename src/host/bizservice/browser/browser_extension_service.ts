@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { LoadedExtension, ViewExtensionsPort } from '../../../platform/view_port';
 import type { InAppBrowserExtension } from '../../../shared/api/browser_records';
+import { messageOf } from '../../../shared/api/failure';
 import type { JsonRecord } from '../../../shared/api/json_record';
 import {
   deriveStorageId,
@@ -26,7 +27,6 @@ import {
   webStoreCrxUrl,
 } from '../../call/browser/extension_package';
 import { isPathStrictlyInside } from '../../common/contained_path';
-import { messageOf } from '../../common/error_message';
 import { textMember } from '../../common/json_file';
 
 export interface BrowserExtensionServiceOptions {

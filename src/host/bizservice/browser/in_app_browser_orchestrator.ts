@@ -11,9 +11,9 @@ import type {
   InAppBrowserExtensionsResult,
 } from '../../../shared/api/browser_records';
 import type { BrowserTabsState } from '../../../shared/api/browser_tabs';
+import { messageOf } from '../../../shared/api/failure';
 import { createTabPage, type TabPage } from '../../call/browser/tab_page';
 import type { TabViewHooks } from '../../call/browser/tab_view_adapter';
-import { messageOf } from '../../common/error_message';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
 import { resolveAddressBarInput } from '../../domainservice/browser/address_bar';
 import { AgentTabs } from '../../domainservice/browser/agent_tabs';

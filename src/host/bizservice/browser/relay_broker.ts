@@ -5,11 +5,11 @@ import type {
   BrowserRelayStatus,
   BrowserRelayTabResult,
 } from '../../../shared/api/browser_relay_records';
+import { messageOf } from '../../../shared/api/failure';
 import { parseRecord } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import { askDaemon, type DaemonAnswer } from '../../call/daemon_http/daemon_request';
-import { messageOf } from '../../common/error_message';
 import { normalizeRelayConnectionStatus } from '../../domainservice/browser/relay_status';
 import type { WindowConnection } from '../window/window_binding';
 import type { RelayExtensionExporter } from './relay_extension_exporter';

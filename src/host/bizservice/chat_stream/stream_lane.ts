@@ -1,6 +1,7 @@
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
-import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
+import { failureDetails, hostFailures, messageOf } from '../../../shared/api/failure';
+import type { ChatStreamEnvelope, StreamFailure } from '../../../shared/api/sessions/types';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import {
   type ActiveStreams,
@@ -31,8 +32,13 @@ export const assistantLane: StreamLane = {
 export type StreamEnd = { seq?: number } & (
   | { type: 'completed' }
   | { type: 'cancelled' }
-  | { type: 'error'; error: string }
+  | ({ type: 'error' } & StreamFailure)
 );
+
+export const streamFailure = (failure: unknown): StreamFailure => ({
+  error: messageOf(failure),
+  ...failureDetails(failure),
+});
 
 export function safeSendChatEvent(
   lane: StreamLane,
@@ -65,6 +71,12 @@ export function cleanupAllAssistantChatStreams(binding: WindowBinding, options: 
 
 function cleanupLane(lane: StreamLane, binding: WindowBinding, options: DrainOptions): void {
   drainStreamSessions(lane.streamsOf(binding), options, ({ requestId, sessionId }, error) =>
-    safeSendChatEvent(lane, binding, { requestId, sessionId, type: 'error', error }),
+    safeSendChatEvent(lane, binding, {
+      requestId,
+      sessionId,
+      type: 'error',
+      error,
+      code: hostFailures.connectionLost,
+    }),
   );
 }

@@ -1,10 +1,24 @@
-import type { ChatStreamEnvelope, DeliveredStreamEvent } from '../../../shared/api/sessions/types';
+import { hostFailures } from '../../../shared/api/failure';
+import type {
+  ChatStreamEnvelope,
+  DeliveredStreamEvent,
+  StreamFailure,
+} from '../../../shared/api/sessions/types';
 import type { StreamHandlers } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
-import { type StreamEnd, type StreamLane, safeSendChatEvent, terminateChatStream } from './stream_lane';
+import {
+  type StreamEnd,
+  type StreamLane,
+  safeSendChatEvent,
+  streamFailure,
+  terminateChatStream,
+} from './stream_lane';
 
-export const PREMATURE_END = 'Stream completed prematurely without turn_completed event';
+export const prematureEnd: StreamFailure = {
+  error: 'Stream completed prematurely without turn_completed event',
+  code: hostFailures.unfinished,
+};
 
 export interface ReadFrame {
   event: DeliveredStreamEvent;
@@ -59,16 +73,16 @@ export function createChatStreamObserver(
         record.pendingComplete = true;
         endDuringStop();
       } else {
-        end(record.hasSeenTurnCompleted ? { type: 'completed' } : { type: 'error', error: PREMATURE_END });
+        end(record.hasSeenTurnCompleted ? { type: 'completed' } : { type: 'error', ...prematureEnd });
       }
     },
     error(failure) {
       if (record.isTerminal) return;
       if (record.isStopping) {
-        record.pendingError = failure.message;
+        record.pendingError = streamFailure(failure);
         endDuringStop();
       } else {
-        end({ type: 'error', error: failure.message });
+        end({ type: 'error', ...streamFailure(failure) });
       }
     },
   };

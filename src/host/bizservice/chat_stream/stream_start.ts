@@ -1,9 +1,8 @@
 import type { StreamHandlers, StreamSubscription } from '../../call/connect_rpc/daemon_channel';
-import { messageOf } from '../../common/error_message';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
 import { isWindowUsable } from '../window/window_push';
-import { type StreamLane, terminateChatStream } from './stream_lane';
+import { type StreamLane, streamFailure, terminateChatStream } from './stream_lane';
 
 type OpenStream = (handlers: StreamHandlers) => StreamSubscription;
 
@@ -36,7 +35,7 @@ export async function startChatStream(
   } catch (error) {
     // The user has stopped the chat; that it could not have started either is no news to anyone.
     if (record.stopOutcome !== null) return;
-    terminateChatStream(lane, binding, record, { type: 'error', error: messageOf(error) });
+    terminateChatStream(lane, binding, record, { type: 'error', ...streamFailure(error) });
     throw error;
   }
 }

@@ -1,8 +1,9 @@
-import { messageOf } from '../../common/error_message';
+import { hostFailures } from '../../../shared/api/failure';
+import type { StreamFailure } from '../../../shared/api/sessions/types';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
-import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
-import { PREMATURE_END } from './stream_relay';
+import { type StreamEnd, type StreamLane, streamFailure, terminateChatStream } from './stream_lane';
+import { prematureEnd } from './stream_relay';
 
 /** Stops a stream and answers the outcome; `stopTurn` asks the daemon for it. */
 export async function handleChatStopInternal<Outcome extends string>(
@@ -23,7 +24,7 @@ export async function handleChatStopInternal<Outcome extends string>(
   try {
     outcome = await stopTurn();
   } catch (error) {
-    terminateChatStream(lane, binding, record, { type: 'error', error: messageOf(error) });
+    terminateChatStream(lane, binding, record, { type: 'error', ...streamFailure(error) });
     throw error;
   }
   if (record.isTerminal) return 'already_completed';
@@ -37,6 +38,11 @@ export async function handleChatStopInternal<Outcome extends string>(
   return outcome;
 }
 
+const notFoundOnStop: StreamFailure = {
+  error: 'Stream not found on daemon during stop',
+  code: hostFailures.unfinished,
+};
+
 function hasStreamEnded(record: ActiveStreamRecord): boolean {
   return record.pendingComplete || record.pendingError !== null;
 }
@@ -45,13 +51,9 @@ function endOfStop(record: ActiveStreamRecord, outcome: string): StreamEnd {
   const hasEnded = hasStreamEnded(record);
   switch (outcome) {
     case 'already_completed':
-      return hasEnded
-        ? { type: 'error', error: record.pendingError ?? PREMATURE_END }
-        : { type: 'completed' };
+      return hasEnded ? { type: 'error', ...(record.pendingError ?? prematureEnd) } : { type: 'completed' };
     case 'not_found':
-      return hasEnded
-        ? { type: 'error', error: record.pendingError ?? 'Stream not found on daemon during stop' }
-        : { type: 'cancelled' };
+      return hasEnded ? { type: 'error', ...(record.pendingError ?? notFoundOnStop) } : { type: 'cancelled' };
     default:
       return { type: 'cancelled' };
   }

@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
-import { messageOf } from '../../common/error_message';
+import { messageOf } from '../../../shared/api/failure';
 import type { WindowConnection } from '../window/window_binding';
 
 const READ_ATTEMPTS = 3;

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { messageOf } from '../../../shared/api/failure';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import type { DaemonCommand } from '../../call/daemon_proc/daemon_path_resolver';
 import {
@@ -8,7 +9,6 @@ import {
   spawnDaemonProcess,
   waitForChildExitWithDeadline,
 } from '../../call/daemon_proc/daemon_process';
-import { messageOf } from '../../common/error_message';
 import type { HostState } from '../window/host_state';
 import type { WindowBinding } from '../window/window_binding';
 import {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/api/failure';
 import type {
   MicrophonePermissionStatus,
   SpeechEngineStatus,
@@ -7,7 +8,6 @@ import type {
 } from '../../../shared/api/voice_records';
 import { SpeechModel } from '../../call/speech/speech_model';
 import { BYTES_PER_SECOND, findWhisperCli, transcribe } from '../../call/speech/speech_program';
-import { messageOf } from '../../common/error_message';
 
 const MAX_RECORDING_BYTES = 3_840_000;
 const SHORTEST_RECORDING_BYTES = 9600;

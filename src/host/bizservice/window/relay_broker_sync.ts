@@ -1,5 +1,5 @@
+import { messageOf } from '../../../shared/api/failure';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
-import { messageOf } from '../../common/error_message';
 import type { WindowConnection } from './window_binding';
 
 /** Makes the daemon's browser relay read its settings anew, once for every new link of any window. */

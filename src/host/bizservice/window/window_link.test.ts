@@ -50,7 +50,7 @@ test('a window hears of its daemon’s events, of its death and of the next one'
   const lost = 'Daemon connection lost, attempting to reconnect...';
   await vi.waitFor(() =>
     expect(pushesOn('desktop:chat-stream-event')).toEqual([
-      { requestId: 'r', sessionId: 's', type: 'error', error: lost },
+      { requestId: 'r', sessionId: 's', type: 'error', error: lost, code: 'CONNECTION_LOST' },
     ]),
   );
   connection.markDaemonProcessExited('ended');

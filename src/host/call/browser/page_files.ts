@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { ViewDownload } from '../../../platform/view_port';
-import { messageOf } from '../../common/error_message';
+import { messageOf } from '../../../shared/api/failure';
 import type { PageElement, PageRoot } from './page/page_dom';
 import { buildPageScript } from './page/page_script';
 import type { PageTools } from './page/page_tools';

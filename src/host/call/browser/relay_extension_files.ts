@@ -14,9 +14,9 @@ import {
 import { homedir } from 'node:os';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import type { BrowserRelayExportResult } from '../../../shared/api/browser_relay_records';
+import { messageOf } from '../../../shared/api/failure';
 import { isRecord } from '../../../shared/api/json_record';
 import { isWrittenInside } from '../../common/contained_path';
-import { messageOf } from '../../common/error_message';
 import { readJsonRecord, textMember } from '../../common/json_file';
 
 export const RELAY_EXTENSION_DIR_NAME = 'tessarin-browser-relay';

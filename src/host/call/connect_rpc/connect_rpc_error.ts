@@ -1,3 +1,4 @@
+import { Failure } from '../../../shared/api/failure';
 import { parseRecord } from '../../../shared/api/json_record';
 
 interface RefusedCall {
@@ -11,10 +12,8 @@ interface RefusedCall {
 const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 /** The daemon refused a call or broke off a stream. */
-export class ConnectRpcError extends Error {
+export class ConnectRpcError extends Failure {
   override readonly name = 'ConnectRpcError';
-  readonly status: number;
-  readonly code: string | undefined;
   readonly serverMessage: string | undefined;
   readonly rpcMethod: string;
   readonly rawDetail: string;
@@ -26,9 +25,11 @@ export class ConnectRpcError extends Error {
     const serverMessage = textOrNone(detail?.message);
     const prefix = isStream ? `${rpcMethod} stream failed:` : `Connect ${rpcMethod} failed:`;
     const codeLabel = code === undefined ? '' : ` [${code}]`;
-    super(`${prefix} HTTP ${status}${codeLabel} ${serverMessage ?? rawDetail}`.trim());
-    this.status = status;
-    this.code = code;
+    super(`${prefix} HTTP ${status}${codeLabel} ${serverMessage ?? rawDetail}`.trim(), {
+      status,
+      code,
+      explanation: serverMessage,
+    });
     this.serverMessage = serverMessage;
     this.rpcMethod = rpcMethod;
     this.rawDetail = rawDetail;

@@ -1,5 +1,5 @@
+import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
-import { messageOf } from '../../common/error_message';
 import { type ConnectFrame, END_STREAM_FLAG } from './connect_envelope';
 
 const FIRST_RETRY_DELAY_MS = 300;

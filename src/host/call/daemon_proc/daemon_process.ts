@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { setTimeout as delay } from 'node:timers/promises';
-import { messageOf } from '../../common/error_message';
+import { messageOf } from '../../../shared/api/failure';
 import type { DaemonCommand } from './daemon_path_resolver';
 
 const MAX_OUTPUT_CHARS = 8192;

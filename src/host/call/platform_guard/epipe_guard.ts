@@ -2,6 +2,7 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { AppPort } from '../../../platform/app_port';
+import { messageOf } from '../../../shared/api/failure';
 import type { ConsoleLike } from '../../common/logger';
 
 const EXCEPTION_LOG_NAME = 'tessarin-exceptions.log';
@@ -90,7 +91,7 @@ function isRecoverable(value: unknown): boolean {
   if (value === undefined || value === null) return false;
   if (recoverableCodes.has(codeOf(value) ?? '')) return true;
   const stack = value instanceof Error ? (value.stack ?? '') : String(value);
-  const message = value instanceof Error ? value.message : String(value);
+  const message = messageOf(value);
   return recoverableFrames.test(stack) || recoverableTexts.some((text) => message.includes(text));
 }
 

@@ -1,8 +1,8 @@
 import { lstat, readFile, realpath, stat } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../shared/api/attachment_records';
+import { messageOf } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
-import { messageOf } from '../../common/error_message';
 import { isMissing } from '../../common/replace_file';
 
 interface AttachmentStorePlaces {

@@ -4,6 +4,7 @@ import type {
   DaemonInfo,
   DaemonStatusPayload,
 } from '../../../shared/api/daemon_status';
+import { Failure, hostFailures, messageOf } from '../../../shared/api/failure';
 import type {
   ConnectChannelRequest,
   DaemonChannel,
@@ -11,7 +12,6 @@ import type {
   OwnedDaemonChannel,
 } from '../../call/connect_rpc/daemon_channel';
 import { mapDaemonInfo } from '../../call/connect_rpc/rpc_result';
-import { messageOf } from '../../common/error_message';
 
 const POLL_INTERVAL_MS = 100;
 const CONNECT_WAIT_MS = 4000;
@@ -144,19 +144,19 @@ export class DaemonConnection {
       channel = this.adoptConnectedChannel();
       if (channel) return channel;
       if (this.currentState === 'error') {
-        throw new Error(`Daemon connection failed: ${this.error || 'Unknown error'}`);
+        throw this.notConnected(`Daemon connection failed: ${this.error || 'Unknown error'}`);
       }
       await this.waitForChange();
     }
     channel = this.adoptConnectedChannel();
     if (channel) return channel;
-    throw new Error(
+    throw this.notConnected(
       `Daemon not connected (current state: ${this.currentState}, hub: ${this.channelLabel}, error: ${this.error ?? 'none'})`,
     );
   }
 
   openDaemonStream(methodName: string, argument: unknown): ReturnType<DaemonChannel['openStream']> {
-    if (!this.channel) throw new Error('Daemon connection is not established.');
+    if (!this.channel) throw this.notConnected('Daemon connection is not established.');
     return this.channel.openStream(methodName, argument);
   }
 
@@ -211,6 +211,11 @@ export class DaemonConnection {
     const { channel } = this;
     this.channel = undefined;
     return channel;
+  }
+
+  /** What the connection knows of its failure is a text for the user already. */
+  private notConnected(message: string): Failure {
+    return new Failure(message, { code: hostFailures.notConnected, explanation: this.error ?? undefined });
   }
 
   private get channelLabel(): string {

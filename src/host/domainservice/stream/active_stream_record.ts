@@ -1,3 +1,4 @@
+import type { StreamFailure } from '../../../shared/api/sessions/types';
 import type { StreamSubscription } from '../../call/connect_rpc/daemon_channel';
 
 /** One running chat or assistant stream of a window, kept under its request id. */
@@ -11,5 +12,5 @@ export interface ActiveStreamRecord {
   isStopping: boolean;
   stopOutcome: string | null;
   pendingComplete: boolean;
-  pendingError: string | null;
+  pendingError: StreamFailure | null;
 }

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { messageOf } from '../../../shared/api/failure';
 import { parseRecord } from '../../../shared/api/json_record';
 import { AgentBrowser } from '../../bizservice/browser/agent_browser';
 import {
@@ -10,7 +11,6 @@ import {
   writeBrowserRuntimeFile,
 } from '../../bizservice/browser/control_access';
 import type { InAppBrowserOrchestrator } from '../../bizservice/browser/in_app_browser_orchestrator';
-import { messageOf } from '../../common/error_message';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
 import { runControlRoute } from './control_routes';
 

@@ -1,3 +1,4 @@
+import type { FailureDetails } from '../../../shared/api/failure';
 import { isRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
@@ -24,6 +25,16 @@ export function refusalText(
   const json = parseJson(text);
   if (json) return textOf(recordOf(json.value), ...members) || `HTTP ${status}`;
   return showsBody && text !== '' ? `HTTP ${status}: ${text.slice(0, SHOWN_BODY_LENGTH)}` : `HTTP ${status}`;
+}
+
+/** What a refusal says of itself, whatever text its caller makes of it. */
+export function refusalDetails({ status, text }: Refusal): FailureDetails {
+  const body = recordOf(parseJson(text)?.value);
+  return {
+    status,
+    code: textOf(body, 'errorCode', 'code') || undefined,
+    explanation: textOf(body, 'message', 'errorMessage', 'error').trim() || undefined,
+  };
 }
 
 /** Why an extension could not be listed, shown, installed or removed. */

@@ -1,10 +1,16 @@
+import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { TASK_STATUSES } from '../../../shared/api/task_records';
 
 const MOST_TASKS = 200;
 
-const refusal = (reason: string) => new Error(`HTTP 400 invalid_argument ${reason}`);
+const refusal = (explanation: string) =>
+  new Failure(`HTTP 400 invalid_argument ${explanation}`, {
+    status: 400,
+    code: 'invalid_argument',
+    explanation,
+  });
 
 /** Absent when it is missing or empty; anything but a text is refused. */
 function optionalText(input: unknown, name: string): string | undefined {

@@ -5,9 +5,9 @@ import type {
   AttachmentUploadResult,
   CreatedSessionSummary,
 } from '../../../shared/api/attachment_records';
+import { messageOf } from '../../../shared/api/failure';
 import { isRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { messageOf } from '../../common/error_message';
 import {
   attachmentBudgetBytes,
   attachmentMimeType,

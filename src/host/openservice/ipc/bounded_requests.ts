@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { Failure } from '../../../shared/api/failure';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { isSuccess } from '../../call/connect_rpc/connect_request';
 import {
@@ -24,8 +25,9 @@ interface RequestTexts {
 export class BoundedRequests {
   constructor(private readonly texts: RequestTexts) {}
 
-  failure(text: string): Error {
-    return new Error(`[${this.texts.code}] ${text}`);
+  failure(text: string, status?: number): Failure {
+    const { code } = this.texts;
+    return new Failure(`[${code}] ${text}`, { code, status, explanation: text });
   }
 
   /** The trimmed members, each of which has to be there. */
@@ -54,7 +56,7 @@ export class BoundedRequests {
     const text = new TextDecoder().decode(body);
     if (!isSuccess(answer)) {
       const refusal = { status: answer.statusCode ?? 0, text };
-      throw this.failure(refusalText(refusal, this.texts.reasons, { showsBody: true }));
+      throw this.failure(refusalText(refusal, this.texts.reasons, { showsBody: true }), refusal.status);
     }
     return { text, contentType: answer.headers['content-type'] ?? 'text/plain; charset=utf-8' };
   }

@@ -1,3 +1,4 @@
+import { Failure } from '../../../shared/api/failure';
 import { type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import type { DaemonRpc } from './handler_ports';
@@ -48,7 +49,8 @@ export class CloudControlPlane {
         ...(request.body !== undefined && { 'Content-Type': 'application/json' }),
       },
     });
-    if (!response.ok) throw new Error(`Cloud control plane request failed (${response.status}).`);
-    return response.status === 204 ? {} : recordOf(await response.json());
+    const { ok, status } = response;
+    if (!ok) throw new Failure(`Cloud control plane request failed (${status}).`, { status });
+    return status === 204 ? {} : recordOf(await response.json());
   }
 }

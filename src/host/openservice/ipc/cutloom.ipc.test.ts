@@ -52,7 +52,7 @@ it.each<[member: Member, input: unknown, refusal: string]>([
   ['listTasks', { spaceId: ' ' }, 'HTTP 400 invalid_argument spaceId must be a non-empty string'],
   ['getTask', {}, 'HTTP 400 invalid_argument execId is required'],
 ])('%s refuses %j', async (member, input, refusal) => {
-  await expect(async () => daemon.call(bridge[member], input)).rejects.toThrow(new Error(refusal));
+  await expect(async () => daemon.call(bridge[member], input)).rejects.toMatchObject({ message: refusal });
   expect(daemon.requests).toEqual([]);
 });
 
@@ -84,7 +84,7 @@ it.each<[member: Member, answer: object, outcome: unknown]>([
 ])('%s makes of %j what the page needs', async (member, answer, outcome) => {
   daemon.answer = answer;
   const asked = daemon.call(bridge[member], { teamId: 't', path: 'a' });
-  if (outcome instanceof Error) await expect(asked).rejects.toThrow(outcome);
+  if (outcome instanceof Error) await expect(asked).rejects.toMatchObject({ message: outcome.message });
   else expect(await asked).toEqual(outcome);
 });
 

@@ -6,6 +6,7 @@ import {
   CUTLOOM_STATUS_FILE,
   type CutloomMedia,
 } from '../../../shared/api/cutloom_records';
+import { Failure, messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
@@ -15,7 +16,6 @@ import {
   readBoundedBody,
   sendDaemonRequest,
 } from '../../call/daemon_http/daemon_request';
-import { messageOf } from '../../common/error_message';
 import { normalizeCutloomRelativePath, normalizeCutloomTeamId } from '../dto/cutloom.dto';
 import { describeDaemonFailure } from '../dto/daemon_refusal.dto';
 import type { IpcGate } from './gate';
@@ -68,7 +68,9 @@ export function registerCutloomIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
       answer.resume();
       return null;
     }
-    if (!isSuccess(answer)) throw new Error(await describe(answer));
+    if (!isSuccess(answer)) {
+      throw new Failure(await describe(answer), { status: answer.statusCode });
+    }
     const text = await readText(answer);
     if (text.trim() === '') return null;
     let value: unknown;

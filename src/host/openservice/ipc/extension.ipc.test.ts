@@ -94,7 +94,7 @@ it.each<[member: Member, input: unknown, refusal: string]>([
   ],
   ['invokePluginRendererTool', renderer, '[PLUGIN_RENDERER_INVOKE_FAILED] toolName is required'],
 ])('%s refuses %j', async (member, input, refusal) => {
-  await expect(daemon.call(extensionBridge[member], input)).rejects.toThrow(new Error(refusal));
+  await expect(daemon.call(extensionBridge[member], input)).rejects.toMatchObject({ message: refusal });
   expect(daemon.requests).toEqual([]);
 });
 
@@ -111,7 +111,7 @@ it.each<[member: Member, body: unknown, refusal: string]>([
   daemon.answer = { status: 500, body };
   await expect(
     daemon.call(extensionBridge[member], member === 'listFeedback' ? undefined : { ...renderer, entry: 'e' }),
-  ).rejects.toThrow(new Error(refusal));
+  ).rejects.toMatchObject({ message: refusal });
 });
 
 describe('loading an extension', () => {
@@ -137,7 +137,9 @@ describe('loading an extension', () => {
       daemon.methods.LoadExtensionAsync = () => {
         throw new Error('no such call');
       };
-      await expect(daemon.call(extensionBridge.loadExtension, 'x')).rejects.toThrow(new Error(reason));
+      await expect(daemon.call(extensionBridge.loadExtension, 'x')).rejects.toMatchObject({
+        message: reason,
+      });
     },
   );
 });

@@ -1,9 +1,10 @@
 import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
+import { Failure, failureDetails } from '../../../shared/api/failure';
 import { listOf, parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
-import { readDaemonErrorMessage } from '../dto/daemon_refusal.dto';
+import { readDaemonErrorMessage, refusalDetails } from '../dto/daemon_refusal.dto';
 import { trimmedText } from '../dto/request_checks';
 import { FeatureRequests } from './feature_requests';
 import { registerFeedbackIpc } from './feedback.ipc';
@@ -83,17 +84,14 @@ function registerSwitches({ gate, rpc }: FeatureRequests): void {
     if (id === '') throw new Error(`Extension ID is required for desktop:extension-${verb}`);
     try {
       const path = `/api/extensions/${verb}`;
-      const { isSuccess, status, text } = await askDaemon(binding.connection, {
-        method: 'POST',
-        path,
-        body: { id },
-      });
+      const answer = await askDaemon(binding.connection, { method: 'POST', path, body: { id } });
+      const { isSuccess, status, text } = answer;
       if (isSuccess) return hasWorked(text);
-      throw new Error(`Failed to ${verb} extension (${status}): ${text}`);
+      throw new Failure(`Failed to ${verb} extension (${status}): ${text}`, refusalDetails(answer));
     } catch (failure) {
       return hub.invoke(method, { id }).catch((error: unknown) => {
         // Where the address is missing, the call's own failure says more.
-        throw String(failure).includes('404') ? error : failure;
+        throw failureDetails(failure).status === 404 ? error : failure;
       });
     }
   };

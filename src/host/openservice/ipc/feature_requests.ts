@@ -1,6 +1,8 @@
 import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
+import { Failure } from '../../../shared/api/failure';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonAnswer, type DaemonRequest } from '../../call/daemon_http/daemon_request';
+import { refusalDetails } from '../dto/daemon_refusal.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -18,7 +20,8 @@ export class FeatureRequests {
 
   /** The answer's text; a refusal fails with what could not be done. */
   accept(answer: DaemonAnswer, action: string): string {
-    if (!answer.isSuccess) throw new Error(this.explain(answer, `Failed to ${action}`));
+    if (!answer.isSuccess)
+      throw new Failure(this.explain(answer, `Failed to ${action}`), refusalDetails(answer));
     return answer.text;
   }
 

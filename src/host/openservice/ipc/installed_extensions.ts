@@ -1,7 +1,9 @@
 import type { InstalledExtension } from '../../../shared/api/extension_records';
+import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon } from '../../call/daemon_http/daemon_request';
+import { refusalDetails } from '../dto/daemon_refusal.dto';
 import { toInstalledExtensionDto } from '../dto/installed_extension.dto';
 import type { DaemonRpc } from './handler_ports';
 
@@ -39,7 +41,8 @@ export class InstalledExtensions {
       // A daemon that knows neither the address nor the call has no extensions.
       if (answer.status === 404) return [];
       if ('error' in answer) throw answer.error;
-      throw new Error(`Failed to list installed extensions (${answer.status}): ${answer.text}`);
+      const message = `Failed to list installed extensions (${answer.status}): ${answer.text}`;
+      throw new Failure(message, refusalDetails(answer));
     }
   }
 }

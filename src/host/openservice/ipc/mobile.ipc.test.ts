@@ -117,7 +117,10 @@ describe('a record of the cloud', () => {
 it('asks the cloud nothing for a stranger', async () => {
   const list = () => daemon.call(mobileBridge.listCloudSpaces);
   cloud.answer = { status: 401, body: 'unread' };
-  await expect(list()).rejects.toThrow(new Error('Cloud control plane request failed (401).'));
+  await expect(list()).rejects.toMatchObject({
+    message: 'Cloud control plane request failed (401).',
+    status: 401,
+  });
   cloud.requests.length = 0;
   daemon.methods.GetGoogleIdentityDesktopTokenAsync = () => ({ token: '' });
   await expect(list()).rejects.toThrow('Google identity desktop token is unavailable.');

@@ -1,4 +1,5 @@
 import { mobileBridge } from '../../../shared/api/bridge/mobile.bridge';
+import { Failure } from '../../../shared/api/failure';
 import { isRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
@@ -62,7 +63,8 @@ async function enroll(binding: WindowBinding, input: unknown): Promise<unknown> 
   });
   if (text === '') throw new Error(`Daemon enrollment returned no body (${status}).`);
   const answer: unknown = JSON.parse(text);
-  if (!isSuccess && recordOf(answer).ok !== false) throw new Error(`Daemon enrollment failed (${status}).`);
+  if (!isSuccess && recordOf(answer).ok !== false)
+    throw new Failure(`Daemon enrollment failed (${status}).`, { status });
   return answer;
 }
 

@@ -1,8 +1,8 @@
 import { migrateModelSettingsRequest, modelBridge } from '../../../shared/api/bridge/model.bridge';
+import { messageOf } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { messageOf } from '../../common/error_message';
 import { normalizeFileReferences } from '../dto/chat.dto';
 import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
 import { requireText } from '../dto/request_checks';

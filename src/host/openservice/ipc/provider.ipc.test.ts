@@ -94,9 +94,9 @@ describe('a refusal of the daemon', () => {
     ['loadProviderPanel', { message: 'gone' }, '[PROVIDER_PANEL_UNAVAILABLE] gone'],
   ])('fails %s (%j)', async (member, body, refusal) => {
     daemon.answer = { status: 500, body };
-    await expect(daemon.call(providerBridge[member], { ...panel, providerName: 'p' })).rejects.toThrow(
-      new Error(refusal),
-    );
+    await expect(daemon.call(providerBridge[member], { ...panel, providerName: 'p' })).rejects.toMatchObject({
+      message: refusal,
+    });
   });
 });
 

@@ -1,10 +1,10 @@
 import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
+import { Failure, messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonRequest, hostServiceCall } from '../../call/daemon_http/daemon_request';
-import { messageOf } from '../../common/error_message';
 import { normalizeCodexImportResult } from '../dto/codex_import.dto';
-import { refusalText } from '../dto/daemon_refusal.dto';
+import { refusalDetails, refusalText } from '../dto/daemon_refusal.dto';
 import { mergeProviderDetails } from '../dto/provider_details.dto';
 import { proxyBody } from '../dto/provider_proxy.dto';
 import type { IpcGate } from './gate';
@@ -16,14 +16,16 @@ const REASONS = ['message', 'errorMessage'];
 /** The answer as JSON; a refusal fails with its reason. */
 async function ask(binding: WindowBinding, request: DaemonRequest): Promise<unknown> {
   const answer = await askDaemon(binding.connection, request);
-  if (!answer.isSuccess) throw new Error(refusalText(answer, REASONS, { showsBody: true }));
+  if (!answer.isSuccess)
+    throw new Failure(refusalText(answer, REASONS, { showsBody: true }), refusalDetails(answer));
   return JSON.parse(answer.text);
 }
 
 /** For calls that answer nothing of interest. */
 async function tell(binding: WindowBinding, request: DaemonRequest): Promise<true> {
   const answer = await askDaemon(binding.connection, request);
-  if (!answer.isSuccess) throw new Error(refusalText(answer, REASONS, { showsBody: false }));
+  if (!answer.isSuccess)
+    throw new Failure(refusalText(answer, REASONS, { showsBody: false }), refusalDetails(answer));
   return true;
 }
 
@@ -86,9 +88,10 @@ export function registerProviderIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonR
   gate.handle(providerBridge.getProviderQuota, async (binding, body) => {
     await rpc.requireHub(binding);
     const request: DaemonRequest = { method: 'POST', path: '/api/rpc/provider/quota/get', body };
-    const { isSuccess, status, text } = await askDaemon(binding.connection, request);
-    if (!isSuccess) throw new Error(`Failed to query provider quota (${status}): ${text}`);
-    return JSON.parse(text);
+    const answer = await askDaemon(binding.connection, request);
+    const { isSuccess, status, text } = answer;
+    if (isSuccess) return JSON.parse(text);
+    throw new Failure(`Failed to query provider quota (${status}): ${text}`, refusalDetails(answer));
   });
   gate.handle(providerBridge.importLocalCodexAuth, async (binding) => {
     await rpc.requireHub(binding);

@@ -1,3 +1,4 @@
+import { Failure } from '../../../shared/api/failure';
 import { parseRecord, textOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import {
@@ -7,6 +8,7 @@ import {
   daemonAddress,
 } from '../../call/daemon_http/daemon_request';
 import { type HttpExchange, logHttpExchange, newRequestId } from '../../common/logger';
+import { refusalDetails } from '../dto/daemon_refusal.dto';
 import type { DaemonRpc } from './handler_ports';
 
 export interface LoggedRequest extends Pick<DaemonRequest, 'method' | 'path' | 'body'> {
@@ -54,7 +56,8 @@ export async function askLogged(
   }
   const { errorCode, logged, thrown } = explain(answer, requestId);
   log({ status, errorCode, error: logged });
-  throw new Error(thrown);
+  const details = refusalDetails(answer);
+  throw new Failure(thrown, { ...details, code: errorCode ?? details.code });
 }
 
 /** Screens cut the text up to the id in brackets off, and know a conflict by its status. */

@@ -26,7 +26,12 @@ const event = (frame: object, seq: number) => ({
   seq,
   event: { ...normalizeAgUiStreamEvent(frame), seq, ordinal: seq },
 });
-const error = (text: string, seq?: number) => ({ ...stream, type: 'error', error: text, seq });
+const error = (text: string, details: { seq?: number; code?: string } = {}) => ({
+  ...stream,
+  type: 'error',
+  error: text,
+  ...details,
+});
 
 /** A window with one chat, and the words in which the table below tells its fate. */
 class ChatRun extends ScriptedWindow {
@@ -69,7 +74,13 @@ const runs: [name: string, run: (chat: ChatRun) => unknown, envelopes: unknown[]
       chat.frames(memberEnd);
       chat.end();
     },
-    [event(memberEnd, 1), error('Stream completed prematurely without turn_completed event', 1)],
+    [
+      event(memberEnd, 1),
+      error('Stream completed prematurely without turn_completed event', {
+        seq: 1,
+        code: 'STREAM_UNFINISHED',
+      }),
+    ],
   ],
   [
     'a failure after the completion',
@@ -77,7 +88,7 @@ const runs: [name: string, run: (chat: ChatRun) => unknown, envelopes: unknown[]
       chat.frames(endFrame);
       chat.fail('broken');
     },
-    [event(endFrame, 1), error('broken', 1)],
+    [event(endFrame, 1), error('broken', { seq: 1 })],
   ],
   [
     'a plan update',
@@ -122,7 +133,7 @@ const runs: [name: string, run: (chat: ChatRun) => unknown, envelopes: unknown[]
     (chat) => {
       cleanupAllChatStreams(chat.binding, { emitError: true, reason: 'Daemon process exited unexpectedly' });
     },
-    [error('Daemon process exited unexpectedly')],
+    [error('Daemon process exited unexpectedly', { code: 'CONNECTION_LOST' })],
   ],
   ['the end of the page', (chat) => cleanupAllChatStreams(chat.binding, { reason: 'Window closed' }), []],
   [

@@ -1,4 +1,5 @@
 import { sessionBridge } from '../../../shared/api/bridge/session.bridge';
+import { messageOf } from '../../../shared/api/failure';
 import { isRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
@@ -8,7 +9,6 @@ import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_re
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import { messageOf } from '../../common/error_message';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';

@@ -1,14 +1,17 @@
 import type { SessionPort } from '../../../platform/session_port';
 import { vaultBridge } from '../../../shared/api/bridge/vault.bridge';
+import { Failure } from '../../../shared/api/failure';
 import { isRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonAnswer } from '../../call/daemon_http/daemon_request';
 import { VaultFiles } from '../../call/storage/vault_files';
+import { refusalDetails } from '../dto/daemon_refusal.dto';
 import type { IpcGate } from './gate';
 
 const SYNC_PATH = '/api/v1/vault/sync';
 
-const describeRefusal = ({ status, statusText, text }: DaemonAnswer) => `[${status}]: ${text || statusText}`;
+const refusal = (failure: string, answer: DaemonAnswer) =>
+  new Failure(`${failure} [${answer.status}]: ${answer.text || answer.statusText}`, refusalDetails(answer));
 
 interface VaultIpcOptions {
   gate: IpcGate;
@@ -38,7 +41,7 @@ export function registerVaultIpc({ gate, dataDir, session }: VaultIpcOptions): v
       headers: cookie ? { Cookie: cookie } : undefined,
       body: envelope,
     });
-    if (!answer.isSuccess) throw new Error(`Failed to ${verb} remote vault ${describeRefusal(answer)}`);
+    if (!answer.isSuccess) throw refusal(`Failed to ${verb} remote vault`, answer);
     return recordOf(JSON.parse(answer.text));
   }
 
@@ -52,7 +55,7 @@ export function registerVaultIpc({ gate, dataDir, session }: VaultIpcOptions): v
       path: '/api/v1/tools/invoke',
       body: { tool: '@tessarin.core:provider.replace', arguments: { providers } },
     });
-    if (!answer.isSuccess) throw new Error(`provider.replace failed ${describeRefusal(answer)}`);
+    if (!answer.isSuccess) throw refusal('provider.replace failed', answer);
     const result = parseRecord(answer.text) ?? {};
     if (result.ok === false || result.success === false)
       throw new Error(textOf(result, 'error', 'errorMessage') || 'provider.replace failed');

@@ -173,7 +173,8 @@ it('a change of directories answers the project wherever the daemon puts it', as
 
 it('a refused request of the session store says where and why', async () => {
   daemon.answer = { status: 500, body: 'x'.repeat(300) };
-  await expect(daemon.call(bridge.runSessionStorageGc)).rejects.toThrow(
-    new Error(`/api/v1/sessions/gc failed: HTTP 500 ${'x'.repeat(200)}`),
-  );
+  await expect(daemon.call(bridge.runSessionStorageGc)).rejects.toMatchObject({
+    message: `/api/v1/sessions/gc failed: HTTP 500 ${'x'.repeat(200)}`,
+    status: 500,
+  });
 });

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
+import { failureDetails, messageOf } from '../../../shared/api/failure';
 import type { BridgeEvent } from '../../bridge_port';
 import type { Bridge } from './bridge';
 import type { ByteRoad } from './byte_road';
@@ -150,7 +151,7 @@ export class PageLink {
       const value = await this.options.bridge.request(channel, event, payload);
       this.postValue(document, value, (parts) => ['answer', id, parts]);
     } catch (error) {
-      this.post(document, ['refusal', id], error instanceof Error ? error.message : String(error));
+      this.post(document, ['refusal', id, failureDetails(error)], messageOf(error));
     }
   }
 

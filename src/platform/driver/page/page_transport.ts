@@ -1,3 +1,4 @@
+import type { FailureDetails } from '../../../shared/api/failure';
 import type { PageTransport } from '../../../shared/api/page_transport';
 import { type FileGlobals, type PageFile, watchFiles } from './page_files';
 import { createValueCodec } from './value_codec';
@@ -27,8 +28,8 @@ export type HostMessage =
   /** The addresses of the value's parts, in their order. */
   | [kind: 'push', channel: string, parts: string[]]
   | [kind: 'answer', id: number, parts: string[]]
-  /** The value is the message alone. */
-  | [kind: 'refusal', id: number]
+  /** The text is the message alone. */
+  | [kind: 'refusal', id: number, details: FailureDetails]
   /** Where the parts of the page's message may go. */
   | [kind: 'upload', id: number, parts: string[]]
   | [kind: 'files', id: number]
@@ -221,12 +222,14 @@ function openPageTransport(
           );
         break;
       }
-      case 'refusal':
-        waitingParts.delete(message[1]);
-        settle(message[1], () => {
-          throw new Error(text);
+      case 'refusal': {
+        const [, id, details] = message;
+        waitingParts.delete(id);
+        settle(id, () => {
+          throw Object.assign(new Error(text), details);
         });
         break;
+      }
       case 'upload':
         void upload(message[1], message[2]);
         break;

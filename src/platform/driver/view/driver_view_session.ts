@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { messageOf } from '../../../shared/api/failure';
 import type { Cookie } from '../../session_port';
 import type {
   LoadedExtension,
@@ -44,9 +45,7 @@ interface Started {
 }
 
 const noExtensions = (error: unknown) =>
-  new Error(
-    `This browser can't manage extensions; a newer version can. (${error instanceof Error ? error.message : error})`,
-  );
+  new Error(`This browser can't manage extensions; a newer version can. (${messageOf(error)})`);
 
 /**
  * One partition: a browser of its own with its own profile, so that cookies, storage, proxy and extensions last

@@ -1,3 +1,4 @@
+import type { FailureDetails } from '../failure';
 import type { DeliveredStreamEvent } from './stream_event';
 
 /** Before a session's id: the request id of a turn that no stream of the window carries. */
@@ -11,6 +12,11 @@ interface StreamAddress {
   seq?: number;
 }
 
+/** Why a stream broke off: a message, and what else is known. */
+export interface StreamFailure extends FailureDetails {
+  error: string;
+}
+
 /** What the host pushes for a stream; a stream of the window ends with one of the last three. */
 export type ChatStreamEnvelope = StreamAddress &
   (
@@ -18,5 +24,5 @@ export type ChatStreamEnvelope = StreamAddress &
     | { type: 'todo_updated'; items: unknown; handledAtUnixMs: number }
     | { type: 'completed' }
     | { type: 'cancelled' }
-    | { type: 'error'; error: string }
+    | ({ type: 'error' } & StreamFailure)
   );

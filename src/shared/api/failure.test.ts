@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { Failure, failureDetails } from './failure';
+
+const refusal = { status: 400, code: 'failed_precondition' };
+
+it.each<[failure: unknown, details: ReturnType<typeof failureDetails>]>([
+  [new Error('broken'), {}],
+  [undefined, {}],
+  ['[PROXY_INVALID] no port', { code: 'PROXY_INVALID', explanation: 'no port' }],
+  [new Error('see [1] and [A]'), {}],
+  [
+    new Failure('HTTP 400 disabled', { ...refusal, explanation: 'disabled' }),
+    { ...refusal, explanation: 'disabled' },
+  ],
+  [
+    new Failure('HTTP 400 [SESSION_BUSY] wait', { ...refusal, explanation: '[SESSION_BUSY] wait' }),
+    { status: 400, code: 'SESSION_BUSY', explanation: 'wait' },
+  ],
+  [Object.assign(new Error('read ECONNRESET'), { code: 'ECONNRESET', errno: -104 }), { code: 'ECONNRESET' }],
+  [new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } }), { code: 'ENOTFOUND' }],
+  [new AggregateError([{ code: 'ECONNREFUSED' }]), { code: 'ECONNREFUSED' }],
+  [new DOMException('aborted', 'AbortError'), {}],
+])('knows of %s no more than it says', (failure, details) => {
+  expect(failureDetails(failure)).toEqual(details);
+});

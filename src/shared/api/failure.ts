@@ -1,0 +1,67 @@
+import { isRecord, type JsonRecord } from './json_record';
+
+/**
+ * What is known of a failure beside its message. The message is for people and logs; whatever has to tell failures
+ * apart reads these. They cross the bridge with it.
+ */
+export interface FailureDetails {
+  /** The most exact name that the failure has: `SESSION_BUSY`, `failed_precondition` or `ECONNRESET`. */
+  code?: string;
+  /** The HTTP status with which the daemon or another server refused. */
+  status?: number;
+  /** The message without what stands before it for the log, as the call, the status and the code. */
+  explanation?: string;
+}
+
+/** Names that the host itself gives; the others are the daemon's and the system's. */
+export const hostFailures = {
+  /** There is no link to the daemon. */
+  notConnected: 'DAEMON_NOT_CONNECTED',
+  /** A stream ended because its link, its daemon or its window has gone. */
+  connectionLost: 'CONNECTION_LOST',
+  /** A stream ended in the middle of its turn, and nobody knows why. */
+  unfinished: 'STREAM_UNFINISHED',
+} as const;
+
+/** An error that says more than its message. */
+export class Failure extends Error implements FailureDetails {
+  readonly code?: string;
+  readonly status?: number;
+  readonly explanation?: string;
+
+  constructor(message: string, { code, status, explanation }: FailureDetails, options?: ErrorOptions) {
+    super(message, options);
+    this.code = code;
+    this.status = status;
+    this.explanation = explanation;
+  }
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** Messages of the daemon's tools and of the host's browser begin with their code. */
+const NAMED_MESSAGE = /^\s*\[([A-Z][A-Z0-9_]*)\]\s*/;
+
+function causeOf(error: JsonRecord): unknown {
+  // An address with several numbers fails with one error for each, and no text of its own.
+  return error.cause ?? (Array.isArray(error.errors) ? error.errors[0] : undefined);
+}
+
+/** The details of any thrown value, from the host's own failures to a text. Only those that there are. */
+export function failureDetails(error: unknown): FailureDetails {
+  const known: JsonRecord = isRecord(error) ? error : {};
+  const told = typeof known.explanation === 'string' ? known.explanation : messageOf(error);
+  const [mark, name] = NAMED_MESSAGE.exec(told) ?? [];
+  const cause = causeOf(known);
+  const inner = cause === undefined ? {} : failureDetails(cause);
+  const code = name ?? (typeof known.code === 'string' && known.code !== '' ? known.code : inner.code);
+  const status = typeof known.status === 'number' ? known.status : inner.status;
+  const explanation = mark === undefined ? known.explanation : told.slice(mark.length);
+  return {
+    ...(code !== undefined && { code }),
+    ...(status !== undefined && { status }),
+    ...(typeof explanation === 'string' && { explanation }),
+  };
+}
