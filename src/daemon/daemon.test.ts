@@ -168,7 +168,11 @@ test('takes a steer into the turn, then the queue, which a stop freezes', async 
     frozen: true,
     frozenReason: 'turn_stopped',
   });
-  expect(queueStates.at(-1)).toEqual(await client.call('GetQueueState', session));
+  const stopped = await client.call('GetQueueState', session);
+  expect(queueStates.at(-1)).toEqual(stopped);
+  const [left] = Array.isArray(stopped.items) ? stopped.items : [];
+  await client.call('CancelQueueItem', { ...session, queueItemId: left.queueItemId });
+  await expect.poll(() => queueStates.at(-1)).toMatchObject({ items: [], frozen: false, frozenReason: null });
   const { messages } = await client.call('GetSessionHistory', session);
   expect(messages).toMatchObject([
     { content: 'table', inputMode: 'start' },

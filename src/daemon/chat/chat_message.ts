@@ -3,12 +3,20 @@ import type { AttachmentStore } from '../attachments/attachment_store';
 import { Refusal } from '../server/refusal';
 import { textList } from '../server/request_fields';
 
-/** A message of the user: its text and the files that came with it. */
+/** The job that a message comes from, in the words by which clients know it. */
+export interface MessageOrigin {
+  originSourceType: 'schedule' | 'connector';
+  originSourceId: string;
+}
+
+/** What the agent is to answer: a text and the files that came with it. */
 export interface ChatMessage {
   text: string;
   attachmentIds: string[];
   /** The message's parts in order, as history shows them; only when it has more than text. */
   contentParts?: object[];
+  /** Absent when the user has said it. */
+  origin?: MessageOrigin;
 }
 
 /** Checks that a message has content and that its attachments were uploaded for this session. */

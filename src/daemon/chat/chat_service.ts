@@ -107,7 +107,15 @@ export class ChatService {
   start(chat: ChatRequest, open: (() => ConnectStream) | null): Turn {
     const { session, chosen } = chat;
     this.refuseWhileBusy(session);
-    const turn = new Turn(session, chat.requestId, chosen.model, open?.() ?? null, this.services.events);
+    const { events } = this.services;
+    const turn = new Turn(
+      session,
+      chat.requestId,
+      chosen.model,
+      open?.() ?? null,
+      events,
+      chat.message.origin,
+    );
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
     turn.done = this.run(turn, chat);
@@ -276,6 +284,7 @@ export class ChatService {
     origin: Pick<StoredMessage, 'inputMode' | 'steerId' | 'source'>,
   ): void {
     const metadata = {
+      ...message.origin,
       ...(message.contentParts ? { contentParts: message.contentParts } : {}),
       ...(origin.inputMode === 'steer' ? { steer: true, ...origin } : {}),
     };

@@ -6,7 +6,7 @@ import type { Refusal } from '../server/refusal';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
 import type { StoredTask } from '../tasks/task_store';
-import type { ChatMessage } from './chat_message';
+import type { ChatMessage, MessageOrigin } from './chat_message';
 
 export type TurnEnd = 'completed' | 'failed' | 'canceled';
 
@@ -44,6 +44,7 @@ export class Turn {
     /** Whoever asked for the turn; a turn of the queue has nobody there. */
     private caller: ConnectStream | null,
     private readonly events: EventHub,
+    private readonly origin?: MessageOrigin,
   ) {}
 
   get model(): CatalogModel {
@@ -117,6 +118,7 @@ export class Turn {
       timestampUnixMs: Date.now(),
       servingProvider: this.model.providerInstanceId,
       servingModelId: this.model.modelId,
+      ...this.origin,
       ...fields,
     };
   }

@@ -51,6 +51,7 @@ export class QueueService {
       sourceSteerId: item.sourceSteerId ?? null,
       target: item.target ?? { groupId: null, providerInstanceId: null, modelId: null },
       createdAtUnixMs: Date.now(),
+      ...(item.origin && { origin: item.origin }),
     };
     this.change(session, (queue) => queue.items.push(added));
     this.deliverSoon(session);
@@ -163,7 +164,8 @@ export class QueueService {
     const { chats, attachments } = this.services;
     const text = items.map((item) => item.content).join('\n\n');
     const attachmentIds = items.flatMap((item) => item.attachmentIds);
-    const message = readMessage({ attachmentIds }, text, session.sessionId, attachments);
+    const read = readMessage({ attachmentIds }, text, session.sessionId, attachments);
+    const message = { ...read, origin: items[0]?.origin };
     const chosen = chooseModel(this.services, target);
     const requestId = newId('req');
     chats.start({ requestId, session, message, chosen, inputMode: 'queue' }, null);
@@ -194,6 +196,11 @@ export class QueueService {
   private change(session: SessionRecord, edit: (queue: Queue) => void): Queue {
     const queue = this.state(session);
     edit(queue);
+    if (queue.items.length === 0) {
+      // There is nothing left that the user could let go on.
+      queue.frozen = false;
+      queue.frozenReason = null;
+    }
     this.store.save();
     this.services.events.publish('queue_updated', queue);
     return queue;

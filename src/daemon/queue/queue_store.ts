@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_records';
+import type { MessageOrigin } from '../chat/chat_message';
 import { JsonFile } from '../state/json_file';
 
 export interface QueueItem {
@@ -16,6 +17,7 @@ export interface QueueItem {
   /** The model that was chosen for the message. */
   target: { groupId: string | null; providerInstanceId: string | null; modelId: string | null };
   createdAtUnixMs: number;
+  origin?: MessageOrigin;
 }
 
 export interface Queue {

@@ -101,9 +101,9 @@ export class ScheduleService {
     const lead = team.members.find((member) => member.isLead);
     if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
     if (!lead) throw new Refusal('failed_precondition', 'The project group has no lead.');
-    const origin = { role: 'topic', originSourceType: 'schedule', originSourceId: schedule.id } as const;
-    const session = this.daemon.teamSessions.open(team, lead, schedule.name, origin);
-    const message = { text: schedule.promptTemplate, attachmentIds: [] };
+    const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
+    const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
+    const message = { text: schedule.promptTemplate, attachmentIds: [], origin };
     const target = modelTargetOf(this.daemon.agents.require(lead.agentId));
     return { session, done: startTurn(this.daemon, session, message, target).done };
   }

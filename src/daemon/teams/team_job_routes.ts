@@ -117,7 +117,11 @@ export const teamJobRoutes: RecordRouteTable = {
     const event = { direction: 'inbound', eventType: 'webhook.received', payload };
     if (!connector.ingressEnabled) return { event: daemon.connectors.note(connector, event) };
     const session = sessionOfConnector(daemon, connector.id);
-    const message = { text: `${connector.name}：\n\n${JSON.stringify(payload, null, 2)}`, attachmentIds: [] };
+    const message = {
+      text: `${connector.name}\n\n${JSON.stringify(payload, null, 2)}`,
+      attachmentIds: [],
+      origin: { originSourceType: 'connector', originSourceId: connector.id } as const,
+    };
     const agent = daemon.agents.require(session.projectId);
     if (daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
     else startTurn(daemon, session, message, modelTargetOf(agent));
