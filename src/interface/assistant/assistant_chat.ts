@@ -28,8 +28,8 @@ import {
   setCachedAssistantSessions,
 } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { inLocale } from '../texts/bilingual_text';
 import { activeLocale, formatMessage } from '../texts/message_formatter';
-import { inLocale } from '../tool_cards/names/bilingual_text';
 import { createAssistantChatClient } from './assistant_chat_client';
 import { historyToAssistantMessages } from './assistant_history';
 import { createAssistantModels } from './assistant_models';

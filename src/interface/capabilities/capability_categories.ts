@@ -1,8 +1,8 @@
 import type { CapabilityItem } from '../providers/capability_item';
 import { isSquadCapability } from '../providers/capability_refs';
+import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import type { FormatMessage } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
-import { type BilingualText, inLocale } from '../tool_cards/names/bilingual_text';
 
 /** The tabs of the page, in their order. */
 export const CAPABILITY_CATEGORIES = [

@@ -21,12 +21,12 @@ export {
   resolveAssistantChatTransport,
   toAgUiEventEnvelope,
 } from '../../shared/api/sessions/types';
+export * from '../browser/relay/browser_relay_labels';
 export * from './agent_operations';
 export * from './app_update_operations';
 export * from './attachment_operations';
 export { getBridge, isDesktopBridgeAvailable, logBridgeWarning, plainSnapshot } from './bridge_access';
 export * from './browser_operations';
-export * from './browser_relay_labels';
 export * from './browser_relay_operations';
 export * from './capability_operations';
 export * from './chat_operations';

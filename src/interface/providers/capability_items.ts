@@ -1,7 +1,7 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
 import { isRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
-import { type BilingualText, inLocale } from '../tool_cards/names/bilingual_text';
+import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import { toolBilingualName, toolDisplayName } from '../tool_cards/names/tool_names';
 import type { CapabilityItem } from './capability_item';
 import {

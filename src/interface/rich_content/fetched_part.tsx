@@ -1,7 +1,7 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
 import { Button } from '../design/button';
+import { inLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
-import { inLocale } from '../tool_cards/names/bilingual_text';
 
 function FailedPart({ message }: { message: string }) {
   useMessages(); // The texts follow the language.

@@ -2,8 +2,8 @@ import { useStore } from '@nanostores/react';
 import { Loader2, LogIn, LogOut } from 'lucide-react';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
+import { inLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
-import { inLocale } from '../tool_cards/names/bilingual_text';
 import type { GoogleIdentity } from './google_identity';
 
 const SIGN_IN_MISSING = {

@@ -1,4 +1,4 @@
-import type { BilingualText } from '../../tool_cards/names/bilingual_text';
+import type { BilingualText } from '../../texts/bilingual_text';
 
 export const CORE_SCOPE = '@tessarin.core:';
 const FEISHU_SCOPES = ['@dravent.feishu:', '@tessarin.feishu:'];

@@ -15,8 +15,8 @@ import {
   consumePendingSteer,
   upsertPendingSteer,
 } from '../../stores/pending_steer_store';
+import { inLocale } from '../../texts/bilingual_text';
 import { formatMessage } from '../../texts/message_formatter';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';

@@ -1,6 +1,7 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
+import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import {
   Collapsible,
@@ -8,7 +9,6 @@ import {
   CollapsibleTrigger,
 } from '../../tool_cards/collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { formatDurationMs } from '../../tool_cards/text/tool_text';
 import { formatReasoningText } from '../messages/prose_lines';
 import type { MessagePart } from '../records/chat_message';

@@ -1,6 +1,6 @@
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { MessagePart } from '../records/chat_message';
 
 /** `ended`: the turn was over before the user had decided. */

@@ -5,6 +5,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
+import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import {
   Collapsible,
@@ -12,7 +13,6 @@ import {
   CollapsibleTrigger,
 } from '../../tool_cards/collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import { toolDisplayName } from '../../tool_cards/names/tool_names';
 import { ScrollBox } from '../../tool_cards/text/scroll_box';

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Input } from '../../design/input';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { InlineAsk } from '../tools/inline_ask';
 import './inline_ask.css';
 

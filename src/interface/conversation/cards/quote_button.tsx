@@ -1,6 +1,6 @@
 import { Quote } from 'lucide-react';
 import type { MouseEvent } from 'react';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { ResourceQuote } from '../resources/resource_quote';
 import { useMessageQuoteScope } from '../resources/view_contexts';
 

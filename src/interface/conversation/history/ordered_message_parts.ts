@@ -1,7 +1,7 @@
 import { textOf } from '../../../shared/api/json_record';
 import { finiteOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
+import { inLocale } from '../../texts/bilingual_text';
 import { formatMessage } from '../../texts/message_formatter';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
 import type { OrderedPart } from './history_message';
 import { cutToolText, type ToolResultIndex } from './tool_results';

@@ -1,5 +1,5 @@
 import { textOrNull } from '../../../shared/api/json_value';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
 import { extractHistoryImages } from './history_images';
 import { getOrderedParts } from './history_message';

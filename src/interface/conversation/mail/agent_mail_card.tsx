@@ -5,7 +5,7 @@ import { toastError } from '../../design/notify';
 import { useEntityRefDisplay } from '../../rich_content/entities/entity_titles';
 import { openEntityRef } from '../../rich_content/entities/open_entity';
 import { Markdown } from '../../rich_content/markdown/markdown';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { ResourceImage } from '../images/resource_image';
 import type { AgentMailBlock } from './agent_mail';
 import { describeMailAuthor } from './mail_author';

@@ -1,5 +1,5 @@
 import type { EntityRefDisplay } from '../../rich_content/entities/entity_titles';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 
 export interface MailAuthor {
   agentId: string;

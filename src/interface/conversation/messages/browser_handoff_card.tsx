@@ -2,7 +2,7 @@ import { Globe } from 'lucide-react';
 import { openInAppBrowserTab } from '../../data/desktop_api';
 import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { BrowserHandoff } from './browser_handoff';
 import '../cards/file_cards.css';
 

@@ -1,4 +1,4 @@
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import {
   describeInternalIdentifier,
   isInternalIdentifier,

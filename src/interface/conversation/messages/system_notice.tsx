@@ -4,7 +4,7 @@ import { Separator } from '../../design/separator';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
 import { OPEN_ENTITY_EVENT } from '../../shell/side_panel_requests';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { copyTextOf } from './message_items';
 import type { MessageViewProps } from './message_props';
 import './system_notice.css';

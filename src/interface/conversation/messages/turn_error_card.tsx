@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
+import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { describeMessageError, isModelConnectionError } from './turn_error';
 import './turn_error.css';
 

@@ -8,10 +8,10 @@ import {
   useMemo,
   useRef,
 } from 'react';
+import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
 import { isToolOnlyAssistantMessage } from '../../tool_cards/groups/part_groups';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
 import type { MessageHandlers } from '../messages/message_props';
 import type { ChatMessage } from '../records/chat_message';

@@ -1,6 +1,6 @@
 import { CodeXml, Image } from 'lucide-react';
 import { useState } from 'react';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { type CodeBlockProps, CodeText } from '../code/code_block';
 import { CodeCard } from '../code/code_card';
 import { reachableScroller } from '../elements/reachable_scroller';

@@ -1,7 +1,7 @@
 import { ZoomIn } from 'lucide-react';
 import { useState } from 'react';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { type BilingualText, inLocale } from '../../tool_cards/names/bilingual_text';
 import { DiagramLightbox } from './diagram_lightbox';
 import type { SvgPicture } from './svg_picture';
 

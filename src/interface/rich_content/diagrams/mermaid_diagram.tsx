@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import type { SvgPicture } from './svg_picture';

@@ -1,7 +1,7 @@
 import { CircleAlert, Info, Lightbulb, type LucideIcon, OctagonAlert, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { type BilingualText, inLocale } from '../../tool_cards/names/bilingual_text';
 import type { AlertKind } from '../markdown/markdown_syntax';
 
 const kinds: Record<AlertKind, { title: BilingualText; Icon: LucideIcon }> = {

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { map } from 'nanostores';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { basenameOfPath } from '../media_types';
 import type { EntityKind, EntityRef } from './entity_ref';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ExecutionTask } from '../../../shared/api/task_records';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { ResourceBlock } from '../resources/resource_block';
 import {
   commandText,

@@ -1,5 +1,5 @@
 import type { ExecutionTask } from '../../../shared/api/task_records';
-import { type BilingualText, inLocale } from '../../tool_cards/names/bilingual_text';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { formatDurationMs, formatElapsedSeconds, skillNameFromPath } from '../../tool_cards/text/tool_text';
 import type { PreviewTarget } from '../entities/preview_target';
 

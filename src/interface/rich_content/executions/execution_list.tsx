@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import { Badge } from '../../design/badge';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { detailsText, durationText, modeLabel, statusLabel, toolLabel } from './execution_labels';
 import { executionKey } from './execution_task_panel';
 

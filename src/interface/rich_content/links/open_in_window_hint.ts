@@ -1,4 +1,4 @@
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 
 /** What the title of a chip adds to its name. */
 export const openInWindowHint = () =>

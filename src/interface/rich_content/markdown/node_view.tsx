@@ -1,5 +1,5 @@
 import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
 import { HtmlAnchor } from '../elements/html_anchor';

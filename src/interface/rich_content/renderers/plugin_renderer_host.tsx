@@ -3,7 +3,7 @@ import type { RendererPlacement } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { appLocale } from '../../stores/locale_store';
 import { rendererCatalog, rendererPluginId, resolveRenderer } from '../../stores/renderer_catalog';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { dispatchPluginMessage, type PluginMessageSink } from './plugin_message_sinks';
 import { SandboxFrame } from './sandbox_frame';
 import { nameOfRenderer } from './tab_title';

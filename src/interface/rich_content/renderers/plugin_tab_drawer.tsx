@@ -17,8 +17,8 @@ import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
 import { usePanelWidth } from '../../shell/panels/panel_hooks';
 import { PanelResizer } from '../../shell/panels/panel_resizer';
+import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import PluginRendererHost from './plugin_renderer_host';
 import { type PluginTab, type PluginTabsState, pluginTabs } from './plugin_tabs';
 

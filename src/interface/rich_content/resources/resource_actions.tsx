@@ -4,8 +4,8 @@ import { useMessageQuoteScope } from '../../conversation/resources/view_contexts
 import { openFileInManager, readResourceBlob } from '../../data/desktop_api';
 import { notify, toastError } from '../../design/notify';
 import type { CachedResource } from '../../stores/resource_blob_cache';
+import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
 import { readBlob } from './acquire_resource';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 

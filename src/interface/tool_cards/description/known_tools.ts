@@ -1,5 +1,5 @@
 import { recordOf } from '../../../shared/api/json_record';
-import { inLocale } from '../names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { ToolIconName } from '../names/tool_icons';
 import { truncateValue } from '../text/tool_text';
 import {

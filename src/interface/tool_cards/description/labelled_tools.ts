@@ -1,4 +1,4 @@
-import { type BilingualText, inLocale } from '../names/bilingual_text';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { ToolIconName } from '../names/tool_icons';
 import { truncateValue } from '../text/tool_text';
 import { argument, type DescribedCall, pickArgument, type ReadTarget } from './call_arguments';

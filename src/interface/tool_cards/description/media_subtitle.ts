@@ -1,4 +1,4 @@
-import { inLocale } from '../names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { truncateValue } from '../text/tool_text';
 import { type DescribedCall, fileNameOf, pickArgument } from './call_arguments';
 

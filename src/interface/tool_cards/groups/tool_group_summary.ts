@@ -1,6 +1,6 @@
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
-import { inLocale } from '../names/bilingual_text';
 import { type ToolCategory, toolCategory } from '../names/tool_categories';
 import type { ToolIconName } from '../names/tool_icons';
 

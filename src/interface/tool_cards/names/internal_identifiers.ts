@@ -1,4 +1,4 @@
-import { type BilingualText, inLocale } from './bilingual_text';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { TOOL_SCOPE, toolDisplayName } from './tool_names';
 
 const session = { zh: '会话', en: 'Session' };

@@ -1,4 +1,4 @@
-import type { BilingualText } from './bilingual_text';
+import type { BilingualText } from '../../texts/bilingual_text';
 
 export interface ToolCatalogEntry extends BilingualText {
   /** The message that names the tool; not every one of them has a text. */

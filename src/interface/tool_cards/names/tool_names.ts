@@ -1,8 +1,8 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { spaceCatalogCache } from '../../stores/space_catalog_cache';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
-import { type BilingualText, inLocale } from './bilingual_text';
 import { TOOL_NAME_CATALOG, type ToolCatalogEntry } from './tool_name_catalog';
 
 const DEFAULT_SPACE = 'space_default';

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { toastError } from '../../design/notify';
-import { inLocale } from '../names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { sendToTerminal, type TerminalAction } from './terminal_requests';
 import { type LiveAnswer, readTerminal, type TerminalView } from './terminal_view';
 

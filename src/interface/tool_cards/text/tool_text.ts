@@ -4,7 +4,7 @@ import {
   parseExecutionResultEnvelope,
 } from '../../conversation/executions/execution_records';
 import { limitText } from '../../stores/limited_text';
-import { inLocale } from '../names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { isUuid } from '../names/internal_identifiers';
 
 const MAX_LENGTH = 8192;

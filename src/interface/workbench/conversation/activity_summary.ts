@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import {
   describeInternalIdentifier,
   isInternalIdentifier,

@@ -16,7 +16,7 @@ import { formatErrorMessage } from '../../design/notify';
 import { activeRoute } from '../../shell/active_route';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { GroupLiveStore } from '../store/group_live_store';
 import { PRINCIPAL } from '../store/group_state';
 import type { TeamMessageMode } from '../store/message_sender';

@@ -1,6 +1,6 @@
 import { extractOriginSource } from '../../conversation/executions/origin_source';
 import type { ChatMessage } from '../../conversation/records/chat_message';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 
 /** What the daemon wraps around the texts that reach an agent. */
 const CHANNEL_CONTEXT = /<channel_context\b[^>]*>[\s\S]*?<\/channel_context>/g;

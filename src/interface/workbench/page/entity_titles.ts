@@ -1,7 +1,7 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
 import { type EntityTitleEntry, registerEntityTitles } from '../../rich_content/entities/entity_titles';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { GroupLiveStore } from '../store/group_live_store';
 import { ownerKeyOf } from '../store/group_state';
 import type { GroupCatalogue } from './group_catalogue';

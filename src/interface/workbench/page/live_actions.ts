@@ -3,7 +3,7 @@ import type { ChatStreamEnvelope, DeliveredStreamEvent } from '../../../shared/a
 import type { Team } from '../../../shared/api/team_records';
 import { assigneeDisplayName } from '../../groups/board/member_names';
 import { toolVerbPhrase } from '../../groups/board/team_status';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import type { LiveAction } from '../group_panels';
 import type { GroupLiveStore } from '../store/group_live_store';
 import { PRINCIPAL } from '../store/group_state';

@@ -1,6 +1,6 @@
 import type { DeliveredStreamEvent } from '../../../shared/api/sessions/types';
 import type { Team, TeamGoal, TeamPlanItem } from '../../../shared/api/team_records';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { isGoalTool, parseGoalToolPayload } from '../merge/goal_payload';
 import { isToolCall, type Messages } from '../merge/message_reading';
 import type { GroupState, GroupTask } from './group_state';

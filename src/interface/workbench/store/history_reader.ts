@@ -6,7 +6,7 @@ import { mapSessionHistoryToMessages } from '../../conversation/history/session_
 import type { ChatMessage } from '../../conversation/records/chat_message';
 import { getPendingApprovals, getSessionHistory, listTeamAgentSessions } from '../../data/desktop_api';
 import type { pendingSteerStore } from '../../stores/pending_steer_store';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { computeContextUsage } from '../merge/context_usage';
 import { countTurnSteerSplits, liveSegmentOrdinal } from '../merge/live_segments';
 import { isLocalUserMessage } from '../merge/local_user_message';

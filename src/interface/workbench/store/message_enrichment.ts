@@ -3,7 +3,7 @@ import { isNonBlankText } from '../../../shared/api/json_value';
 import { expandTaskRoutingParts } from '../../conversation/history/task_routing';
 import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
 import { changeEach } from '../../conversation/records/message_parts';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { isOfUser, isToolCall, type Messages } from '../merge/message_reading';
 import type { GroupState } from './group_state';
 

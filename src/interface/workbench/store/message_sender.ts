@@ -8,7 +8,7 @@ import type { ChatMessage } from '../../conversation/records/chat_message';
 import { createTeamConversation, queueEnqueue, sendTeamMessage } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
 import type { pendingSteerStore } from '../../stores/pending_steer_store';
-import { inLocale } from '../../tool_cards/names/bilingual_text';
+import { inLocale } from '../../texts/bilingual_text';
 import { appendLocalUserMessage } from '../merge/local_user_message';
 import { latestCreatedAt } from '../merge/message_reading';
 import { classifySendOutcome } from '../merge/send_outcome';

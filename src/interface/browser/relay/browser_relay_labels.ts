@@ -1,4 +1,4 @@
-import { formatMessage } from '../texts/message_formatter';
+import { formatMessage } from '../../texts/message_formatter';
 
 /** The texts of the relay's card in the settings. */
 export const BROWSER_RELAY_I18N_KEYS = {
