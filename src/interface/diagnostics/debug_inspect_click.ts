@@ -1,4 +1,4 @@
-import { isEditableTarget } from '../shell/editable_target';
+import { isEditableTarget } from '../design/editable_target';
 import { isDebugModeEnabled } from '../stores/debug_mode';
 import { closeDebugInspector, openDebugInspector } from './debug_inspector_store';
 

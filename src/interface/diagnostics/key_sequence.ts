@@ -1,4 +1,4 @@
-import { isEditableTarget } from '../shell/editable_target';
+import { isEditableTarget } from '../design/editable_target';
 
 /** Switches debug mode, typed anywhere outside a text field. */
 export const DEBUG_KEY_SEQUENCE: readonly string[] = [

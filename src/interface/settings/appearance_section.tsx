@@ -1,10 +1,10 @@
 import { useStore } from '@nanostores/react';
 import { Languages, Monitor, Moon, Palette, Sun } from 'lucide-react';
 import { Badge } from '../design/badge';
+import { ChoiceTiles } from '../design/choice_tiles';
 import { appLocale, setAppLocale } from '../stores/locale_store';
 import { setThemePreference, theme } from '../stores/theme_store';
 import { useMessages } from '../texts/message_formatter';
-import { ChoiceTiles } from './choice_tiles';
 import { SettingsCard } from './settings_card';
 
 const THEME_OPTIONS = [

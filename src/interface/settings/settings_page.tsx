@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { SearchX } from 'lucide-react';
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '../design/button';
-import { EmptyState } from '../shell/empty_state';
+import { EmptyState } from '../design/empty_state';
 import { usePanelCollapsed } from '../shell/panels/panel_hooks';
 import { parseRouteHash, spaceMemoryTabHref } from '../shell/route_hash';
 import { userPreferences } from '../stores/user_preferences_store';

@@ -1,7 +1,7 @@
 import { Package } from 'lucide-react';
 import { useEffect } from 'react';
+import { EmptyState } from '../design/empty_state';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
-import { EmptyState } from './empty_state';
 import { useShellTexts } from './shell_texts';
 
 export function AssetsPage() {

@@ -1,7 +1,7 @@
 import { ArrowLeft, Blocks } from 'lucide-react';
 import { Button } from '../design/button';
+import { EmptyState } from '../design/empty_state';
 import { useMessages } from '../texts/message_formatter';
-import { EmptyState } from './empty_state';
 import { findRoute, routeTitleKey } from './routes';
 import { useShellTexts } from './shell_texts';
 

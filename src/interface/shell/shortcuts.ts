@@ -1,4 +1,4 @@
-import { isEditableTarget } from './editable_target';
+import { isEditableTarget } from '../design/editable_target';
 
 export type ShortcutAction = 'stop-turn' | 'back' | 'forward';
 

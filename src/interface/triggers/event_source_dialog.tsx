@@ -2,12 +2,12 @@ import { Bot, Folder, Radio, Rss } from 'lucide-react';
 import { useState } from 'react';
 import type { TriggerEventSource } from '../../shared/api/trigger_records';
 import { Checkbox } from '../design/checkbox';
+import { ChoiceTiles } from '../design/choice_tiles';
 import { FormField } from '../design/form_field';
 import { HelpTooltip } from '../design/help_tooltip';
 import { Input } from '../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { Textarea } from '../design/textarea';
-import { ChoiceTiles } from '../settings/choice_tiles';
 import { useMessages } from '../texts/message_formatter';
 import { DialogForm } from './dialog_form';
 import {

@@ -14,8 +14,8 @@ import {
 import type { ScheduledTrigger } from '../../shared/api/trigger_records';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
+import { EmptyState } from '../design/empty_state';
 import { IconButton } from '../design/icon_button';
-import { EmptyState } from '../shell/empty_state';
 import { useMessages } from '../texts/message_formatter';
 import { ListError, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';

@@ -8,7 +8,7 @@ import {
   type MessageFlowHandle,
 } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
-import { EmptyState } from '../../shell/empty_state';
+import { EmptyState } from '../../design/empty_state';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
 import { appLocale } from '../../stores/locale_store';
 import { useAgentsTexts } from '../agents_texts';

@@ -1,6 +1,6 @@
 import { Badge, type BadgeProps } from '../../design/badge';
+import { ChoiceButtons } from '../../design/choice_buttons';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
-import { ChoiceButtons } from '../../groups/choice_buttons';
 import { useFormats } from '../formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { ShareBar } from '../parts/share_bar';

@@ -1,10 +1,10 @@
 import { CalendarDays } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
+import { ChoiceButtons } from '../../design/choice_buttons';
 import { FormField } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
-import { ChoiceButtons } from '../../groups/choice_buttons';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
 import { useAnalyticsTexts } from '../analytics_texts';
 import { parseLocalTime, type RangePreset } from '../query/time_ranges';

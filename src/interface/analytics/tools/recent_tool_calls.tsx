@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { RecentToolCall, UsageOverview } from '../../../shared/api/usage_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { ChoiceButtons } from '../../groups/choice_buttons';
+import { ChoiceButtons } from '../../design/choice_buttons';
 import { formatToolDuration, useFormats } from '../formats';
 import { DataTable, type TableColumn } from '../parts/data_table';
 import { PanelSection } from '../parts/panel_section';

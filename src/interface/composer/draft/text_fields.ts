@@ -1,4 +1,4 @@
-import { isEditableTarget } from '../../shell/editable_target';
+import { isEditableTarget } from '../../design/editable_target';
 import type { DraftEditor } from './draft_editor';
 import type { EditKind } from './draft_history';
 

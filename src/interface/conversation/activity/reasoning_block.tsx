@@ -1,13 +1,9 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';
-import {
-  Collapsible,
-  CollapsibleContent,
-  CollapsibleTrigger,
-} from '../../tool_cards/collapsible/collapsible';
-import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
 import './activity.css';
 
 /** Scrolled up this far, the reader wants to stay there. */

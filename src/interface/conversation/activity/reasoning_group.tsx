@@ -1,14 +1,10 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import {
-  Collapsible,
-  CollapsibleContent,
-  CollapsibleTrigger,
-} from '../../tool_cards/collapsible/collapsible';
-import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
 import { formatDurationMs } from '../../tool_cards/text/tool_text';
 import { formatReasoningText } from '../messages/prose_lines';
 import type { MessagePart } from '../records/chat_message';

@@ -3,19 +3,15 @@ import { useRef, useState } from 'react';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
+import { ScrollBox } from '../../design/scroll_box';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import {
-  Collapsible,
-  CollapsibleContent,
-  CollapsibleTrigger,
-} from '../../tool_cards/collapsible/collapsible';
-import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import { toolDisplayName } from '../../tool_cards/names/tool_names';
-import { ScrollBox } from '../../tool_cards/text/scroll_box';
 import type { MessagePart } from '../records/chat_message';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';

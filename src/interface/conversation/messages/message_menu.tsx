@@ -1,8 +1,8 @@
 import { Check, Copy } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useCopy } from '../../stores/use_copy';
 import { useMessages } from '../../texts/message_formatter';
-import { useCopy } from '../../tool_cards/text/use_copy';
 import './message_menu.css';
 
 const MARGIN = 8;

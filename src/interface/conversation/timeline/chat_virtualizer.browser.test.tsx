@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { toggleWithScrollAnchor } from '../../tool_cards/collapsible/scroll_anchor';
+import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import type { ChatVirtualizer } from './chat_virtualizer';
 import { useChatVirtualizer } from './use_chat_virtualizer';
 

@@ -1,4 +1,4 @@
-import { cancelScrollAnchorHold, isScrollAnchorActive } from '../../tool_cards/collapsible/scroll_anchor';
+import { cancelScrollAnchorHold, isScrollAnchorActive } from '../../design/collapsible/scroll_anchor';
 import { findRows, type RowRange, stackRows, type VirtualItem } from './row_layout';
 
 /** As near to its end as this the list counts as being there. */

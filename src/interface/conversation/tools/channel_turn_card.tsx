@@ -1,9 +1,9 @@
 import { MessageSquareText } from 'lucide-react';
 import { Badge } from '../../design/badge';
+import { ScrollBox } from '../../design/scroll_box';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
-import { ScrollBox } from '../../tool_cards/text/scroll_box';
 import type { ChannelTurnView } from './channel_tool_call';
 import './channel_turn.css';
 

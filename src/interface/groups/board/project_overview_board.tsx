@@ -8,9 +8,9 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
+import { EmptyState } from '../../design/empty_state';
 import { mergeClasses } from '../../design/merge_classes';
 import { SearchField } from '../../design/search_field';
-import { EmptyState } from '../../shell/empty_state';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { OverviewBoardProps } from '../../workbench/group_panels';
 import { ErrorLine } from '../message_lines';

@@ -14,12 +14,12 @@ import {
 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef } from 'react';
 import { Button } from '../../design/button';
+import { isEditableTarget } from '../../design/editable_target';
 import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { SearchField } from '../../design/search_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
-import { isEditableTarget } from '../../shell/editable_target';
 import { fieldKeys } from '../field_keys';
 import { ErrorLine, NoticeLine } from '../message_lines';
 import { EntryIcon } from './entry_icon';

@@ -4,9 +4,9 @@ import type { TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_record
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card } from '../../design/card';
+import { ChoiceButtons } from '../../design/choice_buttons';
 import { Input } from '../../design/input';
 import { Textarea } from '../../design/textarea';
-import { ChoiceButtons } from '../choice_buttons';
 import { ErrorLine, NoticeLine } from '../message_lines';
 import {
   buildSaveInput,

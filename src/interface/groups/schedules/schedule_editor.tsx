@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { TeamSchedule, TeamScheduleInput } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
+import { ChoiceButtons } from '../../design/choice_buttons';
 import {
   Dialog,
   DialogContent,
@@ -13,7 +14,6 @@ import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { formatErrorMessage } from '../../design/notify';
 import { Switch } from '../../design/switch';
-import { ChoiceButtons } from '../choice_buttons';
 import { ErrorLine } from '../message_lines';
 import { InstructionField } from './instruction_field';
 import { readScheduleTiming, SCHEDULE_MODES, scheduleExprFromForm } from './schedule_expression';

@@ -1,5 +1,5 @@
 import { memo, useRef, useState } from 'react';
-import { toggleWithScrollAnchor } from '../collapsible/scroll_anchor';
+import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { bareToolName } from '../names/tool_names';
 import { InteractiveTerminal } from '../terminal/interactive_terminal';
 import { useTerminal } from '../terminal/use_terminal';

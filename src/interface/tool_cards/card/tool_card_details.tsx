@@ -1,13 +1,13 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { mergeClasses } from '../../design/merge_classes';
+import { ScrollBox } from '../../design/scroll_box';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../collapsible/collapsible';
 import { ToolDiffView } from '../diff/tool_diff_view';
 import { SearchSourceList } from '../search/search_source_list';
-import { ScrollBox } from '../text/scroll_box';
 import { readToolDetails } from './tool_details';
 
 interface ToolCardDetailsProps {

@@ -1,8 +1,8 @@
 import { Bot, ChevronDown, ClipboardCheck } from 'lucide-react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';
-import { CollapsibleTrigger } from '../collapsible/collapsible';
 import { describeToolCall } from '../description/tool_call_description';
 import { toolIconSvg } from '../names/tool_icons';
 import { CallDuration } from './call_duration';

@@ -1,11 +1,11 @@
 import { Check, Copy } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
+import { ScrollBox } from '../../design/scroll_box';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
+import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { ScrollBox } from '../text/scroll_box';
-import { useCopy } from '../text/use_copy';
 import type { DiffRow } from './diff_rows';
 import '../../rich_content/code/code_card.css';
 import './tool_diff.css';

@@ -2,10 +2,10 @@ import { Check, Copy, LoaderCircle } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Button } from '../../design/button';
+import { ScrollBox } from '../../design/scroll_box';
+import { useCopy } from '../../stores/use_copy';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { ScrollBox } from '../text/scroll_box';
-import { useCopy } from '../text/use_copy';
 import { readScreen, type TerminalView } from './terminal_view';
 import type { Terminal } from './use_terminal';
 

@@ -6,12 +6,12 @@ import { ImagePreviewDialog } from '../../conversation/images/image_preview_dial
 import { MessageQuoteScopeProvider } from '../../conversation/resources/view_contexts';
 import type { MessageFlowHandle } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
+import { EmptyState } from '../../design/empty_state';
 import { MemberAvatar } from '../../groups/member_avatar';
 import type { MemberChatProps } from '../../groups/rail/conversation_panels';
 import { nextSettingsSection } from '../../groups/settings/settings_section';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { activeRoute } from '../../shell/active_route';
-import { EmptyState } from '../../shell/empty_state';
 import { router } from '../../shell/router';
 import { groupLiveStore } from '../store/group_live_store';
 import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../store/group_state';

@@ -1,4 +1,4 @@
-import { isEditableTarget } from '../../shell/editable_target';
+import { isEditableTarget } from '../../design/editable_target';
 import { WORK_TABS } from './work_header';
 import type { WorkPageController } from './work_page_controller';
 import { WITH_LEAD } from './work_view';

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { useEffect, useMemo } from 'react';
-import { ChoiceButtons } from '../../../groups/choice_buttons';
+import { ChoiceButtons } from '../../../design/choice_buttons';
 import type { PerfScope } from '../../analytics_tabs';
 import { useFormats } from '../../formats';
 import type { RangePreset } from '../../query/time_ranges';

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use, useId, useLayoutEffect, useRef, useState } from 'react';
-import { mergeClasses } from '../../design/merge_classes';
-import type { RenderTrigger, TriggerProps } from '../../design/trigger_slot';
+import { mergeClasses } from '../merge_classes';
+import type { RenderTrigger, TriggerProps } from '../trigger_slot';
 import './collapsible.css';
 
 interface CollapsibleContext {

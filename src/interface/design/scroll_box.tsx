@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { mergeClasses } from '../../design/merge_classes';
+import { mergeClasses } from './merge_classes';
 
 /** Foreign text in a box of its own. */
 export function ScrollBox({ className, ...rest }: ComponentProps<'div'>) {

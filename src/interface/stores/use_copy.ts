@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { writeClipboardText } from '../../data/desktop_api';
+import { writeClipboardText } from '../data/desktop_api';
 
 const SHOWN_MS = 1500;
 

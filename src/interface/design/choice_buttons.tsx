@@ -1,4 +1,4 @@
-import { mergeClasses } from '../design/merge_classes';
+import { mergeClasses } from './merge_classes';
 
 interface ChoiceButtonsProps<Key extends string> {
   label: string;

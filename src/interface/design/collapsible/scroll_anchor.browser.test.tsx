@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import '../../design/design.css';
+import '../design.css';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from './collapsible';
 import { cancelScrollAnchorHold, isScrollAnchorActive, toggleWithScrollAnchor } from './scroll_anchor';
 

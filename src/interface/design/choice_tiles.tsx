@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import { mergeClasses } from '../design/merge_classes';
+import { mergeClasses } from './merge_classes';
 
 export interface Choice<Id extends string> {
   id: Id;
