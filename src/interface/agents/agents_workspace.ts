@@ -23,8 +23,8 @@ import {
   saveAgent,
   triggerTeamReflection,
 } from '../data/desktop_api';
-import { activeRoute } from '../shell/active_route';
-import { router } from '../shell/router';
+import { activeRoute } from '../navigation/active_route';
+import { router } from '../navigation/router';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';

@@ -6,7 +6,7 @@ import type { UsageOverview, UsageQuery } from '../../shared/api/usage_records';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/desktop_api';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
-import { activeRoute } from '../shell/active_route';
+import { activeRoute } from '../navigation/active_route';
 import { setAppLocale } from '../stores/locale_store';
 import { DataAnalyticsPage } from './analytics_page';
 

@@ -6,7 +6,7 @@ import {
   getUsageTimeseries,
   onChatStreamEvent,
 } from '../data/desktop_api';
-import { activeRoute } from '../shell/active_route';
+import { activeRoute } from '../navigation/active_route';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { setUsageSnapshot } from '../stores/usage_snapshot_store';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';

@@ -11,8 +11,8 @@ import {
   onQueueUpdated,
 } from '../data/desktop_api';
 import { notify, toastError } from '../design/notify';
+import { activeRoute } from '../navigation/active_route';
 import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';
-import { activeRoute } from '../shell/active_route';
 import { assistantNameStore } from '../stores/assistant_name_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';

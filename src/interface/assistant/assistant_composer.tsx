@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { useMemo } from 'react';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { ChatComposer } from '../composer/chat_composer';
-import { spaceMemoryTabHref } from '../shell/route_hash';
+import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { spaceSettings } from '../stores/space_settings_store';
 import { workspaceStore } from '../stores/workspace_store';
 import { setYoloModeWithToast } from '../stores/yolo_mode';

@@ -9,8 +9,8 @@ import {
   type MessageFlowHandle,
 } from '../conversation/timeline/conversation_message_flow';
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
+import { activeRoute } from '../navigation/active_route';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
-import { activeRoute } from '../shell/active_route';
 import { useMessages } from '../texts/message_formatter';
 import { type AssistantChat, createAssistantChat } from './assistant_chat';
 import { AssistantComposer } from './assistant_composer';

@@ -3,7 +3,7 @@ import { ArrowLeft, ArrowRight, type LucideIcon, Minimize2, RotateCw } from 'luc
 import type { MouseEvent } from 'react';
 import { Button } from '../design/button';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
-import { goBack, goForward } from '../shell/navigation_history';
+import { goBack, goForward } from '../navigation/navigation_history';
 import { AddressField } from './address/address_field';
 import type { BrowserScreen } from './browser_screen';
 import { useBrowserTexts } from './browser_texts';

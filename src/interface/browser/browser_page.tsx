@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { useEffect, useRef, useState } from 'react';
 import { Button } from '../design/button';
-import { activeRoute } from '../shell/active_route';
+import { activeRoute } from '../navigation/active_route';
 import { useMessages } from '../texts/message_formatter';
 import { BrowserHeader } from './browser_header';
 import { createBrowserScreen } from './browser_screen';

@@ -3,7 +3,7 @@ import { memo, useMemo, useState } from 'react';
 import { Button } from '../design/button';
 import { mergeClasses } from '../design/merge_classes';
 import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
-import { spaceMemoryTabHref } from '../shell/route_hash';
+import { spaceMemoryTabHref } from '../navigation/route_hash';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import { useMessages } from '../texts/message_formatter';
 import { describeModelMenu, type ModelMenuInputs } from './model_menu';

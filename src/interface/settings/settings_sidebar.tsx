@@ -3,8 +3,8 @@ import { Button } from '../design/button';
 import { HelpTooltip } from '../design/help_tooltip';
 import { IconButton } from '../design/icon_button';
 import { Input } from '../design/input';
-import { usePanelCollapsed, usePanelWidth } from '../shell/panels/panel_hooks';
-import { PanelResizer } from '../shell/panels/panel_resizer';
+import { usePanelCollapsed, usePanelWidth } from '../navigation/panels/panel_hooks';
+import { PanelResizer } from '../navigation/panels/panel_resizer';
 import { useMessages } from '../texts/message_formatter';
 import {
   SETTINGS_SECTIONS,

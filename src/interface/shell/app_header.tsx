@@ -1,15 +1,15 @@
 import { useStore } from '@nanostores/react';
 import { useMemo } from 'react';
 import { mergeClasses } from '../design/merge_classes';
+import { routeTitleKey } from '../navigation/routes';
+import { useShellTexts } from '../navigation/shell_texts';
+import { WindowControls } from '../navigation/window_controls';
 import { routeBreadcrumbs } from '../stores/route_breadcrumbs';
 import { workspaceStore } from '../stores/workspace_store';
 import { useMessages } from '../texts/message_formatter';
 import { HeaderQuickNav } from './header_quick_nav';
-import { routeTitleKey } from './routes';
 import type { Shell } from './shell';
-import { useShellTexts } from './shell_texts';
 import { TopbarBreadcrumb } from './topbar_breadcrumb';
-import { WindowControls } from './window_controls';
 
 /** On these the space belongs to what the page says; the others have the quick buttons. */
 const CONTEXT_ROUTES: readonly string[] = ['chat', 'assistant', 'daemon', 'work', 'agents', 'data'];

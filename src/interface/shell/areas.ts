@@ -3,9 +3,9 @@ import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { extensionsStore } from '../extensions/extensions_store';
+import type { RouteId } from '../navigation/routes';
 import { sidePanels } from '../rich_content/side_panels';
 import { AssetsPage } from './assets_page';
-import type { RouteId } from './routes';
 
 export interface WorkPageProps {
   activeSpaceId: string | null;

@@ -1,8 +1,8 @@
 import { Package } from 'lucide-react';
 import { useEffect } from 'react';
 import { EmptyState } from '../design/empty_state';
+import { useShellTexts } from '../navigation/shell_texts';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
-import { useShellTexts } from './shell_texts';
 
 export function AssetsPage() {
   const texts = useShellTexts();

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
+import { useShellTexts } from '../navigation/shell_texts';
 import { appEnvironment } from './app_environment';
-import { useShellTexts } from './shell_texts';
 
 /** Marks windows of a test build. */
 export function EnvBadge() {

@@ -1,6 +1,6 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
-import { toKeepAliveRouteId } from './active_route';
-import { isChildWindowRoute } from './routes';
+import { toKeepAliveRouteId } from '../navigation/active_route';
+import { isChildWindowRoute } from '../navigation/routes';
 
 const MOUNT_DELAY_MS = 250;
 

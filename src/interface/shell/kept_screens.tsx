@@ -1,9 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { memo, type ReactNode } from 'react';
-import { toKeepAliveRouteId } from './active_route';
+import { toKeepAliveRouteId } from '../navigation/active_route';
+import { router } from '../navigation/router';
 import type { FetchedPage } from './fetched_page';
 import { RouteSkeleton } from './route_skeleton';
-import { router } from './router';
 import { ScreenBoundary, ScreenFailure } from './screen_failure';
 import type { Shell } from './shell';
 

@@ -16,12 +16,12 @@ import { BrandLogo } from '../design/brand_logo';
 import { mergeClasses } from '../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
 import { UnreadIndicator } from '../design/unread_indicator';
+import { type ShellTexts, useShellTexts } from '../navigation/shell_texts';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { projectUnreadStore } from '../stores/project_unread_store';
 import { useMessages } from '../texts/message_formatter';
 import type { Shell } from './shell';
-import { type ShellTexts, useShellTexts } from './shell_texts';
 
 interface SectionButtonProps {
   testid: string;

@@ -1,7 +1,7 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { RouteParams } from '../navigation/route_hash';
 import { createProjectChoice } from './project_choice';
-import type { RouteParams } from './route_hash';
 
 beforeEach(() => {
   vi.useFakeTimers();

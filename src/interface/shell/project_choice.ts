@@ -1,6 +1,6 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { Project } from '../../shared/api/project_records';
-import type { RouteParams } from './route_hash';
+import type { RouteParams } from '../navigation/route_hash';
 
 /** The first answer may fail, as the daemon is still busy with its start. */
 const RETRY_DELAYS_MS = [500, 1000, 2000];

@@ -1,5 +1,5 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
-import { toKeepAliveRouteId } from './active_route';
+import { toKeepAliveRouteId } from '../navigation/active_route';
 
 const SECTIONS = [
   { id: 'assistant', routeId: 'assistant' },

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import { Component, type ReactNode } from 'react';
 import { Button } from '../design/button';
-import { useShellTexts } from './shell_texts';
+import { useShellTexts } from '../navigation/shell_texts';
 
 interface ScreenFailureProps {
   routeId: string;

@@ -1,9 +1,9 @@
 import { ArrowLeft, Blocks } from 'lucide-react';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
+import { findRoute, routeTitleKey } from '../navigation/routes';
+import { useShellTexts } from '../navigation/shell_texts';
 import { useMessages } from '../texts/message_formatter';
-import { findRoute, routeTitleKey } from './routes';
-import { useShellTexts } from './shell_texts';
 
 interface ScreenPlaceholderProps {
   routeId: string;

@@ -1,9 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { useState } from 'react';
 import { DebugModeBadge } from '../diagnostics/debug_mode_badge';
+import { useShellTexts } from '../navigation/shell_texts';
 import { EnvBadge } from './env_badge';
 import type { Shell } from './shell';
-import { useShellTexts } from './shell_texts';
 
 const ASSET_CATEGORIES = ['recent', 'documents', 'data', 'images', 'other'] as const;
 

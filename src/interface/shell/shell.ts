@@ -4,24 +4,30 @@ import { onBrowserAttention } from '../browser/browser_attention';
 import { listProjects, maximizeWindow, setInAppBrowserTabsVisible } from '../data/desktop_api';
 import { notify } from '../design/notify';
 import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
+import { activeRoute, toKeepAliveRouteId } from '../navigation/active_route';
+import {
+  canGoBack,
+  canGoForward,
+  goBack,
+  goForward,
+  onNavigationHistoryChange,
+} from '../navigation/navigation_history';
+import { router } from '../navigation/router';
+import { isChildWindowRoute } from '../navigation/routes';
+import { getShellTexts } from '../navigation/shell_texts';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { createPageStorage } from '../stores/page_storage';
 import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
 import { workspaceStore } from '../stores/workspace_store';
-import { activeRoute, toKeepAliveRouteId } from './active_route';
 import type { Areas, SidePanels } from './areas';
 import { browserPresence } from './browser_presence';
 import { createFetchedPage } from './fetched_page';
 import { createKeptPanes } from './kept_panes';
-import { canGoBack, canGoForward, goBack, goForward, onNavigationHistoryChange } from './navigation_history';
 import { createPageReload } from './page_reload';
 import { createProjectChoice } from './project_choice';
 import { createRailSection } from './rail_sections';
-import { router } from './router';
-import { isChildWindowRoute } from './routes';
 import { createScreenLoader } from './screen_loader';
 import { createShellNavigation } from './shell_navigation';
-import { getShellTexts } from './shell_texts';
 import { installShortcuts } from './shortcuts';
 import { installSidePanelRequests } from './side_panel_requests';
 import { installWindowGestures } from './window_gestures';

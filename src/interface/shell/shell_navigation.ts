@@ -1,6 +1,6 @@
-import type { NavigationHistory } from './navigation_history';
-import { buildRouteHash, parseRouteId } from './route_hash';
-import type { Router } from './router';
+import type { NavigationHistory } from '../navigation/navigation_history';
+import { buildRouteHash, parseRouteId } from '../navigation/route_hash';
+import type { Router } from '../navigation/router';
 
 export interface ShellNavigationSurroundings {
   router: Router;

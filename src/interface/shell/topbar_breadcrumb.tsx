@@ -1,5 +1,5 @@
 import { Fragment, type MouseEvent } from 'react';
-import { useShellTexts } from './shell_texts';
+import { useShellTexts } from '../navigation/shell_texts';
 
 export interface BreadcrumbItem {
   label: string;

@@ -1,5 +1,5 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
-import type { RouteParams } from './route_hash';
+import type { RouteParams } from '../navigation/route_hash';
 
 export interface WorkSelectionSurroundings {
   currentRouteId: ReadableAtom<string>;

@@ -2,7 +2,7 @@ import { ExternalLink, Layers } from 'lucide-react';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { HelpTooltip } from '../design/help_tooltip';
-import { spaceMemoryTabHref } from '../shell/route_hash';
+import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { useMessages } from '../texts/message_formatter';
 
 /** Leads to the forms in which extensions have their message channels set up. */

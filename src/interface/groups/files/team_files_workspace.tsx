@@ -27,10 +27,10 @@ import {
 } from '../../design/dialog';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
+import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
+import { PanelResizer } from '../../navigation/panels/panel_resizer';
+import { panelSizes } from '../../navigation/panels/panel_sizes';
 import { openInPreviewHost } from '../../rich_content/entities/preview_host';
-import { usePanelCollapsed, usePanelWidth } from '../../shell/panels/panel_hooks';
-import { PanelResizer } from '../../shell/panels/panel_resizer';
-import { panelSizes } from '../../shell/panels/panel_sizes';
 import { pageStorage } from '../../stores/page_storage';
 import { resourceBlobCache } from '../../stores/resource_blob_cache';
 import type { FilesTabProps } from '../../workbench/group_panels';

@@ -15,8 +15,8 @@ import {
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
-import { usePanelWidth } from '../../shell/panels/panel_hooks';
-import { PanelResizer } from '../../shell/panels/panel_resizer';
+import { usePanelWidth } from '../../navigation/panels/panel_hooks';
+import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import PluginRendererHost from './plugin_renderer_host';

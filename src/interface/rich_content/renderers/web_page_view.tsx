@@ -10,7 +10,7 @@ import { EmptyState } from '../../design/empty_state';
 import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
 import { formatErrorMessage, toastError } from '../../design/notify';
-import { activeRoute } from '../../shell/active_route';
+import { activeRoute } from '../../navigation/active_route';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { readRendererResource } from './renderer_client';

@@ -13,7 +13,7 @@ import {
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
 import { stopChat } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
-import { activeRoute } from '../../shell/active_route';
+import { activeRoute } from '../../navigation/active_route';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
 import { inLocale } from '../../texts/bilingual_text';

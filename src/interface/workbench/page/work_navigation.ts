@@ -1,8 +1,8 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
-import { activeRoute } from '../../shell/active_route';
-import { buildRouteHash } from '../../shell/route_hash';
-import { router } from '../../shell/router';
+import { activeRoute } from '../../navigation/active_route';
+import { buildRouteHash } from '../../navigation/route_hash';
+import { router } from '../../navigation/router';
 import type { GroupCatalogue } from './group_catalogue';
 import type { SessionResumeStore } from './session_resume';
 import { isSameView, paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from './work_view';

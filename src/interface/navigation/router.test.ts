@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest';
+import { createShellNavigation } from '../shell/shell_navigation';
+import { createHistoryPage } from '../shell/testing/history_page';
 import { createActiveRoute } from './active_route';
 import { createNavigationHistory } from './navigation_history';
 import type { RouteParams } from './route_hash';
 import { createRouter } from './router';
-import { createShellNavigation } from './shell_navigation';
-import { createHistoryPage } from './testing/history_page';
 
 function openWindow(hash: string, options?: Parameters<typeof createHistoryPage>[1]) {
   const page = createHistoryPage(hash, options);
