@@ -2,11 +2,6 @@ import { atom, computed, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
-import { createChatDraft, type SentDraft } from '../assistant/session_chat/chat_draft';
-import { createComposing } from '../assistant/session_chat/composing';
-import { textSubmission } from '../assistant/session_chat/messages/outgoing_message';
-import { followPageAnswers } from '../assistant/session_chat/page_answers';
-import { followStopRequests } from '../assistant/session_chat/stop_requests';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import {
   createAgentSession,
@@ -25,6 +20,11 @@ import {
 } from '../data/desktop_api';
 import { activeRoute } from '../navigation/active_route';
 import { router } from '../navigation/router';
+import { createChatDraft, type SentDraft } from '../session_chat/chat_draft';
+import { createComposing } from '../session_chat/composing';
+import { textSubmission } from '../session_chat/messages/outgoing_message';
+import { followPageAnswers } from '../session_chat/page_answers';
+import { followStopRequests } from '../session_chat/stop_requests';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';

@@ -13,6 +13,13 @@ import {
 import { notify, toastError } from '../design/notify';
 import { activeRoute } from '../navigation/active_route';
 import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';
+import { createChatDraft } from '../session_chat/chat_draft';
+import { createComposing } from '../session_chat/composing';
+import { mergeLiveMessagesIntoHistory } from '../session_chat/messages/live_messages';
+import { textSubmission } from '../session_chat/messages/outgoing_message';
+import { followPageAnswers } from '../session_chat/page_answers';
+import { createSessionChat } from '../session_chat/session_chat';
+import { followStopRequests } from '../session_chat/stop_requests';
 import { assistantNameStore } from '../stores/assistant_name_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
@@ -34,13 +41,6 @@ import { createAssistantChatClient } from './assistant_chat_client';
 import { historyToAssistantMessages } from './assistant_history';
 import { createAssistantModels } from './assistant_models';
 import { createAssistantSessions } from './assistant_sessions';
-import { createChatDraft } from './session_chat/chat_draft';
-import { createComposing } from './session_chat/composing';
-import { mergeLiveMessagesIntoHistory } from './session_chat/messages/live_messages';
-import { textSubmission } from './session_chat/messages/outgoing_message';
-import { followPageAnswers } from './session_chat/page_answers';
-import { createSessionChat } from './session_chat/session_chat';
-import { followStopRequests } from './session_chat/stop_requests';
 
 const ROUTES = ['assistant', 'chat'];
 

@@ -5,8 +5,8 @@ import {
   steerAssistantChat,
   stopAssistantChat,
 } from '../data/desktop_api';
+import type { ChatClient } from '../session_chat/chat_turns';
 import type { AssistantModels } from './assistant_models';
-import type { ChatClient } from './session_chat/chat_turns';
 
 /** The assistant's turns run in a project of their own, with the model that the user has chosen here. */
 export function createAssistantChatClient(models: Pick<AssistantModels, 'choice' | 'answering'>): ChatClient {

@@ -3,12 +3,12 @@ import { useMemo } from 'react';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { ChatComposer } from '../composer/chat_composer';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
+import { UploadError, useComposing } from '../session_chat/use_composing';
 import { spaceSettings } from '../stores/space_settings_store';
 import { workspaceStore } from '../stores/workspace_store';
 import { setYoloModeWithToast } from '../stores/yolo_mode';
 import { useMessages } from '../texts/message_formatter';
 import type { AssistantChat } from './assistant_chat';
-import { UploadError, useComposing } from './session_chat/use_composing';
 
 const openModelSettings = (): void => {
   window.location.hash = spaceMemoryTabHref('models');

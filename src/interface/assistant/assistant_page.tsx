@@ -11,10 +11,10 @@ import {
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
 import { activeRoute } from '../navigation/active_route';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
+import { ConversationStage, type StageRoom } from '../session_chat/conversation_stage';
 import { useMessages } from '../texts/message_formatter';
 import { type AssistantChat, createAssistantChat } from './assistant_chat';
 import { AssistantComposer } from './assistant_composer';
-import { ConversationStage, type StageRoom } from './session_chat/conversation_stage';
 import { WelcomeScreen } from './welcome_screen';
 
 /** The chat with the built-in assistant. The shell keeps it mounted while other screens show. */

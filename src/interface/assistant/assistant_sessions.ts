@@ -2,7 +2,7 @@ import type { ReadableAtom } from 'nanostores';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { createAssistantSession, listAssistantSessions } from '../data/desktop_api';
 import { toastError } from '../design/notify';
-import type { SessionChat } from './session_chat/session_chat';
+import type { SessionChat } from '../session_chat/session_chat';
 
 export interface SessionsSurroundings {
   client: {

@@ -1,7 +1,4 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
-import type { ChatFailure } from '../../assistant/session_chat/chat_turns';
-import { joinAnswers } from '../../assistant/session_chat/messages/joined_answers';
-import { createSessionChat } from '../../assistant/session_chat/session_chat';
 import { mapSessionHistoryToMessages } from '../../conversation/history/session_history';
 import {
   getPendingApprovals,
@@ -11,6 +8,9 @@ import {
   steerChat,
   stopChat,
 } from '../../data/desktop_api';
+import type { ChatFailure } from '../../session_chat/chat_turns';
+import { joinAnswers } from '../../session_chat/messages/joined_answers';
+import { createSessionChat } from '../../session_chat/session_chat';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
 import { mergeEarlierMessages, mergeNewestPage, nextPages, type ReadPages } from './history_pages';
 

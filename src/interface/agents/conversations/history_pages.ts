@@ -1,9 +1,6 @@
 import type { SessionHistoryPage } from '../../../shared/api/sessions/types';
-import {
-  indexOfStored,
-  mergeLiveMessagesIntoHistory,
-} from '../../assistant/session_chat/messages/live_messages';
 import type { ChatMessage } from '../../conversation/records/chat_message';
+import { indexOfStored, mergeLiveMessagesIntoHistory } from '../../session_chat/messages/live_messages';
 
 /** How far back a conversation has been read. */
 export interface ReadPages {

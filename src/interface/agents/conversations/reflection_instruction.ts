@@ -1,5 +1,5 @@
-import { messagePlainText } from '../../assistant/session_chat/messages/live_messages';
 import type { ChatMessage } from '../../conversation/records/chat_message';
+import { messagePlainText } from '../../session_chat/messages/live_messages';
 
 /** The material must leave the agent room to think about it. */
 const MAX_MATERIAL_LENGTH = 24_000;

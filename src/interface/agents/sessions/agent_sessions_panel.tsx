@@ -1,7 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { MessageCircle, Plus, Sparkles, Square } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { ConversationStage } from '../../assistant/session_chat/conversation_stage';
 import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
 import {
   ConversationMessageFlow,
@@ -9,6 +8,7 @@ import {
 } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
+import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
 import { appLocale } from '../../stores/locale_store';
 import { useAgentsTexts } from '../agents_texts';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { useMemo, useState } from 'react';
-import { UploadError, useComposing } from '../../assistant/session_chat/use_composing';
 import { ChatComposer } from '../../composer/chat_composer';
+import { UploadError, useComposing } from '../../session_chat/use_composing';
 import { spaceSettings } from '../../stores/space_settings_store';
 import { setYoloModeWithToast } from '../../stores/yolo_mode';
 import { groupLiveStore } from '../store/group_live_store';

@@ -1,9 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { ContextStats } from '../../../shared/api/model_records';
 import type { TeamAttachment } from '../../../shared/api/team_records';
-import { createChatDraft } from '../../assistant/session_chat/chat_draft';
-import { createComposing } from '../../assistant/session_chat/composing';
-import { followPageAnswers } from '../../assistant/session_chat/page_answers';
 import {
   type ComposerSubmission,
   type Draft,
@@ -14,6 +11,9 @@ import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
 import { stopChat } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
+import { createChatDraft } from '../../session_chat/chat_draft';
+import { createComposing } from '../../session_chat/composing';
+import { followPageAnswers } from '../../session_chat/page_answers';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
 import { inLocale } from '../../texts/bilingual_text';

@@ -1,7 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { Users } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { ConversationStage } from '../../assistant/session_chat/conversation_stage';
 import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../../conversation/resources/view_contexts';
 import type { MessageFlowHandle } from '../../conversation/timeline/conversation_message_flow';
@@ -13,6 +12,7 @@ import { nextSettingsSection } from '../../groups/settings/settings_section';
 import { activeRoute } from '../../navigation/active_route';
 import { router } from '../../navigation/router';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { ConversationStage } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../store/group_live_store';
 import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../store/group_state';
 import { useOwner } from '../store/use_owner';

@@ -1,12 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { type ReactNode, type RefObject, useEffect, useMemo } from 'react';
-import type { StageRoom } from '../../assistant/session_chat/conversation_stage';
 import type { ChatMessage } from '../../conversation/records/chat_message';
 import {
   ConversationMessageFlow,
   type MessageFlowHandle,
 } from '../../conversation/timeline/conversation_message_flow';
 import { MemberAvatar } from '../../groups/member_avatar';
+import type { StageRoom } from '../../session_chat/conversation_stage';
 import { isInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import type { Messages } from '../merge/message_reading';
 import { groupLiveStore } from '../store/group_live_store';

@@ -1,7 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft } from 'lucide-react';
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
-import { ConversationStage, type StageRoom } from '../../assistant/session_chat/conversation_stage';
 import { extractOriginSource } from '../../conversation/executions/origin_source';
 import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
 import type { ChatMessage } from '../../conversation/records/chat_message';
@@ -13,6 +12,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';
 import { useMessages } from '../../texts/message_formatter';
 import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../merge/inbound_text';
 import type { Messages } from '../merge/message_reading';

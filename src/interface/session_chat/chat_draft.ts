@@ -1,5 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
-import { releasePreviews } from '../../composer/attachments/draft_uploads';
+import { releasePreviews } from '../composer/attachments/draft_uploads';
 import {
   type ComposerSubmission,
   composerDraftText,
@@ -7,8 +7,8 @@ import {
   draftPartsOrText,
   normalizeComposerDraftParts,
   serializeComposerDraft,
-} from '../../composer/draft/draft_parts';
-import type { composerDraftStore } from '../../stores/composer_draft_store';
+} from '../composer/draft/draft_parts';
+import type { composerDraftStore } from '../stores/composer_draft_store';
 
 /** The draft as it was when its message was sent. */
 export interface SentDraft {

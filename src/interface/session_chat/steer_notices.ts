@@ -1,13 +1,13 @@
-import type { DeliveredStreamEvent } from '../../../shared/api/sessions/types';
-import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
-import { firePageEvent, pageEvents } from '../../stores/page_events';
+import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
+import { QUEUE_REFRESH_EVENT } from '../composer/queue/queue_tray';
+import { firePageEvent, pageEvents } from '../stores/page_events';
 import {
   applySteerEvent,
   clearPendingSteers,
   consumePendingSteer,
   consumeTurnSteers,
   steerEventText,
-} from '../../stores/pending_steer_store';
+} from '../stores/pending_steer_store';
 
 export interface SteeredSession {
   sessionId: string;

@@ -4,19 +4,15 @@ import {
   type ChatStreamEnvelope,
   RELAYED_REQUEST_PREFIX,
   type SteerChatAnswer,
-} from '../../../shared/api/sessions/types';
-import type { ComposerSubmission } from '../../composer/draft/draft_parts';
-import { classifyAssistantError } from '../../conversation/records/chat_errors';
-import type { ChatMessage } from '../../conversation/records/chat_message';
-import { classifySteerOutcome } from '../../conversation/records/steers';
-import { formatErrorMessage, notify } from '../../design/notify';
-import {
-  clearPendingSteers,
-  consumePendingSteer,
-  upsertPendingSteer,
-} from '../../stores/pending_steer_store';
-import { inLocale } from '../../texts/bilingual_text';
-import { formatMessage } from '../../texts/message_formatter';
+} from '../../shared/api/sessions/types';
+import type { ComposerSubmission } from '../composer/draft/draft_parts';
+import { classifyAssistantError } from '../conversation/records/chat_errors';
+import type { ChatMessage } from '../conversation/records/chat_message';
+import { classifySteerOutcome } from '../conversation/records/steers';
+import { formatErrorMessage, notify } from '../design/notify';
+import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
+import { inLocale } from '../texts/bilingual_text';
+import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';

@@ -1,4 +1,4 @@
-import { pageEvents } from '../../stores/page_events';
+import { pageEvents } from '../stores/page_events';
 
 /** The shell fires it for the Escape key. */
 const STOP_TURN_EVENT = 'tessarin:agent-stop-turn';

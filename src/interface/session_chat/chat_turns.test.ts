@@ -1,6 +1,6 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
+import type { ChatStreamEnvelope } from '../../shared/api/sessions/types';
 import { textSubmission } from './messages/outgoing_message';
 import { createSessionChat, type SessionChat } from './session_chat';
 

@@ -1,7 +1,7 @@
 import { ArrowDown } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { IconButton } from '../../design/icon_button';
-import { useMessages } from '../../texts/message_formatter';
+import { IconButton } from '../design/icon_button';
+import { useMessages } from '../texts/message_formatter';
 import './conversation_stage.css';
 
 export interface StageRoom {

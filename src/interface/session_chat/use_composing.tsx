@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
-import type { ChatComposerProps } from '../../composer/chat_composer_props';
-import { composerDraftText, isAttachmentDraftPart } from '../../composer/draft/draft_parts';
+import type { ChatComposerProps } from '../composer/chat_composer_props';
+import { composerDraftText, isAttachmentDraftPart } from '../composer/draft/draft_parts';
 import type { Composing } from './composing';
 
 /** The draft for the composer that edits it, and whether there is anything to send. */

@@ -1,9 +1,9 @@
 import { atom, readonlyType } from 'nanostores';
-import { createDraftUploads, type UploadTarget } from '../../composer/attachments/draft_uploads';
-import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
-import type { ComposerSubmission } from '../../composer/draft/draft_parts';
-import { mergeDraftParts } from '../../composer/draft/draft_parts';
-import type { ResourceQuote } from '../../conversation/resources/resource_quote';
+import { createDraftUploads, type UploadTarget } from '../composer/attachments/draft_uploads';
+import { resourceToDraftParts } from '../composer/attachments/quoted_resource';
+import type { ComposerSubmission } from '../composer/draft/draft_parts';
+import { mergeDraftParts } from '../composer/draft/draft_parts';
+import type { ResourceQuote } from '../conversation/resources/resource_quote';
 import type { ChatDraft, SentDraft } from './chat_draft';
 
 type SendDraft = (submission: ComposerSubmission, draft: SentDraft) => Promise<unknown>;

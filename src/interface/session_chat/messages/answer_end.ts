@@ -1,12 +1,8 @@
-import { formatChatErrorText } from '../../../conversation/records/chat_errors';
-import {
-  type ChatMessage,
-  type MessagePart,
-  makeMessagePart,
-} from '../../../conversation/records/chat_message';
-import { changeEach, closeOpenParts } from '../../../conversation/records/message_parts';
-import { changeAt, indexOfMessage } from '../../../conversation/stream/scene';
-import type { FormatMessage } from '../../../texts/message_formatter';
+import { formatChatErrorText } from '../../conversation/records/chat_errors';
+import { type ChatMessage, type MessagePart, makeMessagePart } from '../../conversation/records/chat_message';
+import { changeEach, closeOpenParts } from '../../conversation/records/message_parts';
+import { changeAt, indexOfMessage } from '../../conversation/stream/scene';
+import type { FormatMessage } from '../../texts/message_formatter';
 
 type Messages = readonly ChatMessage[];
 type EndMode = Parameters<typeof closeOpenParts>[1];

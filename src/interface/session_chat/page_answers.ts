@@ -1,6 +1,6 @@
-import { isRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import { ASK_ANSWER_EVENT } from '../../conversation/cards/inline_ask_card';
-import { pageEvents } from '../../stores/page_events';
+import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { ASK_ANSWER_EVENT } from '../conversation/cards/inline_ask_card';
+import { pageEvents } from '../stores/page_events';
 
 /** Fired by the cards that an answer may hold, with the card's action. */
 const CARD_ACTION_EVENT = 'tessarin:openui-action';
