@@ -4,7 +4,7 @@ import type { ProjectEvent } from '../../../shared/api/project_records';
 import type { Team } from '../../../shared/api/team_records';
 import { prefetchResourcePreview } from '../../conversation/resources/prefetch_resource';
 import type * as desktopApi from '../../data/desktop_api';
-import { clearResourceFailure } from '../../stores/resource_blob_cache';
+import { clearResourceFailure } from '../../resources/resource_blob_cache';
 import type { spaceCatalogCache } from '../../stores/space_catalog_cache';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
 import { getAgentsTexts } from '../agents_texts';

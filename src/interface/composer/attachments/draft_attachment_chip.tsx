@@ -3,13 +3,13 @@ import { useEffect, useRef, useState } from 'react';
 import { useGalleryImage } from '../../conversation/images/use_gallery_image';
 import { Badge } from '../../design/badge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../design/dialog';
-import { acquireAttachment, releaseResource } from '../../stores/resource_blob_cache';
+import { type AttachmentImage, useAttachmentImage } from '../../resources/attachment_image';
+import { formatAttachmentSize, isImageAttachment, isTextAttachment } from '../../resources/attachment_kind';
+import { acquireAttachment, releaseResource } from '../../resources/resource_blob_cache';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
 import { AttachmentRemoveButton, attachmentChipClass } from './attachment_chip_parts';
-import { type AttachmentImage, useAttachmentImage } from './attachment_image';
-import { formatAttachmentSize, isImageAttachment, isTextAttachment } from './attachment_kind';
 
 async function readAttachmentText(attachmentId: string, sessionId?: string | null): Promise<string> {
   const resource = await acquireAttachment(attachmentId, sessionId);

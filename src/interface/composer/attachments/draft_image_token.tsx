@@ -1,10 +1,10 @@
 import { Image as ImageIcon } from 'lucide-react';
 import { useRef } from 'react';
 import { useGalleryImage } from '../../conversation/images/use_gallery_image';
+import { useAttachmentImage } from '../../resources/attachment_image';
 import { useComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
 import { AttachmentRemoveButton, attachmentChipClass } from './attachment_chip_parts';
-import { useAttachmentImage } from './attachment_image';
 
 interface DraftImageTokenProps {
   part: DraftAttachmentPart;

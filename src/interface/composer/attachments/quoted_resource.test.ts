@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { ResourceQuote } from '../../conversation/resources/resource_quote';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import { formatAttachmentSize } from '../../resources/attachment_kind';
 import type { DraftPart } from '../draft/draft_parts';
-import { formatAttachmentSize } from './attachment_kind';
 import { resourceToDraftParts } from './quoted_resource';
 
 const bytes = new Uint8Array([1, 2]);

@@ -1,5 +1,5 @@
 import { Paperclip } from 'lucide-react';
-import { formatAttachmentSize } from '../../composer/attachments/attachment_kind';
+import { formatAttachmentSize } from '../../resources/attachment_kind';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessagePart } from '../records/chat_message';
 import { quoteOfAttachment } from './attachment_part';

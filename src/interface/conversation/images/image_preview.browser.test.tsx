@@ -4,8 +4,8 @@ import { page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import { activeLocale } from '../../texts/message_formatter';
+import { AttachmentImage } from '../cards/attachment_image';
 import type { MessagePart } from '../records/chat_message';
-import { AttachmentImage } from './attachment_image';
 import { ImagePreviewDialog } from './image_preview_dialog';
 import { ResourceImage } from './resource_image';
 

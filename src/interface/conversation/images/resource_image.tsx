@@ -5,7 +5,7 @@ import {
   type CachedResource,
   peekProjectResource,
   releaseResource,
-} from '../../stores/resource_blob_cache';
+} from '../../resources/resource_blob_cache';
 import { DEFAULT_AVATAR_DATA_URL } from '../resources/image_files';
 
 interface ResourceImageProps extends Omit<ComponentProps<'img'>, 'src'> {

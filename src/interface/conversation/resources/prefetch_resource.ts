@@ -2,7 +2,7 @@ import {
   acquireProjectResource,
   peekProjectResource,
   releaseResource,
-} from '../../stores/resource_blob_cache';
+} from '../../resources/resource_blob_cache';
 
 const running = new Set<string>();
 

@@ -1,6 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
-import type { CachedResource, ResourceScope } from '../../stores/resource_blob_cache';
+import type { CachedResource, ResourceScope } from '../../resources/resource_blob_cache';
 import { describeFailure } from '../failure_text';
 import { fileKindOf, isTextKind, isTooLarge } from './file_kinds';
 import { isFolder } from './workspace_tree';

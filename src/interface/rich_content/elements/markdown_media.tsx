@@ -1,6 +1,6 @@
+import { parseResourceLocator } from '../../resources/resource_address';
+import { toResourceHref } from '../../resources/resource_path';
 import { useProjectResourceScope } from '../project_resource_scope';
-import { parseResourceLocator } from '../resource_address';
-import { toResourceHref } from '../resource_path';
 import { MarkdownResource } from './resource_renderer';
 
 const WEB_VIDEO = /\.(?:mp4|webm|mov|m4v)$/i;

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { map } from 'nanostores';
+import { basenameOfPath } from '../../resources/media_types';
 import { inLocale } from '../../texts/bilingual_text';
-import { basenameOfPath } from '../media_types';
 import type { EntityKind, EntityRef } from './entity_ref';
 
 export interface EntityTitle {

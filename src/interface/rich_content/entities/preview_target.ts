@@ -1,5 +1,5 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
-import { languageFromPath } from '../media_types';
+import { languageFromPath } from '../../resources/media_types';
 import type { ProjectResourceScope } from '../project_resource_scope';
 import type { EntityRef } from './entity_ref';
 import { describeEntityRef } from './entity_titles';

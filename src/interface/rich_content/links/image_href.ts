@@ -1,6 +1,6 @@
+import { parseResourceLocator } from '../../resources/resource_address';
+import { toResourceHref } from '../../resources/resource_path';
 import { isSafeMarkdownUrl } from '../markdown/url_filter';
-import { parseResourceLocator } from '../resource_address';
-import { toResourceHref } from '../resource_path';
 
 const IMAGE_EXTENSION = /[^\\/]\.(?:png|jpg|jpeg|webp|gif|svg|bmp|ico|avif)$/i;
 

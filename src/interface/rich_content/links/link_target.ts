@@ -1,8 +1,8 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { parseResourceLocator } from '../../resources/resource_address';
+import { toResourceHref } from '../../resources/resource_path';
 import { decodePercent } from '../entities/decode_percent';
 import { type EntityRef, parseEntityHref } from '../entities/entity_ref';
-import { parseResourceLocator } from '../resource_address';
-import { toResourceHref } from '../resource_path';
 import { isImageHref } from './image_href';
 
 export interface MarkdownLinkFields {

@@ -1,5 +1,5 @@
 import { invokePluginRendererTool, openPluginRendererWindow, readResourceBlob } from '../../data/desktop_api';
-import { acquireAttachment, acquireTaskArtifact, releaseResource } from '../../stores/resource_blob_cache';
+import { acquireAttachment, acquireTaskArtifact, releaseResource } from '../../resources/resource_blob_cache';
 import { pluginTabs } from './plugin_tabs';
 import type { RendererClient } from './renderer_requests';
 import { createRendererResources } from './renderer_resource';

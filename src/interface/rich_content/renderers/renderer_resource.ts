@@ -1,7 +1,7 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { readResourceBlob } from '../../data/desktop_api';
-import type { CachedResource, resourceBlobCache } from '../../stores/resource_blob_cache';
-import { parseResourceLocator } from '../resource_address';
+import { parseResourceLocator } from '../../resources/resource_address';
+import type { CachedResource, resourceBlobCache } from '../../resources/resource_blob_cache';
 import { readBlob } from '../resources/acquire_resource';
 
 const DEFAULT_PROJECT_ID = 'default_project';

@@ -1,4 +1,3 @@
-import { daemonStatus } from '../../stores/daemon_status_store';
 import {
   acquireAttachment,
   acquireProjectResource,
@@ -7,7 +6,8 @@ import {
   peekAttachment,
   peekProjectResource,
   peekTaskArtifact,
-} from '../../stores/resource_blob_cache';
+} from '../../resources/resource_blob_cache';
+import { daemonStatus } from '../../stores/daemon_status_store';
 import type { ResourceDetails } from './resource_details';
 
 /** Who asks for a file outside of any session. */

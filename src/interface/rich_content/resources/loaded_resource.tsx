@@ -1,9 +1,9 @@
 import { File, Image } from 'lucide-react';
 import { useRef } from 'react';
 import { type GalleryImage, useGalleryImage } from '../../conversation/images/use_gallery_image';
-import type { CachedResource } from '../../stores/resource_blob_cache';
+import { basenameOfPath } from '../../resources/media_types';
+import type { CachedResource } from '../../resources/resource_blob_cache';
 import { useMessages } from '../../texts/message_formatter';
-import { basenameOfPath } from '../media_types';
 import { DownloadLink, QuoteButton, RevealButton } from './resource_actions';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 import { openResourcePreview } from './resource_preview';

@@ -1,8 +1,13 @@
-import type { CachedResource } from '../../stores/resource_blob_cache';
-import { basenameOfPath, type MediaKind, mediaKindFromMime, mediaKindFromPath } from '../media_types';
+import {
+  basenameOfPath,
+  type MediaKind,
+  mediaKindFromMime,
+  mediaKindFromPath,
+} from '../../resources/media_types';
+import { parseResourceLocator, type ResourceLocator } from '../../resources/resource_address';
+import type { CachedResource } from '../../resources/resource_blob_cache';
+import { type ResolvedPath, resolveResourcePath } from '../../resources/resource_path';
 import type { ProjectResourceScope } from '../project_resource_scope';
-import { parseResourceLocator, type ResourceLocator } from '../resource_address';
-import { type ResolvedPath, resolveResourcePath } from '../resource_path';
 
 export interface ResourceAddress {
   href?: string;

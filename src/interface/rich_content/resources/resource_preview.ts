@@ -1,12 +1,12 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/desktop_api';
 import { formatErrorMessage, notify } from '../../design/notify';
-import type { CachedResource } from '../../stores/resource_blob_cache';
+import { languageFromPath } from '../../resources/media_types';
+import type { CachedResource } from '../../resources/resource_blob_cache';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { openInPreviewHost } from '../entities/preview_host';
 import { compact } from '../entities/preview_target';
-import { languageFromPath } from '../media_types';
 import { describeFailure, readBlob } from './acquire_resource';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 

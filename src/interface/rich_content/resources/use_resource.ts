@@ -1,5 +1,5 @@
 import { type RefCallback, useCallback, useEffect, useState } from 'react';
-import { type CachedResource, releaseResource } from '../../stores/resource_blob_cache';
+import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
 import { acquireResource, describeFailure, peekResource } from './acquire_resource';
 import type { ResourceDetails } from './resource_details';
 

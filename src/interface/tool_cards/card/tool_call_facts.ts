@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
-import { resolveResourceUri } from '../../rich_content/tool_resources';
+import { resolveResourceUri } from '../../resources/tool_resources';
 import {
   isActionToolCall,
   isBrowserScreenshotCall,

@@ -7,8 +7,8 @@ import {
   readAttachment,
   readProjectResource,
 } from '../data/desktop_api';
-import { resolveMimeType } from '../rich_content/media_types';
-import { createConcurrencyLimit } from './concurrency_limit';
+import { createConcurrencyLimit } from '../stores/concurrency_limit';
+import { resolveMimeType } from './media_types';
 
 const MAX_UNUSED_ENTRIES = 96;
 const MAX_UNUSED_BYTES = 64 * 1024 * 1024;

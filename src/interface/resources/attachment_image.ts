@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { acquireAttachment, type CachedResource, releaseResource } from '../../stores/resource_blob_cache';
-import type { DraftAttachmentPart } from '../draft/draft_parts';
+import type { DraftAttachmentPart } from '../composer/draft/draft_parts';
+import { acquireAttachment, type CachedResource, releaseResource } from './resource_blob_cache';
 
 export interface AttachmentImage {
   src: string | null;

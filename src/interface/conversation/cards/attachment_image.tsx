@@ -1,15 +1,15 @@
 import { Image, ImageOff } from 'lucide-react';
 import { useMemo, useRef } from 'react';
-import { useAttachmentImage } from '../../composer/attachments/attachment_image';
-import { formatAttachmentSize } from '../../composer/attachments/attachment_kind';
 import { readResourceBlob } from '../../data/desktop_api';
+import { useAttachmentImage } from '../../resources/attachment_image';
+import { formatAttachmentSize } from '../../resources/attachment_kind';
 import { useMessages } from '../../texts/message_formatter';
-import { declaredTypeOf, inlineImageOf } from '../cards/attachment_part';
-import { QuoteButton } from '../cards/quote_button';
+import { useGalleryImage } from '../images/use_gallery_image';
 import type { MessagePart } from '../records/chat_message';
 import { imageMimeTypeFor } from '../resources/image_files';
 import type { ResourceQuote } from '../resources/resource_quote';
-import { useGalleryImage } from './use_gallery_image';
+import { declaredTypeOf, inlineImageOf } from './attachment_part';
+import { QuoteButton } from './quote_button';
 import '../../rich_content/resources/resources.css';
 import './attachment_image.css';
 

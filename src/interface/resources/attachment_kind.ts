@@ -1,4 +1,4 @@
-import type { DraftAttachmentPart } from '../draft/draft_parts';
+import type { DraftAttachmentPart } from '../composer/draft/draft_parts';
 
 const IMAGE_NAME = /\.(?:png|jpe?g|webp|gif|svg|bmp|avif)$/i;
 const TEXT_NAME = /\.(?:txt|md|markdown|json|csv|tsv|jsx?|tsx?|css|html|xml|ya?ml|log)$/i;
