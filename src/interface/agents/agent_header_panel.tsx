@@ -1,6 +1,6 @@
 import type { Agent } from '../../shared/api/agent_records';
-import { ResourceImage } from '../conversation/images/resource_image';
 import { Badge } from '../design/badge';
+import { ResourceImage } from '../resources/images/resource_image';
 import { MODULE_TABS, type ModuleTab } from './agent_selection';
 import { useAgentsTexts } from './agents_texts';
 import { type AgentAppointment, nameOfAgent } from './list/agent_entries';

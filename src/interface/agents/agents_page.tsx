@@ -1,9 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { Bot, Plus, X } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
+import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { workspaceStore } from '../stores/workspace_store';

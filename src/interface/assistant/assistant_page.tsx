@@ -2,14 +2,14 @@ import { useStore } from '@nanostores/react';
 import { WifiOff } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import { ImagePreviewDialog } from '../conversation/images/image_preview_dialog';
-import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
 import {
   ConversationMessageFlow,
   type MessageFlowHandle,
 } from '../conversation/timeline/conversation_message_flow';
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
 import { activeRoute } from '../navigation/active_route';
+import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
+import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../session_chat/conversation_stage';
 import { useMessages } from '../texts/message_formatter';

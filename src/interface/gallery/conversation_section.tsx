@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
-import { ImagePreviewDialog } from '../conversation/images/image_preview_dialog';
 import type { ChatMessage } from '../conversation/records/chat_message';
-import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
 import { ConversationMessageFlow } from '../conversation/timeline/conversation_message_flow';
 import { Button } from '../design/button';
 import { notify } from '../design/notify';
+import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
+import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { conversation, makeMessage, text } from './conversation_sample';
 import sample from './message_sample.md?raw';
 

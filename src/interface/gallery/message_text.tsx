@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
-import { MessageQuoteScopeProvider } from '../conversation/resources/view_contexts';
 import { getPage } from '../data/page';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { Button } from '../design/button';
 import { notify } from '../design/notify';
+import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { setMarkdownResourceRenderer } from '../rich_content/elements/resource_renderer';
 import { listOpenUIComponents } from '../rich_content/generative_ui/openui_library';
 import { Markdown } from '../rich_content/markdown/markdown';

@@ -1,5 +1,5 @@
-import { ResourceImage } from '../conversation/images/resource_image';
 import { mergeClasses } from '../design/merge_classes';
+import { ResourceImage } from '../resources/images/resource_image';
 
 interface MemberAvatarProps {
   /** The agent whose files hold the picture. */

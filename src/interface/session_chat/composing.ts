@@ -3,7 +3,7 @@ import { createDraftUploads, type UploadTarget } from '../composer/attachments/d
 import { resourceToDraftParts } from '../composer/attachments/quoted_resource';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { mergeDraftParts } from '../composer/draft/draft_parts';
-import type { ResourceQuote } from '../conversation/resources/resource_quote';
+import type { ResourceQuote } from '../resources/resource_quote';
 import type { ChatDraft, SentDraft } from './chat_draft';
 
 type SendDraft = (submission: ComposerSubmission, draft: SentDraft) => Promise<unknown>;

@@ -1,8 +1,8 @@
 import { ChevronDown, ChevronUp, FolderInput } from 'lucide-react';
-import { ResourceImage } from '../../conversation/images/resource_image';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { UnreadIndicator } from '../../design/unread_indicator';
+import { ResourceImage } from '../../resources/images/resource_image';
 import type { AgentGroup } from '../../stores/agent_groups';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentDrag } from './agent_drag';

@@ -1,13 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { MessageCircle, Plus, Sparkles, Square } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
 import {
   ConversationMessageFlow,
   type MessageFlowHandle,
 } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
+import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
 import { appLocale } from '../../stores/locale_store';

@@ -1,10 +1,10 @@
 import { FileText, Image as ImageIcon, ImageOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { useGalleryImage } from '../../conversation/images/use_gallery_image';
 import { Badge } from '../../design/badge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../design/dialog';
 import { type AttachmentImage, useAttachmentImage } from '../../resources/attachment_image';
 import { formatAttachmentSize, isImageAttachment, isTextAttachment } from '../../resources/attachment_kind';
+import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import { acquireAttachment, releaseResource } from '../../resources/resource_blob_cache';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';

@@ -1,7 +1,7 @@
 import { Image as ImageIcon } from 'lucide-react';
 import { useRef } from 'react';
-import { useGalleryImage } from '../../conversation/images/use_gallery_image';
 import { useAttachmentImage } from '../../resources/attachment_image';
+import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import { useComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
 import { AttachmentRemoveButton, attachmentChipClass } from './attachment_chip_parts';

@@ -1,6 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AttachmentUploadResult } from '../../../shared/api/attachment_records';
-import { createObjectUrlSafe } from '../../conversation/resources/image_files';
 import {
   chooseAndUploadAttachments,
   getPathForDroppedFile,
@@ -8,6 +7,7 @@ import {
   uploadAttachments,
 } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
+import { createObjectUrlSafe } from '../../resources/image_files';
 import { type Draft, type DraftAttachmentPart, isAttachmentDraftPart } from '../draft/draft_parts';
 
 const DEFAULT_MIME = 'application/octet-stream';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { ResourceQuote } from '../../conversation/resources/resource_quote';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import { formatAttachmentSize } from '../../resources/attachment_kind';
+import type { ResourceQuote } from '../../resources/resource_quote';
 import type { DraftPart } from '../draft/draft_parts';
 import { resourceToDraftParts } from './quoted_resource';
 

@@ -1,10 +1,10 @@
-import { createObjectUrlSafe, imageMimeTypeFor } from '../../conversation/resources/image_files';
+import { readResourceBlob, uploadAttachmentBytes } from '../../data/desktop_api';
+import { createObjectUrlSafe, imageMimeTypeFor } from '../../resources/image_files';
 import {
   resourceToDraftParts as placeQuote,
   type QuoteContext,
   type ResourceQuote,
-} from '../../conversation/resources/resource_quote';
-import { readResourceBlob, uploadAttachmentBytes } from '../../data/desktop_api';
+} from '../../resources/resource_quote';
 import type { DraftAttachmentPart, DraftPart } from '../draft/draft_parts';
 
 const DEFAULT_NAME = 'image.png';

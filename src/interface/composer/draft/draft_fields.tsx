@@ -1,9 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
-import { useImagePreviewContext } from '../../conversation/resources/view_contexts';
 import { Textarea } from '../../design/textarea';
+import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
+import { useImagePreviewContext } from '../../resources/view_contexts';
 import { DraftAttachmentChip } from '../attachments/draft_attachment_chip';
 import { DraftImageToken } from '../attachments/draft_image_token';
 import type { DraftEditor } from './draft_editor';

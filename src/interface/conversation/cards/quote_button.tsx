@@ -1,8 +1,8 @@
 import { Quote } from 'lucide-react';
 import type { MouseEvent } from 'react';
+import type { ResourceQuote } from '../../resources/resource_quote';
+import { useMessageQuoteScope } from '../../resources/view_contexts';
 import { inLocale } from '../../texts/bilingual_text';
-import type { ResourceQuote } from '../resources/resource_quote';
-import { useMessageQuoteScope } from '../resources/view_contexts';
 
 interface QuoteButtonProps {
   testId: string;

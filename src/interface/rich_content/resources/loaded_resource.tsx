@@ -1,6 +1,6 @@
 import { File, Image } from 'lucide-react';
 import { useRef } from 'react';
-import { type GalleryImage, useGalleryImage } from '../../conversation/images/use_gallery_image';
+import { type GalleryImage, useGalleryImage } from '../../resources/images/use_gallery_image';
 import { basenameOfPath } from '../../resources/media_types';
 import type { CachedResource } from '../../resources/resource_blob_cache';
 import { useMessages } from '../../texts/message_formatter';

@@ -1,9 +1,9 @@
 import { Download, FolderOpen, Quote } from 'lucide-react';
 import type { MouseEvent } from 'react';
-import { useMessageQuoteScope } from '../../conversation/resources/view_contexts';
 import { openFileInManager, readResourceBlob } from '../../data/desktop_api';
 import { notify, toastError } from '../../design/notify';
 import type { CachedResource } from '../../resources/resource_blob_cache';
+import { useMessageQuoteScope } from '../../resources/view_contexts';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { readBlob } from './acquire_resource';

@@ -1,8 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { Users } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { ImagePreviewDialog } from '../../conversation/images/image_preview_dialog';
-import { MessageQuoteScopeProvider } from '../../conversation/resources/view_contexts';
 import type { MessageFlowHandle } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
@@ -11,6 +9,8 @@ import type { MemberChatProps } from '../../groups/rail/conversation_panels';
 import { nextSettingsSection } from '../../groups/settings/settings_section';
 import { activeRoute } from '../../navigation/active_route';
 import { router } from '../../navigation/router';
+import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
+import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../store/group_live_store';

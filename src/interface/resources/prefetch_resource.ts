@@ -1,8 +1,4 @@
-import {
-  acquireProjectResource,
-  peekProjectResource,
-  releaseResource,
-} from '../../resources/resource_blob_cache';
+import { acquireProjectResource, peekProjectResource, releaseResource } from './resource_blob_cache';
 
 const running = new Set<string>();
 

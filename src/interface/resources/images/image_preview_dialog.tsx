@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { type ReactNode, useState } from 'react';
 import { Dialog, DialogContent, DialogTitle } from '../../design/dialog';
 import { useMessages } from '../../texts/message_formatter';
-import { ImagePreviewProvider } from '../resources/view_contexts';
+import { ImagePreviewProvider } from '../view_contexts';
 import { ImageGallery } from './image_gallery';
 import { ImageViewer } from './image_viewer';
 import './image_preview.css';

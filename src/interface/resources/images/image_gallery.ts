@@ -1,5 +1,5 @@
 import { atom } from 'nanostores';
-import type { ImagePreviewContext, ImagePreviewEntry } from '../resources/view_contexts';
+import type { ImagePreviewContext, ImagePreviewEntry } from '../view_contexts';
 
 interface Registered {
   entry: ImagePreviewEntry;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { scriptBridge } from '../../data/testing/scripted_bridge';
+import { scriptBridge } from '../data/testing/scripted_bridge';
 import { imageMimeTypeFor } from './image_files';
 import { prefetchResourcePreview } from './prefetch_resource';
 import { resourceToDraftParts } from './resource_quote';

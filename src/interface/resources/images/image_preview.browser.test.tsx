@@ -2,10 +2,10 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
+import { AttachmentImage } from '../../conversation/cards/attachment_image';
+import type { MessagePart } from '../../conversation/records/chat_message';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import { activeLocale } from '../../texts/message_formatter';
-import { AttachmentImage } from '../cards/attachment_image';
-import type { MessagePart } from '../records/chat_message';
 import { ImagePreviewDialog } from './image_preview_dialog';
 import { ResourceImage } from './resource_image';
 

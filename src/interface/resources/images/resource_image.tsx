@@ -1,12 +1,12 @@
 import { type ComponentProps, useEffect, useState } from 'react';
 import { formatErrorMessage } from '../../design/notify';
+import { DEFAULT_AVATAR_DATA_URL } from '../image_files';
 import {
   acquireProjectResource,
   type CachedResource,
   peekProjectResource,
   releaseResource,
-} from '../../resources/resource_blob_cache';
-import { DEFAULT_AVATAR_DATA_URL } from '../resources/image_files';
+} from '../resource_blob_cache';
 
 interface ResourceImageProps extends Omit<ComponentProps<'img'>, 'src'> {
   /** The project or agent that owns the file. */

@@ -1,5 +1,5 @@
 import { readResourceBlob } from '../../data/desktop_api';
-import type { ImagePreviewEntry } from '../resources/view_contexts';
+import type { ImagePreviewEntry } from '../view_contexts';
 
 const RELEASE_MS = 1000;
 

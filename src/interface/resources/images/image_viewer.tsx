@@ -11,7 +11,7 @@ import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
 import { formatErrorMessage } from '../../design/notify';
 import { useMessages } from '../../texts/message_formatter';
-import type { ImagePreviewEntry } from '../resources/view_contexts';
+import type { ImagePreviewEntry } from '../view_contexts';
 import { ImageToolbar } from './image_toolbar';
 import {
   type Drag,

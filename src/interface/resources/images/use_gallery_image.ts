@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { type ImagePreviewEntry, useImagePreviewContext } from '../resources/view_contexts';
+import { type ImagePreviewEntry, useImagePreviewContext } from '../view_contexts';
 
 export type GalleryImage = Omit<ImagePreviewEntry, 'src'> & { src?: string | null };
 

@@ -16,7 +16,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
-import type { ImagePreviewEntry } from '../resources/view_contexts';
+import type { ImagePreviewEntry } from '../view_contexts';
 import { copyImage, downloadImage } from './image_bytes';
 import { type ImageView, MAX_ZOOM, turn, WHOLE_IMAGE, ZOOM_STEP, zoomTo } from './image_view';
 
