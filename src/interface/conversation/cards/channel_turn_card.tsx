@@ -4,8 +4,8 @@ import { ScrollBox } from '../../design/scroll_box';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
-import type { ChannelTurnView } from './channel_tool_call';
-import './channel_turn.css';
+import type { ChannelTurnView } from '../tools/channel_tool_call';
+import '../tools/channel_turn.css';
 
 const titles: ReadonlyMap<string, MessageKey> = new Map([
   ['connector.attach_stream', 'chat.connectorAttachStreamTitle'],
