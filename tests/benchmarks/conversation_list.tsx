@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import '../../src/interface/design/design.css';
-import type { ChatMessage, MessagePart } from '../../src/interface/conversation/records/chat_message';
 import { ConversationMessageFlow } from '../../src/interface/conversation/timeline/conversation_message_flow';
+import type { ChatMessage, MessagePart } from '../../src/interface/messages/records/chat_message';
 
 const MESSAGES = 2000;
 const REST_MS = 2000;

@@ -1,6 +1,6 @@
 import type { AssistantHistory } from '../../shared/api/sessions/types';
-import { mapSessionHistoryToMessages } from '../conversation/history/session_history';
-import type { ChatMessage } from '../conversation/records/chat_message';
+import { mapSessionHistoryToMessages } from '../messages/history/session_history';
+import type { ChatMessage } from '../messages/records/chat_message';
 import { joinAnswers } from '../session_chat/messages/joined_answers';
 
 /** The messages of a stored history, each turn's answer in one piece. */

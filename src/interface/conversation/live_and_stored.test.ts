@@ -3,12 +3,12 @@ import { DaemonClient } from '../../daemon/testing/daemon_client';
 import { startDaemon, type TestDaemon } from '../../daemon/testing/start_daemon';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { normalizeAgUiStreamEvent } from '../../shared/api/sessions/types';
+import { recordsOf } from '../messages/history/history_message';
+import { mapSessionHistoryToMessages } from '../messages/history/session_history';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { toToolUiPart } from '../messages/tools/tool_ui_part';
 import { formatMessage } from '../texts/message_formatter';
-import { recordsOf } from './history/history_message';
-import { mapSessionHistoryToMessages } from './history/session_history';
-import type { ChatMessage } from './records/chat_message';
 import { LiveConversation } from './testing/live_conversation';
-import { toToolUiPart } from './tools/tool_ui_part';
 
 let daemon: TestDaemon;
 let client: DaemonClient;

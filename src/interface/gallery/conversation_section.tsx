@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
-import type { ChatMessage } from '../conversation/records/chat_message';
 import { ConversationMessageFlow } from '../conversation/timeline/conversation_message_flow';
 import { Button } from '../design/button';
 import { notify } from '../design/notify';
+import type { ChatMessage } from '../messages/records/chat_message';
 import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { conversation, makeMessage, text } from './conversation_sample';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ToolUiPart } from '../conversation/tools/tool_ui_part';
+import type { ToolUiPart } from '../messages/tools/tool_ui_part';
 import { ToolCallCard } from '../tool_cards/card/tool_call_card';
 import { ToolGroup } from '../tool_cards/groups/tool_group';
 

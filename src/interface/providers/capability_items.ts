@@ -1,8 +1,8 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
 import { isRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import { toolBilingualName, toolDisplayName } from '../messages/names/tool_names';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
-import { toolBilingualName, toolDisplayName } from '../tool_cards/names/tool_names';
 import type { CapabilityItem } from './capability_item';
 import {
   capabilityPackageOf,

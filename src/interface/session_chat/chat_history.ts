@@ -1,6 +1,6 @@
 import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
-import type { ChatMessage } from '../conversation/records/chat_message';
+import type { ChatMessage } from '../messages/records/chat_message';
 import { type ChatState, changeMessages } from './chat_state';
 
 const REFRESH_PAUSE_MS = 400;

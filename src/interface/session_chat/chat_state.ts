@@ -1,5 +1,5 @@
 import { atom, computed } from 'nanostores';
-import type { ChatMessage } from '../conversation/records/chat_message';
+import type { ChatMessage } from '../messages/records/chat_message';
 
 /** The turn that this window has started and whose stream it follows. */
 export interface OwnRequest {

@@ -6,10 +6,10 @@ import {
   type SteerChatAnswer,
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
-import { classifyAssistantError } from '../conversation/records/chat_errors';
-import type { ChatMessage } from '../conversation/records/chat_message';
-import { classifySteerOutcome } from '../conversation/records/steers';
 import { formatErrorMessage, notify } from '../design/notify';
+import { classifyAssistantError } from '../messages/records/chat_errors';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { classifySteerOutcome } from '../messages/records/steers';
 import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';

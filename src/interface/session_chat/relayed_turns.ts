@@ -1,5 +1,5 @@
 import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../shared/api/sessions/types';
-import { isTaskEvent } from '../conversation/stream/stream_message';
+import { isTaskEvent } from '../messages/stream/stream_message';
 import { formatMessage } from '../texts/message_formatter';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages } from './chat_state';

@@ -1,7 +1,7 @@
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
 import { applyApprovalDecision, submitApprovalDecision } from '../conversation/approvals/approval_decisions';
-import type { ChatMessage } from '../conversation/records/chat_message';
 import { toastError } from '../design/notify';
+import type { ChatMessage } from '../messages/records/chat_message';
 import type { ChatDraft } from './chat_draft';
 import { createChatHistory, type HistorySource } from './chat_history';
 import { changeMessages, createChatState } from './chat_state';

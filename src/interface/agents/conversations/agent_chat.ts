@@ -1,5 +1,4 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
-import { mapSessionHistoryToMessages } from '../../conversation/history/session_history';
 import {
   getPendingApprovals,
   getSessionHistory,
@@ -8,6 +7,7 @@ import {
   steerChat,
   stopChat,
 } from '../../data/desktop_api';
+import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
 import type { ChatFailure } from '../../session_chat/chat_turns';
 import { joinAnswers } from '../../session_chat/messages/joined_answers';
 import { createSessionChat } from '../../session_chat/session_chat';

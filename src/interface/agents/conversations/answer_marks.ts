@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 
 /**
  * Tells one answer from the next, also after the page was loaded anew: by its turn, and with a mark of its own while it

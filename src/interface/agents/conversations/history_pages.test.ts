@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { mergeNewestPage, nextPages } from './history_pages';
 
 const stored = (second: number, fields: Partial<ChatMessage> = {}): ChatMessage => ({

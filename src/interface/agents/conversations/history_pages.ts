@@ -1,5 +1,5 @@
 import type { SessionHistoryPage } from '../../../shared/api/sessions/types';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { indexOfStored, mergeLiveMessagesIntoHistory } from '../../session_chat/messages/live_messages';
 
 /** How far back a conversation has been read. */

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { messagePlainText } from '../../session_chat/messages/live_messages';
 
 /** The material must leave the agent room to think about it. */

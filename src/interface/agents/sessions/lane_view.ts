@@ -1,8 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { computed, type ReadableAtom } from 'nanostores';
 import { useMemo } from 'react';
-import type { ChatMessage } from '../../conversation/records/chat_message';
 import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import type { AgentsWorkspace } from '../agents_workspace';
 import type { AgentChat } from '../conversations/agent_chat';

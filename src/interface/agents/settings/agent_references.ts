@@ -1,5 +1,5 @@
 import type { AgentReference } from '../../../shared/api/agent_records';
-import { toolBilingualName, toolDisplayName } from '../../tool_cards/names/tool_names';
+import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
 import type { SettingsTexts } from './settings_texts';
 
 /** Something that an agent refers to, as far as anybody knows it. */

@@ -1,5 +1,5 @@
 import type { QueueItem, QueueState } from '../../../shared/api/sessions/types';
-import { QUEUE_HOLD_REASON_KEYS } from '../../conversation/records/queue_hold_reasons';
+import { QUEUE_HOLD_REASON_KEYS } from '../../messages/records/queue_hold_reasons';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 /** The messages that still wait, in the order in which they will be sent. */

@@ -3,11 +3,11 @@ import { useRef, useState } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
+import type { MessagePart } from '../../messages/records/chat_message';
+import { formatDurationMs } from '../../messages/tool_text';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { formatDurationMs } from '../../tool_cards/text/tool_text';
 import { formatReasoningText } from '../messages/prose_lines';
-import type { MessagePart } from '../records/chat_message';
 import './activity.css';
 
 interface ReasoningGroupProps {

@@ -1,8 +1,8 @@
+import { toolDisplayName } from '../../messages/names/tool_names';
+import type { ChatMessage } from '../../messages/records/chat_message';
+import { formatElapsedSeconds } from '../../messages/tool_text';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import { useSeconds } from '../../tool_cards/card/call_duration';
-import { toolDisplayName } from '../../tool_cards/names/tool_names';
-import { formatElapsedSeconds } from '../../tool_cards/text/tool_text';
-import type { ChatMessage } from '../records/chat_message';
 
 export type PendingPhase = NonNullable<ChatMessage['pendingPhase']>;
 

@@ -6,9 +6,9 @@ import {
   type MessagePart,
   makeChatMessage,
   makeMessagePart,
-} from '../records/chat_message';
-import { toIsoTime } from '../records/iso_time';
-import { changeEach } from '../records/message_parts';
+} from '../../messages/records/chat_message';
+import { toIsoTime } from '../../messages/records/iso_time';
+import { changeEach } from '../../messages/records/message_parts';
 
 type Ids = { approvalId?: string | null; callId?: string | null };
 

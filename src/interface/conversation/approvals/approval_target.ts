@@ -1,5 +1,5 @@
 import { type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import type { MessagePart } from '../records/chat_message';
+import type { MessagePart } from '../../messages/records/chat_message';
 
 /** What a browser action that waits for approval is about. */
 export interface ApprovalTargetPreview {

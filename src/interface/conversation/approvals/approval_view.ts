@@ -1,7 +1,7 @@
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import type { MessagePart } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
-import type { MessagePart } from '../records/chat_message';
 
 /** `ended`: the turn was over before the user had decided. */
 export type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import type { ChatMessage } from '../records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { applyApprovalDecision, mergePendingApprovals, submitApprovalDecision } from './approval_decisions';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';

@@ -8,11 +8,11 @@ import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
 import { ScrollBox } from '../../design/scroll_box';
+import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
+import { toolDisplayName } from '../../messages/names/tool_names';
+import type { MessagePart } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
-import { toolDisplayName } from '../../tool_cards/names/tool_names';
-import type { MessagePart } from '../records/chat_message';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
 

@@ -1,7 +1,7 @@
 import { Paperclip } from 'lucide-react';
+import type { MessagePart } from '../../messages/records/chat_message';
 import { formatAttachmentSize } from '../../resources/attachment_kind';
 import { useMessages } from '../../texts/message_formatter';
-import type { MessagePart } from '../records/chat_message';
 import { quoteOfAttachment } from './attachment_part';
 import { QuoteButton } from './quote_button';
 import './file_cards.css';

@@ -1,13 +1,13 @@
 import { Image, ImageOff } from 'lucide-react';
 import { useMemo, useRef } from 'react';
 import { readResourceBlob } from '../../data/desktop_api';
+import type { MessagePart } from '../../messages/records/chat_message';
 import { useAttachmentImage } from '../../resources/attachment_image';
 import { formatAttachmentSize } from '../../resources/attachment_kind';
 import { imageMimeTypeFor } from '../../resources/image_files';
 import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import type { ResourceQuote } from '../../resources/resource_quote';
 import { useMessages } from '../../texts/message_formatter';
-import type { MessagePart } from '../records/chat_message';
 import { declaredTypeOf, inlineImageOf } from './attachment_part';
 import { QuoteButton } from './quote_button';
 import '../../rich_content/resources/resources.css';

@@ -1,6 +1,6 @@
+import type { MessagePart } from '../../messages/records/chat_message';
 import { imageMimeTypeFor } from '../../resources/image_files';
 import type { ResourceQuote } from '../../resources/resource_quote';
-import type { MessagePart } from '../records/chat_message';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
 const IMAGE_NAME = /\.(?:png|jpe?g|gif|webp|svg|bmp|ico|avif)$/i;

@@ -1,11 +1,11 @@
 import { MessageSquareText } from 'lucide-react';
 import { Badge } from '../../design/badge';
 import { ScrollBox } from '../../design/scroll_box';
+import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
+import type { ChannelTurnView } from '../../messages/tools/channel_tool_call';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
-import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
-import type { ChannelTurnView } from '../tools/channel_tool_call';
-import '../tools/channel_turn.css';
+import '../../messages/tools/channel_turn.css';
 
 const titles: ReadonlyMap<string, MessageKey> = new Map([
   ['connector.attach_stream', 'chat.connectorAttachStreamTitle'],

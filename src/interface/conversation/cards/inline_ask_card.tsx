@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Input } from '../../design/input';
+import type { InlineAsk } from '../../messages/tools/inline_ask';
 import { inLocale } from '../../texts/bilingual_text';
-import type { InlineAsk } from '../tools/inline_ask';
 import './inline_ask.css';
 
 export const ASK_ANSWER_EVENT = 'tessarin:inline-ask-submit';

@@ -2,12 +2,12 @@ import { Bell, Mail, Reply } from 'lucide-react';
 import { useMemo } from 'react';
 import { Badge } from '../../design/badge';
 import { toastError } from '../../design/notify';
+import type { AgentMailBlock } from '../../messages/agent_mail';
 import { ResourceImage } from '../../resources/images/resource_image';
 import { useEntityRefDisplay } from '../../rich_content/entities/entity_titles';
 import { openEntityRef } from '../../rich_content/entities/open_entity';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { inLocale } from '../../texts/bilingual_text';
-import type { AgentMailBlock } from './agent_mail';
 import { describeMailAuthor } from './mail_author';
 import './agent_mail.css';
 

@@ -1,4 +1,6 @@
 import { memo } from 'react';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { toToolUiPart } from '../../messages/tools/tool_ui_part';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { useMessages } from '../../texts/message_formatter';
@@ -13,8 +15,6 @@ import { AttachmentImage } from '../cards/attachment_image';
 import { isImageLikePart } from '../cards/attachment_part';
 import { ChannelTurnCard } from '../cards/channel_turn_card';
 import { InlineAskCard } from '../cards/inline_ask_card';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
-import { toToolUiPart } from '../tools/tool_ui_part';
 import { type ItemPlace, isSameItem, type MessageItem } from './message_items';
 import type { MessageHandlers } from './message_props';
 import { formatReasoningText, withoutThematicBreaks } from './prose_lines';

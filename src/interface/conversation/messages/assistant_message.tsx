@@ -1,10 +1,10 @@
 import { CircleCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { expandTaskRoutingParts } from '../../messages/history/task_routing';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { useMessages } from '../../texts/message_formatter';
 import { KineticWorkIcon } from '../activity/kinetic_work_icon';
 import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
-import { expandTaskRoutingParts } from '../history/task_routing';
-import type { ChatMessage } from '../records/chat_message';
 import { AssistantItem, type ItemSurroundings } from './assistant_item';
 import { deriveBrowserHandoff } from './browser_handoff';
 import { BrowserHandoffCard } from './browser_handoff_card';

@@ -1,5 +1,5 @@
 import { parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import type { MessagePart } from '../records/chat_message';
+import type { MessagePart } from '../../messages/records/chat_message';
 
 /** The page on which an agent has worked, for the user to go on with. */
 export interface BrowserHandoff {

@@ -1,8 +1,8 @@
 import { isNonBlankText } from '../../../shared/api/json_value';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { type ChannelTurnView, parseChannelToolCall } from '../../messages/tools/channel_tool_call';
+import { type InlineAsk, inlineAskOfPart, isAskToolName } from '../../messages/tools/inline_ask';
 import { groupReasoningParts, groupToolParts, type PartGroupItem } from '../../tool_cards/groups/part_groups';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
-import { type ChannelTurnView, parseChannelToolCall } from '../tools/channel_tool_call';
-import { type InlineAsk, inlineAskOfPart, isAskToolName } from '../tools/inline_ask';
 
 /** What stands in one place of an assistant's message. */
 export type MessageItem =

@@ -1,10 +1,7 @@
+import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
+import { toolDisplayName } from '../../messages/names/tool_names';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
-import {
-  describeInternalIdentifier,
-  isInternalIdentifier,
-} from '../../tool_cards/names/internal_identifiers';
-import { toolDisplayName } from '../../tool_cards/names/tool_names';
-import type { ChatMessage } from '../records/chat_message';
 
 /** A name as people read it; an id is described instead. */
 function readableName(name?: string | null): string {

@@ -1,6 +1,6 @@
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
-import type { ChatMessage } from '../records/chat_message';
 
 export interface MessageDisplay {
   /** Names the sender of a message that an event has sent. */

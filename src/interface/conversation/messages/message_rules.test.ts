@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { MessagePart } from '../records/chat_message';
+import type { MessagePart } from '../../messages/records/chat_message';
 import { deriveBrowserHandoff } from './browser_handoff';
 import {
   copyTextOf,

@@ -1,12 +1,12 @@
 import { RotateCw, Zap } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../design/button';
+import { parseAgentMailBlocks } from '../../messages/agent_mail';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
-import { parseAgentMailBlocks } from '../mail/agent_mail';
 import { AgentMailCard } from '../mail/agent_mail_card';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
 import { FilePart } from './assistant_item';
 import type { MessageViewProps } from './message_props';
 import { withNumberedLists } from './prose_lines';

@@ -1,8 +1,11 @@
-import { type ChatMessage, makeChatMessage } from '../records/chat_message';
-import type { StreamMessage } from '../stream/stream_message';
-import { applyChatStreamEvent, type StreamReduceResult } from '../stream/stream_reducer';
-import { createStreamSeqTracker } from '../stream/stream_seq_tracker';
-import { getStreamTerminalState, type StreamReduceOptions } from '../stream/stream_terminal_state';
+import { type ChatMessage, makeChatMessage } from '../../messages/records/chat_message';
+import type { StreamMessage } from '../../messages/stream/stream_message';
+import { applyChatStreamEvent, type StreamReduceResult } from '../../messages/stream/stream_reducer';
+import { createStreamSeqTracker } from '../../messages/stream/stream_seq_tracker';
+import {
+  getStreamTerminalState,
+  type StreamReduceOptions,
+} from '../../messages/stream/stream_terminal_state';
 
 /** A conversation that follows a stream as the screens do: an answer waits for its content. */
 export class LiveConversation {

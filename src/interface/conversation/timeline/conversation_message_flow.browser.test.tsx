@@ -5,8 +5,8 @@ import { page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
 import { onChatStreamEvent } from '../../data/desktop_api';
 import { removeBridge, type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { activeLocale } from '../../texts/message_formatter';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
 import { LiveConversation } from '../testing/live_conversation';
 import { ConversationMessageFlow, type ConversationMessageFlowProps } from './conversation_message_flow';
 

@@ -8,13 +8,13 @@ import {
   useMemo,
   useRef,
 } from 'react';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
 import { isToolOnlyAssistantMessage } from '../../tool_cards/groups/part_groups';
 import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
 import type { MessageHandlers } from '../messages/message_props';
-import type { ChatMessage } from '../records/chat_message';
 import type { ChatVirtualizer } from './chat_virtualizer';
 import { useApprovalDecisions, useScrollContainer, useStableHandlers } from './flow_hooks';
 import {

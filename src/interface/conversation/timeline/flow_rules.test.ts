@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage } from '../records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { applyDecisions, findOvertakenAnswer, isNewUserMessage, isTurnStart } from './flow_rules';
 import { followList, openWindow, revealEarlier } from './history_window';
 

@@ -1,6 +1,6 @@
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { applyApprovalDecision } from '../approvals/approval_decisions';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
 
 /** Whether a line above the message marks the beginning of a turn. A notice draws a line itself. */
 export const isTurnStart = (message: ChatMessage, previous: ChatMessage | undefined): boolean =>

@@ -1,5 +1,5 @@
+import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { useMessages } from '../../texts/message_formatter';
-import { describeInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import '../links/chips.css';
 
 /** An id that agents write, under a name that people read. */

@@ -1,7 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import type { PluginRendererPayload } from '../../../shared/api/window_records';
-import { normalizeExecId } from '../../conversation/executions/task_result_notice';
 import {
   getTask,
   isAbsoluteOsPath,
@@ -9,6 +8,7 @@ import {
   openFileInManager,
   openPluginRendererWindow,
 } from '../../data/desktop_api';
+import { normalizeExecId } from '../../messages/executions/task_result_notice';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 
 const LIST_LIMIT = 100;

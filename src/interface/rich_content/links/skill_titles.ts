@@ -1,9 +1,6 @@
+import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
+import { toolDisplayName } from '../../messages/names/tool_names';
 import { getCachedCapabilities } from '../../stores/space_catalog_cache';
-import {
-  describeInternalIdentifier,
-  isInternalIdentifier,
-} from '../../tool_cards/names/internal_identifiers';
-import { toolDisplayName } from '../../tool_cards/names/tool_names';
 
 const DEFAULT_SPACE_ID = 'space_default';
 

@@ -1,6 +1,6 @@
 import { decodeHTML } from 'entities';
 import type { Links, MarkedToken, Token, Tokens } from 'marked';
-import { isInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
+import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { isImageHref } from '../links/image_href';
 import { replaceEmojiShortcodes } from './emoji_shortcodes';
 import { buildHtmlTree, type HtmlPiece } from './html_tree';

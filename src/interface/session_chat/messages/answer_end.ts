@@ -1,7 +1,7 @@
-import { formatChatErrorText } from '../../conversation/records/chat_errors';
-import { type ChatMessage, type MessagePart, makeMessagePart } from '../../conversation/records/chat_message';
-import { changeEach, closeOpenParts } from '../../conversation/records/message_parts';
-import { changeAt, indexOfMessage } from '../../conversation/stream/scene';
+import { formatChatErrorText } from '../../messages/records/chat_errors';
+import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messages/records/chat_message';
+import { changeEach, closeOpenParts } from '../../messages/records/message_parts';
+import { changeAt, indexOfMessage } from '../../messages/stream/scene';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 type Messages = readonly ChatMessage[];

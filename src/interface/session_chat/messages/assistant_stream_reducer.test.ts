@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { formatMessage } from '../../texts/message_formatter';
 import { markStreamWatchdogInterrupted } from './answer_end';
 import { applyAssistantStreamEventWithPhase } from './assistant_stream_reducer';

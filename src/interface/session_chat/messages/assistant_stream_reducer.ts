@@ -3,8 +3,8 @@ import {
   normalizeAgUiStreamEvent,
   RELAYED_REQUEST_PREFIX,
 } from '../../../shared/api/sessions/types';
-import { type ChatMessage, makeMessagePart } from '../../conversation/records/chat_message';
-import { appendStreamingDelta, changeEach } from '../../conversation/records/message_parts';
+import { type ChatMessage, makeMessagePart } from '../../messages/records/chat_message';
+import { appendStreamingDelta, changeEach } from '../../messages/records/message_parts';
 import {
   changeAt,
   indexOfMessage,
@@ -12,16 +12,16 @@ import {
   latestServing,
   type Scene,
   servingOf,
-} from '../../conversation/stream/scene';
-import { takeSteer } from '../../conversation/stream/steer_event';
-import { isTaskEvent } from '../../conversation/stream/stream_message';
+} from '../../messages/stream/scene';
+import { takeSteer } from '../../messages/stream/steer_event';
+import { isTaskEvent } from '../../messages/stream/stream_message';
 import {
   noticeCompaction,
   noticeGroupFallback,
   noticeModelFallback,
-} from '../../conversation/stream/system_notices';
-import { applyTaskEvent } from '../../conversation/stream/task_events';
-import { finishTool, requestApproval, startTool } from '../../conversation/stream/tool_events';
+} from '../../messages/stream/system_notices';
+import { applyTaskEvent } from '../../messages/stream/task_events';
+import { finishTool, requestApproval, startTool } from '../../messages/stream/tool_events';
 import type { FormatMessage } from '../../texts/message_formatter';
 import { endAnswer, failAnswer, isOfAnswer, segmentPrefix } from './answer_end';
 

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 
 /** Makes one message of what a turn has answered in a row, as the window does when it follows the turn. */
 export function joinAnswers(messages: readonly ChatMessage[]): ChatMessage[] {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { mergeLiveMessagesIntoHistory } from './live_messages';
 
 const at = (second: number) => new Date(second * 1000).toISOString();

@@ -1,5 +1,5 @@
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import { isTextLike } from '../../conversation/records/message_parts';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isTextLike } from '../../messages/records/message_parts';
 
 type Messages = readonly ChatMessage[];
 

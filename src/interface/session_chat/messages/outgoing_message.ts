@@ -1,6 +1,6 @@
 import type { ChatContentPart } from '../../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../../composer/draft/draft_parts';
-import { type ChatMessage, type MessagePart, makeMessagePart } from '../../conversation/records/chat_message';
+import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messages/records/chat_message';
 
 export const textSubmission = (text: string): ComposerSubmission => ({
   text,

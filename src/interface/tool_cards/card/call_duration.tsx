@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
-import { formatDurationMs, formatElapsedSeconds } from '../text/tool_text';
+import { formatDurationMs, formatElapsedSeconds } from '../../messages/tool_text';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { isBusyCall } from './call_execution';
 
 const TICK_MS = 1000;

@@ -2,10 +2,10 @@ import { type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/
 import {
   type ExecutionResultEnvelope,
   parseExecutionResultEnvelope,
-} from '../../conversation/executions/execution_records';
-import { normalizeExecId } from '../../conversation/executions/task_result_notice';
-import type { ExecutionMode, ExecutionValidation } from '../../conversation/records/chat_message';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+} from '../../messages/executions/execution_records';
+import { normalizeExecId } from '../../messages/executions/task_result_notice';
+import type { ExecutionMode, ExecutionValidation } from '../../messages/records/chat_message';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 
 /** The execution that a call started, as the part and its output tell it. */
 export interface CallExecution {

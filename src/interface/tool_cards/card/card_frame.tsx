@@ -1,15 +1,15 @@
 import { useStore } from '@nanostores/react';
 import { type ComponentType, type ReactNode, type RefObject, useState } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Collapsible, CollapsibleContent } from '../../design/collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
+import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { limitText } from '../../stores/limited_text';
 import { useMessages } from '../../texts/message_formatter';
-import { describeInternalIdentifier } from '../names/internal_identifiers';
 import { BrowserViewport } from './browser_viewport';
 import { isBusyCall } from './call_execution';
 import type { ProviderDisplayNames } from './row_badges';

@@ -1,11 +1,11 @@
 import { Check } from 'lucide-react';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Badge, type BadgeProps } from '../../design/badge';
 import { mergeClasses } from '../../design/merge_classes';
+import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { inLocale } from '../../texts/bilingual_text';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
-import { describeInternalIdentifier } from '../names/internal_identifiers';
 import { JumpChip } from './jump_chip';
 import { type Attribution, getToolCallFacts, type Verdict } from './tool_call_facts';
 

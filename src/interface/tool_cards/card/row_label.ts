@@ -1,10 +1,10 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import type { ToolCategory } from '../../messages/names/tool_categories';
+import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
+import { truncateValue } from '../../messages/tool_text';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import type { FormatMessage } from '../../texts/message_formatter';
 import type { ToolCallDescription } from '../description/tool_call_description';
-import type { ToolCategory } from '../names/tool_categories';
-import { toolBilingualName, toolDisplayName } from '../names/tool_names';
-import { truncateValue } from '../text/tool_text';
 
 /** What the row says: a text with a part set apart, or something that the user can open. */
 export type RowLabel =

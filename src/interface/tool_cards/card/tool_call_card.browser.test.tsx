@@ -1,8 +1,8 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import '../../design/design.css';
 import { activeLocale } from '../../texts/message_formatter';
 import { ToolCallCard } from './tool_call_card';

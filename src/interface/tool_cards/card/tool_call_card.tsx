@@ -1,6 +1,6 @@
 import { memo, useRef, useState } from 'react';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
-import { bareToolName } from '../names/tool_names';
+import { bareToolName } from '../../messages/names/tool_names';
 import { InteractiveTerminal } from '../terminal/interactive_terminal';
 import { useTerminal } from '../terminal/use_terminal';
 import { CardFrame, type ToolCallCardProps } from './card_frame';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { formatMessage } from '../../texts/message_formatter';
 import { describeToolCall } from '../description/tool_call_description';
 import { readRowLabel } from './row_label';

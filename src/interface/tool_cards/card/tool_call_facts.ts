@@ -1,14 +1,14 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { RendererTarget } from '../../../shared/api/window_records';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
-import { resolveResourceUri } from '../../resources/tool_resources';
 import {
   isActionToolCall,
   isBrowserScreenshotCall,
   isBuiltInBrowserActionCall,
   type ToolCategory,
   toolCategory,
-} from '../names/tool_categories';
+} from '../../messages/names/tool_categories';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { resolveResourceUri } from '../../resources/tool_resources';
 import { type CallExecution, isBusyCall, outputRecordOf, readCallExecution } from './call_execution';
 
 export type CardStatus = 'error' | 'running' | 'canceled' | 'success';

@@ -1,9 +1,9 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { ToolDiffView } from '../diff/tool_diff_view';

@@ -1,10 +1,10 @@
 import { Bot, ChevronDown, ClipboardCheck } from 'lucide-react';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { mergeClasses } from '../../design/merge_classes';
+import { toolIconSvg } from '../../messages/names/tool_icons';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { useMessages } from '../../texts/message_formatter';
 import { describeToolCall } from '../description/tool_call_description';
-import { toolIconSvg } from '../names/tool_icons';
 import { CallDuration } from './call_duration';
 import { JumpChip } from './jump_chip';
 import { type ProviderDisplayNames, RowBadges } from './row_badges';

@@ -1,14 +1,14 @@
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
-import { extractToolDiff, type ToolDiffModel } from '../diff/tool_diff';
 import {
   extractSearchSources,
   type FormattedValue,
   formatToolValue,
   isSameToolText,
   type SearchSource,
-} from '../text/tool_text';
+} from '../../messages/tool_text';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { extractToolDiff, type ToolDiffModel } from '../diff/tool_diff';
 import { isBusyCall } from './call_execution';
 import { getToolCallFacts } from './tool_call_facts';
 

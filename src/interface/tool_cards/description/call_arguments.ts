@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { bareToolName, unwrapToolInvoke } from '../names/tool_names';
-import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../text/tool_text';
+import { bareToolName, unwrapToolInvoke } from '../../messages/names/tool_names';
+import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../../messages/tool_text';
 
 /** A call as the rules of its description read it. */
 export interface DescribedCall {

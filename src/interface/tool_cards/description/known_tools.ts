@@ -1,7 +1,7 @@
 import { recordOf } from '../../../shared/api/json_record';
+import type { ToolIconName } from '../../messages/names/tool_icons';
+import { truncateValue } from '../../messages/tool_text';
 import { inLocale } from '../../texts/bilingual_text';
-import type { ToolIconName } from '../names/tool_icons';
-import { truncateValue } from '../text/tool_text';
 import {
   addressOrUri,
   argument,

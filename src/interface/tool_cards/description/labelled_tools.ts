@@ -1,6 +1,6 @@
+import type { ToolIconName } from '../../messages/names/tool_icons';
+import { truncateValue } from '../../messages/tool_text';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
-import type { ToolIconName } from '../names/tool_icons';
-import { truncateValue } from '../text/tool_text';
 import { argument, type DescribedCall, pickArgument, type ReadTarget } from './call_arguments';
 import type { CallSubject } from './known_tools';
 

@@ -1,7 +1,7 @@
 import { type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
+import type { ToolIconName } from '../../messages/names/tool_icons';
+import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../../messages/tool_text';
 import type { MessageKey } from '../../texts/message_keys';
-import type { ToolIconName } from '../names/tool_icons';
-import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../text/tool_text';
 import {
   addressOrUri,
   argument,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ToolUiState } from '../../conversation/tools/tool_ui_part';
+import type { ToolUiState } from '../../messages/tools/tool_ui_part';
 import { formatMessage } from '../../texts/message_formatter';
 import { describeToolCall } from './tool_call_description';
 

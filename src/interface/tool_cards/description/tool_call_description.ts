@@ -1,8 +1,8 @@
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import type { ToolIconName } from '../../messages/names/tool_icons';
+import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
+import { truncateValue, uriTail } from '../../messages/tool_text';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import type { FormatMessage } from '../../texts/message_formatter';
-import type { ToolIconName } from '../names/tool_icons';
-import { toolBilingualName, toolDisplayName } from '../names/tool_names';
-import { truncateValue, uriTail } from '../text/tool_text';
 import { type DescribedCall, firstArgumentSummary, isInternalRunId, readCall } from './call_arguments';
 import { type CallSubject, describeKnownTool } from './known_tools';
 import { describeLabelledTool } from './labelled_tools';

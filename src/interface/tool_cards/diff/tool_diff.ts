@@ -2,8 +2,8 @@ import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import {
   type ExecutionResultEnvelope,
   parseExecutionResultEnvelope,
-} from '../../conversation/executions/execution_records';
-import { bareToolName } from '../names/tool_names';
+} from '../../messages/executions/execution_records';
+import { bareToolName } from '../../messages/names/tool_names';
 import { diffLanguageFor } from './diff_languages';
 import { type DiffRows, linesOf, MAX_DIFF_INPUT_CHARS } from './diff_rows';
 import { buildLineDiff, MAX_DIFF_LINES } from './line_diff';

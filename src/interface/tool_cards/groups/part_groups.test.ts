@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import type { ToolUiPart, ToolUiState } from '../../conversation/tools/tool_ui_part';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import type { ToolUiPart, ToolUiState } from '../../messages/tools/tool_ui_part';
 import { formatMessage } from '../../texts/message_formatter';
 import {
   groupReasoningParts,

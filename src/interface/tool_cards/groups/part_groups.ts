@@ -1,9 +1,13 @@
 import { parseRecord } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import { isAskToolName } from '../../conversation/tools/inline_ask';
-import { isActionToolCall, isBrowserScreenshotCall, toolCategory } from '../names/tool_categories';
-import { bareToolName } from '../names/tool_names';
+import {
+  isActionToolCall,
+  isBrowserScreenshotCall,
+  toolCategory,
+} from '../../messages/names/tool_categories';
+import { bareToolName } from '../../messages/names/tool_names';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isAskToolName } from '../../messages/tools/inline_ask';
 
 /** What the timeline shows in one place: a part, or several folded under one line. */
 export type PartGroupItem =

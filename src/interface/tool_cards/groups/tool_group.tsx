@@ -1,13 +1,13 @@
 import { ChevronDown, CircleAlert, LoaderCircle } from 'lucide-react';
 import { useRef, useState } from 'react';
-import type { ToolUiPart, ToolUiState } from '../../conversation/tools/tool_ui_part';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
+import { toolIconSvg } from '../../messages/names/tool_icons';
+import type { ToolUiPart, ToolUiState } from '../../messages/tools/tool_ui_part';
 import { useMessages } from '../../texts/message_formatter';
 import type { ToolCallCardProps } from '../card/card_frame';
 import { ToolCallCard } from '../card/tool_call_card';
-import { toolIconSvg } from '../names/tool_icons';
 import { summarizeToolGroup, type ToolGroupState, type ToolGroupSummary } from './tool_group_summary';
 import { toolPartKey } from './tool_part_key';
 

@@ -1,8 +1,8 @@
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import { type ToolCategory, toolCategory } from '../../messages/names/tool_categories';
+import type { ToolIconName } from '../../messages/names/tool_icons';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
-import { type ToolCategory, toolCategory } from '../names/tool_categories';
-import type { ToolIconName } from '../names/tool_icons';
 
 export type ToolGroupState = 'running' | 'failed' | 'canceled' | 'done';
 

@@ -1,7 +1,7 @@
 import { Globe } from 'lucide-react';
 import { useState } from 'react';
 import { openDesktopExternalUrl } from '../../data/desktop_api';
-import type { SearchSource } from '../text/tool_text';
+import type { SearchSource } from '../../messages/tool_text';
 
 const SHOWN_SOURCES = 6;
 

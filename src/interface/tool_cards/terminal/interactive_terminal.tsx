@@ -1,8 +1,8 @@
 import { Check, Copy, LoaderCircle } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef } from 'react';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { Button } from '../../design/button';
 import { ScrollBox } from '../../design/scroll_box';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { useCopy } from '../../stores/use_copy';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { toastError } from '../../design/notify';
+import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { inLocale } from '../../texts/bilingual_text';
 import { sendToTerminal, type TerminalAction } from './terminal_requests';
 import { type LiveAnswer, readTerminal, type TerminalView } from './terminal_view';

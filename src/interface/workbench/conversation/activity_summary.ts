@@ -1,11 +1,8 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
+import { toolDisplayName } from '../../messages/names/tool_names';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
-import {
-  describeInternalIdentifier,
-  isInternalIdentifier,
-} from '../../tool_cards/names/internal_identifiers';
-import { toolDisplayName } from '../../tool_cards/names/tool_names';
 
 const EXPERT_CALL_TOOLS: ReadonlySet<string> = new Set([
   'chat.send',

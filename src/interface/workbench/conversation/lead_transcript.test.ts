@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { summarizeAgentActivity } from './activity_summary';
 import { cleanLeadTranscript } from './lead_transcript';
 

@@ -1,5 +1,5 @@
-import { extractOriginSource } from '../../conversation/executions/origin_source';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import { extractOriginSource } from '../../messages/executions/origin_source';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { cleanInboundUserText, isContextCheckpointMessage, joinTextParts } from '../merge/inbound_text';
 import type { Messages } from '../merge/message_reading';
 import { type ActivityNames, summarizeAgentActivity } from './activity_summary';

@@ -1,13 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { type ReactNode, type RefObject, useEffect, useMemo } from 'react';
-import type { ChatMessage } from '../../conversation/records/chat_message';
 import {
   ConversationMessageFlow,
   type MessageFlowHandle,
 } from '../../conversation/timeline/conversation_message_flow';
 import { MemberAvatar } from '../../groups/member_avatar';
+import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { StageRoom } from '../../session_chat/conversation_stage';
-import { isInternalIdentifier } from '../../tool_cards/names/internal_identifiers';
 import type { Messages } from '../merge/message_reading';
 import { groupLiveStore } from '../store/group_live_store';
 import { type OwnerKey, PRINCIPAL } from '../store/group_state';

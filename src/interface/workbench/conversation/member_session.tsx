@@ -1,8 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft } from 'lucide-react';
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
-import { extractOriginSource } from '../../conversation/executions/origin_source';
-import type { ChatMessage } from '../../conversation/records/chat_message';
 import {
   ConversationMessageFlow,
   type MessageFlowHandle,
@@ -10,6 +8,8 @@ import {
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
+import { extractOriginSource } from '../../messages/executions/origin_source';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';

@@ -1,5 +1,5 @@
-import { extractOriginSource } from '../../conversation/executions/origin_source';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import { extractOriginSource } from '../../messages/executions/origin_source';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
 
 /** What the daemon wraps around the texts that reach an agent. */

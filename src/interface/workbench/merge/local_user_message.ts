@@ -1,5 +1,5 @@
 import type { TeamAttachment } from '../../../shared/api/team_records';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { isAnswer, isOfUser, type Messages } from './message_reading';
 
 const LOCAL_ID = 'local-steer-';

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { isLocalUserMessage } from './local_user_message';
 import { dropDraftDuplicates, fillToolCallFields, messageRichness } from './message_copies';
 import {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { computeContextUsage } from './context_usage';
 import { parseGoalToolPayload } from './goal_payload';
 import { liveSegmentOrdinal, nextLiveAssistantId } from './live_segments';

@@ -1,5 +1,5 @@
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import { changeEach } from '../../conversation/records/message_parts';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { changeEach } from '../../messages/records/message_parts';
 import { segmentIndexes } from './live_segments';
 import {
   callIdsOf,

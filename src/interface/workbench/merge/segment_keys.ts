@@ -1,4 +1,4 @@
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { liveSegmentOrdinal } from './live_segments';
 import { callIdsOf, isAnswer, isThought, isToolCall, type Messages } from './message_reading';
 

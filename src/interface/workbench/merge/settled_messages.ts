@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { cleanInboundUserText } from './inbound_text';
 import { isLocalUserMessage } from './local_user_message';
 import { createdAtMs, isAnswer, isOfUser, isSteer, type Messages, messageText } from './message_reading';

@@ -1,5 +1,5 @@
-import type { ChatMessage } from '../../conversation/records/chat_message';
-import { changeEach } from '../../conversation/records/message_parts';
+import type { ChatMessage } from '../../messages/records/chat_message';
+import { changeEach } from '../../messages/records/message_parts';
 import type { Messages } from '../merge/message_reading';
 
 /** A message gets another id when the daemon has stored it; for the user it stays the same message. */

@@ -3,7 +3,7 @@ import type { Agent } from '../../../shared/api/agent_records';
 import type { JsonRecord } from '../../../shared/api/json_record';
 import type { ContextStats } from '../../../shared/api/model_records';
 import type { Team, TeamGoal, TeamMember } from '../../../shared/api/team_records';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { Messages } from '../merge/message_reading';
 
 /** Names a conversation of a group: the lead's, or a member's by the member's id. */

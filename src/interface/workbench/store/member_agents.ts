@@ -1,8 +1,8 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { TeamMember } from '../../../shared/api/team_records';
-import type { ChatMessage } from '../../conversation/records/chat_message';
 import { getAgent, listAgents } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { createdAtMs, historyAwaitsReply } from '../merge/message_reading';
 import { hasUnsettledLocalSteer } from '../merge/settled_messages';
 import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';

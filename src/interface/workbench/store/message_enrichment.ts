@@ -1,8 +1,8 @@
 import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import { expandTaskRoutingParts } from '../../conversation/history/task_routing';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import { changeEach } from '../../conversation/records/message_parts';
+import { expandTaskRoutingParts } from '../../messages/history/task_routing';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { changeEach } from '../../messages/records/message_parts';
 import { inLocale } from '../../texts/bilingual_text';
 import { isOfUser, isToolCall, type Messages } from '../merge/message_reading';
 import type { GroupState } from './group_state';

@@ -4,9 +4,9 @@ import {
   applyApprovalDecision,
   submitApprovalDecision,
 } from '../../conversation/approvals/approval_decisions';
-import type { ChatMessage } from '../../conversation/records/chat_message';
 import { createTeamConversation, queueEnqueue, sendTeamMessage } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { pendingSteerStore } from '../../stores/pending_steer_store';
 import { inLocale } from '../../texts/bilingual_text';
 import { appendLocalUserMessage } from '../merge/local_user_message';

@@ -5,9 +5,9 @@ import { startDaemon, type TestDaemon } from '../../../daemon/testing/start_daem
 import type { JsonRecord } from '../../../shared/api/json_record';
 import type { SessionHistoryInput, SessionHistoryPage } from '../../../shared/api/sessions/types';
 import type { Team, TeamMessageAnswer } from '../../../shared/api/team_records';
-import { mapSessionHistoryToMessages } from '../../conversation/history/session_history';
-import type { ChatMessage } from '../../conversation/records/chat_message';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { createPageStorage } from '../../stores/page_storage';
 import { createPendingSteerStore } from '../../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';

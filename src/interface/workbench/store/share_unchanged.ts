@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/api/json_record';
-import type { ChatMessage } from '../../conversation/records/chat_message';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { Messages } from '../merge/message_reading';
 
 /*

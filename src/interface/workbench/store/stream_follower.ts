@@ -5,12 +5,12 @@ import {
 } from '../../../shared/api/sessions/types';
 import type { TeamMember } from '../../../shared/api/team_records';
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
-import { extractOriginSource } from '../../conversation/executions/origin_source';
-import type { ChatMessage, MessagePart } from '../../conversation/records/chat_message';
-import { changeEach } from '../../conversation/records/message_parts';
-import { isTaskEvent } from '../../conversation/stream/stream_message';
-import { applyChatStreamEvent } from '../../conversation/stream/stream_reducer';
-import { getStreamTerminalState } from '../../conversation/stream/stream_terminal_state';
+import { extractOriginSource } from '../../messages/executions/origin_source';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { changeEach } from '../../messages/records/message_parts';
+import { isTaskEvent } from '../../messages/stream/stream_message';
+import { applyChatStreamEvent } from '../../messages/stream/stream_reducer';
+import { getStreamTerminalState } from '../../messages/stream/stream_terminal_state';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
 import { type pendingSteerStore, steerEventText } from '../../stores/pending_steer_store';
 import { formatMessage } from '../../texts/message_formatter';

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
+import { LiveConversation } from '../../conversation/testing/live_conversation';
 import type { ChatMessage } from '../records/chat_message';
-import { LiveConversation } from '../testing/live_conversation';
 
 const now = 1_700_000_000_000;
 vi.useFakeTimers({ now });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
+import type { ToolUiPart } from '../tools/tool_ui_part';
 import {
   isActionToolCall,
   isBrowserScreenshotCall,

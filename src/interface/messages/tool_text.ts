@@ -1,11 +1,8 @@
-import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
-import {
-  type ExecutionResultEnvelope,
-  parseExecutionResultEnvelope,
-} from '../../conversation/executions/execution_records';
-import { limitText } from '../../stores/limited_text';
-import { inLocale } from '../../texts/bilingual_text';
-import { isUuid } from '../names/internal_identifiers';
+import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import { limitText } from '../stores/limited_text';
+import { inLocale } from '../texts/bilingual_text';
+import { type ExecutionResultEnvelope, parseExecutionResultEnvelope } from './executions/execution_records';
+import { isUuid } from './names/internal_identifiers';
 
 const MAX_LENGTH = 8192;
 const MAX_LINES = 120;

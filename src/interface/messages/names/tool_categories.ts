@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, parseRecord, textOf } from '../../../shared/api/json_record';
-import type { ToolUiPart } from '../../conversation/tools/tool_ui_part';
 import { isMediaKind } from '../../resources/media_types';
 import { isBrowserScreenshotResult } from '../../resources/tool_resources';
+import type { ToolUiPart } from '../tools/tool_ui_part';
 import { bareToolName, unwrapToolInvoke } from './tool_names';
 
 export type ToolCategory =

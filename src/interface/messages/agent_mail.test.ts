@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import { describeMailAuthor } from '../conversation/mail/mail_author';
 import { parseAgentMailBlocks } from './agent_mail';
-import { describeMailAuthor } from './mail_author';
 
 const instruction = '（处理完毕后可调用 @tessarin.core:agent.send_mail 回复，或派生子会话处理）';
 const text = (content: string) => ({ id: 'p', type: 'text', text: content }) as const;

@@ -1,4 +1,4 @@
-import type { MessagePart } from '../records/chat_message';
+import type { MessagePart } from './records/chat_message';
 
 export type MailKind = '回信' | '请求邮件' | '通知';
 
