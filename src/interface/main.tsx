@@ -11,7 +11,7 @@ import { areas } from './shell/areas';
 import { createShell } from './shell/shell';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
-import { groupLiveStore } from './workbench/store/group_live_store';
+import { groupLiveStore } from './team_store/group_live_store';
 
 const page = document.getElementById('app');
 if (!page) throw new Error('The page has no element "app".');

@@ -13,9 +13,9 @@ import type {
 import type * as desktop from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
 import type { UnreadLane } from '../../stores/project_unread_store';
+import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
 import type { GroupConversation } from '../../workbench/group_panels';
-import { leadOf, ownerKeyOf, PRINCIPAL } from '../../workbench/store/group_state';
 import { leadFirst } from '../settings/roster';
 import {
   attributeSessions,

@@ -4,9 +4,9 @@ import { ChatComposer } from '../../composer/chat_composer';
 import { UploadError, useComposing } from '../../session_chat/use_composing';
 import { spaceSettings } from '../../stores/space_settings_store';
 import { setYoloModeWithToast } from '../../stores/yolo_mode';
-import { groupLiveStore } from '../store/group_live_store';
-import { PRINCIPAL } from '../store/group_state';
-import { useOwner } from '../store/use_owner';
+import { groupLiveStore } from '../../team_store/group_live_store';
+import { PRINCIPAL } from '../../team_store/group_state';
+import { useOwner } from '../../team_store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { type LeadComposing, withDraftUsage } from './lead_composing';
 

@@ -16,10 +16,10 @@ import { createComposing } from '../../session_chat/composing';
 import { followPageAnswers } from '../../session_chat/page_answers';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
+import type { GroupLiveStore } from '../../team_store/group_live_store';
+import { PRINCIPAL } from '../../team_store/group_state';
+import type { TeamMessageMode } from '../../team_store/message_sender';
 import { inLocale } from '../../texts/bilingual_text';
-import type { GroupLiveStore } from '../store/group_live_store';
-import { PRINCIPAL } from '../store/group_state';
-import type { TeamMessageMode } from '../store/message_sender';
 import { pendingSendQueue } from './pending_send_queue';
 
 const CHARACTERS_A_TOKEN = 3;

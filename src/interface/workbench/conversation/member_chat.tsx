@@ -13,9 +13,9 @@ import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog'
 import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage } from '../../session_chat/conversation_stage';
-import { groupLiveStore } from '../store/group_live_store';
-import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../store/group_state';
-import { useOwner } from '../store/use_owner';
+import { groupLiveStore } from '../../team_store/group_live_store';
+import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
+import { useOwner } from '../../team_store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { LeadComposer } from './lead_composer';
 import { createLeadComposing } from './lead_composing';

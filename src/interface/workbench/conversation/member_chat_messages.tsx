@@ -8,10 +8,10 @@ import { MemberAvatar } from '../../groups/member_avatar';
 import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { StageRoom } from '../../session_chat/conversation_stage';
-import type { Messages } from '../merge/message_reading';
-import { groupLiveStore } from '../store/group_live_store';
-import { type OwnerKey, PRINCIPAL } from '../store/group_state';
-import { useDrawnOwner, useOwner } from '../store/use_owner';
+import { groupLiveStore } from '../../team_store/group_live_store';
+import { type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
+import type { Messages } from '../../team_store/merge/message_reading';
+import { useDrawnOwner, useOwner } from '../../team_store/use_owner';
 import { useWorkTexts } from '../work_texts';
 import { cleanLeadTranscript } from './lead_transcript';
 

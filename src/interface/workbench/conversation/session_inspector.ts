@@ -4,7 +4,7 @@ import { onChatStreamEvent } from '../../data/desktop_api';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { createPageStorage } from '../../stores/page_storage';
 import { createPendingSteerStore } from '../../stores/pending_steer_store';
-import { createGroupLiveStore, pageFrames } from '../store/group_live_store';
+import { createGroupLiveStore, pageFrames } from '../../team_store/group_live_store';
 
 /** Under this id the agent is the only member of a group that has no other session. */
 const OWNER = 'inspected';

@@ -1,9 +1,9 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
 import { type EntityTitleEntry, registerEntityTitles } from '../../rich_content/entities/entity_titles';
+import type { GroupLiveStore } from '../../team_store/group_live_store';
+import { ownerKeyOf } from '../../team_store/group_state';
 import { inLocale } from '../../texts/bilingual_text';
-import type { GroupLiveStore } from '../store/group_live_store';
-import { ownerKeyOf } from '../store/group_state';
 import type { GroupCatalogue } from './group_catalogue';
 
 /** Tells messages how the group, its members and its tasks are called. */

@@ -8,8 +8,8 @@ import {
   loadExperts,
   setCachedTeams,
 } from '../../stores/space_catalog_cache';
+import { keepSameItems } from '../../team_store/share_unchanged';
 import type { Experts } from '../group_panels';
-import { keepSameItems } from '../store/share_unchanged';
 
 const REFRESH_DELAY_MS = 600;
 

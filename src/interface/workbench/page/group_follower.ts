@@ -3,8 +3,8 @@ import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../../shared
 import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { getTeam, listTeamAgentSessions, onChatStreamEvent } from '../../data/desktop_api';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
-import type { GroupLiveStore } from '../store/group_live_store';
-import type { TeamSessionBinding } from '../store/group_state';
+import type { GroupLiveStore } from '../../team_store/group_live_store';
+import type { TeamSessionBinding } from '../../team_store/group_state';
 import type { GroupCatalogue } from './group_catalogue';
 
 const EVENT_DELAY_MS = 500;

@@ -1,8 +1,8 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
-import { isAnswer, type Messages } from '../merge/message_reading';
-import type { GroupLiveStore } from '../store/group_live_store';
-import { PRINCIPAL } from '../store/group_state';
+import type { GroupLiveStore } from '../../team_store/group_live_store';
+import { PRINCIPAL } from '../../team_store/group_state';
+import { isAnswer, type Messages } from '../../team_store/merge/message_reading';
 import type { WorkView } from './work_view';
 
 /** The id of the last answer, by which unread marks tell what the user has seen; empty when there is none. */

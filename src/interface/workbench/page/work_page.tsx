@@ -11,7 +11,7 @@ import { ProjectRail } from '../../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../../groups/settings/project_group_settings_panel';
 import { nextSettingsSection } from '../../groups/settings/settings_section';
 import type { WorkPageProps } from '../../shell/areas';
-import { groupLiveStore } from '../store/group_live_store';
+import { groupLiveStore } from '../../team_store/group_live_store';
 import { useWorkTexts } from '../work_texts';
 import { WorkHeader } from './work_header';
 import { followWorkKeys } from './work_keys';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import type { SessionHistoryInput } from '../../../shared/api/sessions/types';
-import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../../shared/api/team_records';
-import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import { createPageStorage } from '../../stores/page_storage';
-import { createPendingSteerStore } from '../../stores/pending_steer_store';
+import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import type { SessionHistoryInput } from '../../shared/api/sessions/types';
+import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../shared/api/team_records';
+import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
+import { createPageStorage } from '../stores/page_storage';
+import { createPendingSteerStore } from '../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
 const team: Team = {

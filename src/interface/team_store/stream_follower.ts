@@ -2,30 +2,30 @@ import {
   type ChatStreamEnvelope,
   type DeliveredStreamEvent,
   RELAYED_REQUEST_PREFIX,
-} from '../../../shared/api/sessions/types';
-import type { TeamMember } from '../../../shared/api/team_records';
-import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
-import { extractOriginSource } from '../../messages/executions/origin_source';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
-import { changeEach } from '../../messages/records/message_parts';
-import { isTaskEvent } from '../../messages/stream/stream_message';
-import { applyChatStreamEvent } from '../../messages/stream/stream_reducer';
-import { getStreamTerminalState } from '../../messages/stream/stream_terminal_state';
-import { firePageEvent, pageEvents } from '../../stores/page_events';
-import { type pendingSteerStore, steerEventText } from '../../stores/pending_steer_store';
-import { formatMessage } from '../../texts/message_formatter';
+} from '../../shared/api/sessions/types';
+import type { TeamMember } from '../../shared/api/team_records';
+import { QUEUE_REFRESH_EVENT } from '../composer/queue/queue_tray';
+import { extractOriginSource } from '../messages/executions/origin_source';
+import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
+import { changeEach } from '../messages/records/message_parts';
+import { isTaskEvent } from '../messages/stream/stream_message';
+import { applyChatStreamEvent } from '../messages/stream/stream_reducer';
+import { getStreamTerminalState } from '../messages/stream/stream_terminal_state';
+import { firePageEvent, pageEvents } from '../stores/page_events';
+import { type pendingSteerStore, steerEventText } from '../stores/pending_steer_store';
+import { formatMessage } from '../texts/message_formatter';
+import type { GroupGoals } from './group_goals';
+import { type GroupState, isBindingRunning, ownerKeyOf } from './group_state';
+import type { HistoryReader } from './history_reader';
+import type { MemberAgents } from './member_agents';
 import {
   countTurnSteerSplits,
   liveAssistantId,
   liveSegmentOrdinal,
   nextLiveAssistantId,
-} from '../merge/live_segments';
-import { isAnswer, isOfUser, isSteer, latestCreatedAt, type Messages } from '../merge/message_reading';
-import { settledSteerIds } from '../merge/settled_messages';
-import type { GroupGoals } from './group_goals';
-import { type GroupState, isBindingRunning, ownerKeyOf } from './group_state';
-import type { HistoryReader } from './history_reader';
-import type { MemberAgents } from './member_agents';
+} from './merge/live_segments';
+import { isAnswer, isOfUser, isSteer, latestCreatedAt, type Messages } from './merge/message_reading';
+import { settledSteerIds } from './merge/settled_messages';
 import type { Publisher } from './publisher';
 import { createStreamOrder } from './stream_order';
 

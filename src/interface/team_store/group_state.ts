@@ -1,10 +1,10 @@
 import { atom, map } from 'nanostores';
-import type { Agent } from '../../../shared/api/agent_records';
-import type { JsonRecord } from '../../../shared/api/json_record';
-import type { ContextStats } from '../../../shared/api/model_records';
-import type { Team, TeamGoal, TeamMember } from '../../../shared/api/team_records';
-import type { ChatMessage } from '../../messages/records/chat_message';
-import type { Messages } from '../merge/message_reading';
+import type { Agent } from '../../shared/api/agent_records';
+import type { JsonRecord } from '../../shared/api/json_record';
+import type { ContextStats } from '../../shared/api/model_records';
+import type { Team, TeamGoal, TeamMember } from '../../shared/api/team_records';
+import type { ChatMessage } from '../messages/records/chat_message';
+import type { Messages } from './merge/message_reading';
 
 /** Names a conversation of a group: the lead's, or a member's by the member's id. */
 export type OwnerKey = string;

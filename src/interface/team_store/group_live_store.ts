@@ -1,8 +1,8 @@
-import { onChatStreamEvent, onQueueUpdated } from '../../data/desktop_api';
-import { onProviderModelsChanged } from '../../models/provider_models_event';
-import { onDaemonReconnected } from '../../stores/daemon_status_store';
-import { type PageStorage, pageStorage } from '../../stores/page_storage';
-import { pendingSteerStore } from '../../stores/pending_steer_store';
+import { onChatStreamEvent, onQueueUpdated } from '../data/desktop_api';
+import { onProviderModelsChanged } from '../models/provider_models_event';
+import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { type PageStorage, pageStorage } from '../stores/page_storage';
+import { pendingSteerStore } from '../stores/pending_steer_store';
 import { createFirstIds } from './first_ids';
 import { createGroupGoals } from './group_goals';
 import { createGroupProjection } from './group_projection';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { computed, type MapStore } from 'nanostores';
 import { useMemo } from 'react';
-import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
+import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
 import type { OwnerKey } from './group_state';
 
 /** What a store of the group holds for one owner; the component is drawn anew only when that changes. */

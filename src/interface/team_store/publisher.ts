@@ -1,8 +1,8 @@
-import { mergeHistoryWithLive, sortMessagesBySeq } from '../merge/merge_history';
-import { isAnswer, type Messages } from '../merge/message_reading';
-import { hasUnsettledLocalSteer } from '../merge/settled_messages';
 import { type GroupState, type OwnerKey, PRINCIPAL } from './group_state';
 import type { LeadChoice } from './lead_choice';
+import { mergeHistoryWithLive, sortMessagesBySeq } from './merge/merge_history';
+import { isAnswer, type Messages } from './merge/message_reading';
+import { hasUnsettledLocalSteer } from './merge/settled_messages';
 import type { MessageEnrichment } from './message_enrichment';
 import { keepSameMessages } from './share_unchanged';
 

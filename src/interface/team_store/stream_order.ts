@@ -1,4 +1,4 @@
-import type { DeliveredStreamEvent } from '../../../shared/api/sessions/types';
+import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
 
 /** `missing`: something before the event never came. */
 export type StreamPlace = 'next' | 'repeated' | 'missing';

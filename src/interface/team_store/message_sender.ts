@@ -1,17 +1,11 @@
-import type { ApprovalDecision } from '../../../shared/api/sessions/types';
-import type { TeamAttachment, TeamMember, TeamMessageSendInput } from '../../../shared/api/team_records';
-import {
-  applyApprovalDecision,
-  submitApprovalDecision,
-} from '../../conversation/approvals/approval_decisions';
-import { createTeamConversation, queueEnqueue, sendTeamMessage } from '../../data/desktop_api';
-import { formatErrorMessage } from '../../design/notify';
-import type { ChatMessage } from '../../messages/records/chat_message';
-import type { pendingSteerStore } from '../../stores/pending_steer_store';
-import { inLocale } from '../../texts/bilingual_text';
-import { appendLocalUserMessage } from '../merge/local_user_message';
-import { latestCreatedAt } from '../merge/message_reading';
-import { classifySendOutcome } from '../merge/send_outcome';
+import type { ApprovalDecision } from '../../shared/api/sessions/types';
+import type { TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
+import { applyApprovalDecision, submitApprovalDecision } from '../conversation/approvals/approval_decisions';
+import { createTeamConversation, queueEnqueue, sendTeamMessage } from '../data/desktop_api';
+import { formatErrorMessage } from '../design/notify';
+import type { ChatMessage } from '../messages/records/chat_message';
+import type { pendingSteerStore } from '../stores/pending_steer_store';
+import { inLocale } from '../texts/bilingual_text';
 import {
   type GroupState,
   isProvisional,
@@ -21,6 +15,9 @@ import {
 } from './group_state';
 import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
+import { appendLocalUserMessage } from './merge/local_user_message';
+import { latestCreatedAt } from './merge/message_reading';
+import { classifySendOutcome } from './merge/send_outcome';
 import type { Publisher } from './publisher';
 
 export type TeamMessageMode = TeamMessageSendInput['mode'];

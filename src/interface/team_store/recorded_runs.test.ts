@@ -1,15 +1,15 @@
 import { tmpdir } from 'node:os';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { GroupRecorder, type RecordedRun, type RecordedStep } from '../../../daemon/testing/group_recorder';
-import { startDaemon, type TestDaemon } from '../../../daemon/testing/start_daemon';
-import type { JsonRecord } from '../../../shared/api/json_record';
-import type { SessionHistoryInput, SessionHistoryPage } from '../../../shared/api/sessions/types';
-import type { Team, TeamMessageAnswer } from '../../../shared/api/team_records';
-import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
-import type { ChatMessage } from '../../messages/records/chat_message';
-import { createPageStorage } from '../../stores/page_storage';
-import { createPendingSteerStore } from '../../stores/pending_steer_store';
+import { GroupRecorder, type RecordedRun, type RecordedStep } from '../../daemon/testing/group_recorder';
+import { startDaemon, type TestDaemon } from '../../daemon/testing/start_daemon';
+import type { JsonRecord } from '../../shared/api/json_record';
+import type { SessionHistoryInput, SessionHistoryPage } from '../../shared/api/sessions/types';
+import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
+import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
+import { mapSessionHistoryToMessages } from '../messages/history/session_history';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { createPageStorage } from '../stores/page_storage';
+import { createPendingSteerStore } from '../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
 let daemon: TestDaemon;

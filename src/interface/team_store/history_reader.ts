@@ -1,26 +1,12 @@
-import type { JsonRecord } from '../../../shared/api/json_record';
-import type { PendingApproval } from '../../../shared/api/sessions/types';
-import type { Team } from '../../../shared/api/team_records';
-import { mergePendingApprovals } from '../../conversation/approvals/approval_decisions';
-import { getPendingApprovals, getSessionHistory, listTeamAgentSessions } from '../../data/desktop_api';
-import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
-import type { ChatMessage } from '../../messages/records/chat_message';
-import type { pendingSteerStore } from '../../stores/pending_steer_store';
-import { inLocale } from '../../texts/bilingual_text';
-import { computeContextUsage } from '../merge/context_usage';
-import { countTurnSteerSplits, liveSegmentOrdinal } from '../merge/live_segments';
-import { isLocalUserMessage } from '../merge/local_user_message';
-import { mergeHistoryWithLive } from '../merge/merge_history';
-import { isSupersededBy } from '../merge/message_copies';
-import {
-  isAnswer,
-  isDraftOrStreaming,
-  isOfUser,
-  isSteer,
-  type Messages,
-  messageText,
-} from '../merge/message_reading';
-import { settledSteerIds } from '../merge/settled_messages';
+import type { JsonRecord } from '../../shared/api/json_record';
+import type { PendingApproval } from '../../shared/api/sessions/types';
+import type { Team } from '../../shared/api/team_records';
+import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
+import { getPendingApprovals, getSessionHistory, listTeamAgentSessions } from '../data/desktop_api';
+import { mapSessionHistoryToMessages } from '../messages/history/session_history';
+import type { ChatMessage } from '../messages/records/chat_message';
+import type { pendingSteerStore } from '../stores/pending_steer_store';
+import { inLocale } from '../texts/bilingual_text';
 import {
   type GroupState,
   isProvisional,
@@ -30,6 +16,20 @@ import {
   type TurnStatus,
 } from './group_state';
 import type { MemberAgents } from './member_agents';
+import { computeContextUsage } from './merge/context_usage';
+import { countTurnSteerSplits, liveSegmentOrdinal } from './merge/live_segments';
+import { isLocalUserMessage } from './merge/local_user_message';
+import { mergeHistoryWithLive } from './merge/merge_history';
+import { isSupersededBy } from './merge/message_copies';
+import {
+  isAnswer,
+  isDraftOrStreaming,
+  isOfUser,
+  isSteer,
+  type Messages,
+  messageText,
+} from './merge/message_reading';
+import { settledSteerIds } from './merge/settled_messages';
 import type { ModelCapacities } from './model_capacities';
 import type { Publisher } from './publisher';
 import { keepSameMessages } from './share_unchanged';

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../shared/api/json_record';
-import type { ChatMessage } from '../../messages/records/chat_message';
-import type { Messages } from '../merge/message_reading';
+import { isRecord } from '../../shared/api/json_record';
+import type { ChatMessage } from '../messages/records/chat_message';
+import type { Messages } from './merge/message_reading';
 
 /*
  * Records come anew with every reading, mostly as they were. Who compares them by identity sees only real changes

@@ -1,5 +1,5 @@
-import { parseRecord } from '../../../shared/api/json_record';
-import type { PageStorage } from '../../stores/page_storage';
+import { parseRecord } from '../../shared/api/json_record';
+import type { PageStorage } from '../stores/page_storage';
 import type { GroupState } from './group_state';
 
 const STORAGE_KEY = 'tessarin.work.conversation.v1';
