@@ -4,11 +4,11 @@ import { ScheduleActivityPanel } from '../groups/activity/schedule_activity_pane
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../groups/creation/create_project_group_dialog';
+import type { OverviewBoardProps } from '../groups/group_panels';
 import { TeamKnowledgeWorkspace } from '../groups/knowledge/team_knowledge_workspace';
 import { ProjectGroupSettingsPanel } from '../groups/settings/project_group_settings_panel';
 import { createGroupService } from '../groups/testing/group_service';
 import { createKnowledgeService } from '../groups/testing/knowledge_service';
-import type { OverviewBoardProps } from '../workbench/group_panels';
 import {
   sampleActions,
   sampleDocs,

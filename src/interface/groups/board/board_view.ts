@@ -1,5 +1,5 @@
 import type { Team } from '../../../shared/api/team_records';
-import type { OverviewBoardProps } from '../../workbench/group_panels';
+import type { OverviewBoardProps } from '../group_panels';
 import { ALL_GROUPS, type BoardState } from './board_controller';
 import { type BoardGroup, isDefaultGroup, teamsInGroup } from './board_layout';
 import { buildProjectCardModel, type ProjectCardModel } from './card_model';

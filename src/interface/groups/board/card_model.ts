@@ -1,7 +1,7 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
 import { leadOf } from '../../team_store/group_state';
-import type { Experts, LiveAction } from '../../workbench/group_panels';
+import type { Experts, LiveAction } from '../group_panels';
 import { getBoardTexts } from './board_texts';
 import { assigneeDisplayName, leadDisplayName, memberDisplayName } from './member_names';
 import {

@@ -14,8 +14,8 @@ import {
 } from '../../design/dropdown_menu';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
-import type { OverviewBoardProps } from '../../workbench/group_panels';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
+import type { OverviewBoardProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
 import { NameForm } from '../name_form';
 import type { BoardController } from './board_controller';

@@ -10,7 +10,7 @@ import {
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import { projectUnreadStore } from '../../stores/project_unread_store';
-import type { GroupSwitcherProps } from '../../workbench/group_panels';
+import type { GroupSwitcherProps } from '../group_panels';
 import { type BoardTexts, useBoardTexts } from './board_texts';
 
 function describe({ enabled, busyMemberCount = 0 }: Team, texts: BoardTexts): string {

@@ -1,6 +1,6 @@
 import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
 import type { BadgeProps } from '../../design/badge';
-import type { LiveAction } from '../../workbench/group_panels';
+import type { LiveAction } from '../group_panels';
 import { type BoardTexts, getBoardTexts } from './board_texts';
 import { openItemsOf, planItemsOf } from './plan_items';
 import { cleanActionText } from './short_texts';

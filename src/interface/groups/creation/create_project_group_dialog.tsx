@@ -14,8 +14,8 @@ import {
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { Textarea } from '../../design/textarea';
-import type { CreateGroupDialogProps } from '../../workbench/group_panels';
 import { fieldKeys } from '../field_keys';
+import type { CreateGroupDialogProps } from '../group_panels';
 import { ErrorLine } from '../message_lines';
 import { useCreationTexts } from './creation_texts';
 import { createGroupForm, MAX_GROUP_TITLE_LENGTH } from './group_form';

@@ -35,7 +35,7 @@ import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { pageStorage } from '../../stores/page_storage';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
-import type { FilesTabProps } from '../../workbench/group_panels';
+import type { FilesTabProps } from '../group_panels';
 import { EntryIcon } from './entry_icon';
 import { formatFileSize, formatFileTime } from './file_kinds';
 import { createFilesStore, type FilesStore } from './files_store';

@@ -9,7 +9,7 @@ import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
-import type { KnowledgeTabProps } from '../../workbench/group_panels';
+import type { KnowledgeTabProps } from '../group_panels';
 import { ErrorLine } from '../message_lines';
 import { KnowledgeDocForm } from './knowledge_doc_form';
 import { createKnowledgeStore, type KnowledgeFilter, type KnowledgeStore } from './knowledge_store';

@@ -3,7 +3,7 @@ import type { TeamMember } from '../../../shared/api/team_records';
 import { mergeClasses } from '../../design/merge_classes';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
-import type { ProjectRailProps } from '../../workbench/group_panels';
+import type { ProjectRailProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
 import { leadFirst } from '../settings/roster';
 import type { RailController } from './rail_controller';

@@ -15,12 +15,12 @@ import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog'
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { useMessages } from '../../texts/message_formatter';
-import { MemberChat } from '../../workbench/conversation/member_chat';
-import { MemberSession } from '../../workbench/conversation/member_session';
-import type { ProjectRailProps } from '../../workbench/group_panels';
 import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
 import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
 import { ConnectorEditor } from '../connectors/connector_editor';
+import { MemberChat } from '../conversation/member_chat';
+import { MemberSession } from '../conversation/member_session';
+import type { ProjectRailProps } from '../group_panels';
 import { ScheduleEditor } from '../schedules/schedule_editor';
 import { MemberSection, useMemberFaces } from './member_section';
 import { conversationKeyOf, createRailController, type RailController } from './rail_controller';

@@ -15,7 +15,7 @@ import { formatErrorMessage } from '../../design/notify';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
-import type { GroupConversation } from '../../workbench/group_panels';
+import type { GroupConversation } from '../group_panels';
 import { leadFirst } from '../settings/roster';
 import {
   attributeSessions,

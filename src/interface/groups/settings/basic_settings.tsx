@@ -14,9 +14,9 @@ import {
 import { Input } from '../../design/input';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
-import type { SettingsTabProps } from '../../workbench/group_panels';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
+import type { SettingsTabProps } from '../group_panels';
 import { ErrorLine } from '../message_lines';
 import { sharedFolderStatus } from './folder_status';
 import type { GroupSettings } from './group_settings';

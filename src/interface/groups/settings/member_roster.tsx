@@ -8,7 +8,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
 import { mergeClasses } from '../../design/merge_classes';
-import type { SettingsTabProps } from '../../workbench/group_panels';
+import type { SettingsTabProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
 import type { GroupSettings } from './group_settings';
 import { LeadSwitchDialog, MemberEditDialog, MemberPickerDialog } from './member_dialogs';

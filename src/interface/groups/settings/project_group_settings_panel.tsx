@@ -3,7 +3,7 @@ import { Check, LoaderCircle, SlidersHorizontal, Undo2, Users, X } from 'lucide-
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import type { SettingsTabProps } from '../../workbench/group_panels';
+import type { SettingsTabProps } from '../group_panels';
 import { ErrorLine } from '../message_lines';
 import {
   EnabledBadge,

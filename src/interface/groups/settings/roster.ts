@@ -1,6 +1,6 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team, TeamMember } from '../../../shared/api/team_records';
-import type { Experts } from '../../workbench/group_panels';
+import type { Experts } from '../group_panels';
 import { getRosterTexts } from './roster_texts';
 
 /** An agent that may be added. */

@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
 import { invalidateTeamListCache, listTeams } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
+import type { Experts } from '../../groups/group_panels';
 import {
   getCachedExperts,
   getCachedTeams,
@@ -9,7 +10,6 @@ import {
   setCachedTeams,
 } from '../../stores/space_catalog_cache';
 import { keepSameItems } from '../../team_store/share_unchanged';
-import type { Experts } from '../group_panels';
 
 const REFRESH_DELAY_MS = 600;
 

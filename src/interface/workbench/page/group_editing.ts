@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { Team, TeamCreateInput } from '../../../shared/api/team_records';
 import { createTeam, updateTeam } from '../../data/desktop_api';
 import { formatErrorMessage } from '../../design/notify';
-import { getWorkTexts } from '../work_texts';
+import { getWorkTexts } from '../../groups/work_texts';
 import type { GroupCatalogue } from './group_catalogue';
 
 export interface GroupRename {

@@ -1,9 +1,9 @@
 import { computed, type ReadableAtom } from 'nanostores';
+import type { WorkView } from '../../groups/work_view';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { isAnswer, type Messages } from '../../team_store/merge/message_reading';
-import type { WorkView } from './work_view';
 
 /** The id of the last answer, by which unread marks tell what the user has seen; empty when there is none. */
 const lastAssistantMessageId = (messages: Messages): string =>

@@ -11,14 +11,14 @@ import {
 import { IconButton } from '../../design/icon_button';
 import { ProjectGroupSwitcher } from '../../groups/board/project_group_switcher';
 import { NameForm } from '../../groups/name_form';
+import { useWorkTexts } from '../../groups/work_texts';
+import type { WorkTab } from '../../groups/work_view';
 import { WindowControls } from '../../navigation/window_controls';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useOwner } from '../../team_store/use_owner';
-import { useWorkTexts } from '../work_texts';
 import { browserTabCount } from './browser_tab_count';
 import type { WorkPageController } from './work_page_controller';
-import type { WorkTab } from './work_view';
 
 export const WORK_TABS: readonly { key: WorkTab; shortcut?: string }[] = [
   { key: 'conversation', shortcut: 'F1' },

@@ -1,7 +1,7 @@
 import { isEditableTarget } from '../../design/editable_target';
+import { WITH_LEAD } from '../../groups/work_view';
 import { WORK_TABS } from './work_header';
 import type { WorkPageController } from './work_page_controller';
-import { WITH_LEAD } from './work_view';
 
 const OPEN_DIALOG = '[role="dialog"][aria-modal="true"], [role="alertdialog"], [data-slot="dialog-content"]';
 const OPEN_LAYER = '[data-radix-popper-content-wrapper] [data-state="open"]';

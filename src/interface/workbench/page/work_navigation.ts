@@ -1,11 +1,11 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
+import { isSameView, paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from '../../groups/work_view';
 import { activeRoute } from '../../navigation/active_route';
 import { buildRouteHash } from '../../navigation/route_hash';
 import { router } from '../../navigation/router';
 import type { GroupCatalogue } from './group_catalogue';
 import type { SessionResumeStore } from './session_resume';
-import { isSameView, paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
 
 const ROUTE = 'work';
 

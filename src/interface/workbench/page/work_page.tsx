@@ -10,9 +10,9 @@ import { TeamKnowledgeWorkspace } from '../../groups/knowledge/team_knowledge_wo
 import { ProjectRail } from '../../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../../groups/settings/project_group_settings_panel';
 import { nextSettingsSection } from '../../groups/settings/settings_section';
+import { useWorkTexts } from '../../groups/work_texts';
 import type { WorkPageProps } from '../../shell/areas';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { useWorkTexts } from '../work_texts';
 import { WorkHeader } from './work_header';
 import { followWorkKeys } from './work_keys';
 import { createWorkPageController, type WorkPageController } from './work_page_controller';

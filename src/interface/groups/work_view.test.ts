@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import type { Team } from '../../../shared/api/team_records';
-import { createPageStorage } from '../../stores/page_storage';
-import type { GroupConversation } from '../group_panels';
-import { createSessionResume } from './session_resume';
+import type { Team } from '../../shared/api/team_records';
+import { createPageStorage } from '../stores/page_storage';
+import { createSessionResume } from '../workbench/page/session_resume';
+import type { GroupConversation } from './group_panels';
 import { paramsOfView, placeholderMainSession, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
 
 const team: Team = {

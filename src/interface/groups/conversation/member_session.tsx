@@ -7,7 +7,6 @@ import {
 } from '../../conversation/timeline/conversation_message_flow';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import type { MemberSessionProps } from '../../groups/rail/conversation_panels';
 import { extractOriginSource } from '../../messages/executions/origin_source';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
@@ -19,8 +18,9 @@ import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../../t
 import type { Messages } from '../../team_store/merge/message_reading';
 import { useDrawnOwner, useOwner } from '../../team_store/use_owner';
 import { useMessages } from '../../texts/message_formatter';
-import { findMemberOf, mainSessionPlaceholderId } from '../page/work_view';
+import type { MemberSessionProps } from '../rail/conversation_panels';
 import { useWorkTexts } from '../work_texts';
+import { findMemberOf, mainSessionPlaceholderId } from '../work_view';
 import { createSessionInspector, type SessionInspector } from './session_inspector';
 import './member_chat.css';
 

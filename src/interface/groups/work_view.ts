@@ -1,6 +1,6 @@
-import type { Team, TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
-import type { RouteParams } from '../../navigation/route_hash';
-import type { GroupConversation } from '../group_panels';
+import type { Team, TeamAgentSession, TeamMember } from '../../shared/api/team_records';
+import type { RouteParams } from '../navigation/route_hash';
+import type { GroupConversation } from './group_panels';
 
 export type WorkTab = 'conversation' | 'knowledge' | 'files' | 'settings';
 

@@ -4,7 +4,6 @@ import {
   ConversationMessageFlow,
   type MessageFlowHandle,
 } from '../../conversation/timeline/conversation_message_flow';
-import { MemberAvatar } from '../../groups/member_avatar';
 import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { StageRoom } from '../../session_chat/conversation_stage';
@@ -12,6 +11,7 @@ import { groupLiveStore } from '../../team_store/group_live_store';
 import { type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
 import type { Messages } from '../../team_store/merge/message_reading';
 import { useDrawnOwner, useOwner } from '../../team_store/use_owner';
+import { MemberAvatar } from '../member_avatar';
 import { useWorkTexts } from '../work_texts';
 import { cleanLeadTranscript } from './lead_transcript';
 
