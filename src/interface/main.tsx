@@ -4,7 +4,7 @@ import './design/design.css';
 import './shell/shell.css';
 import { createBrowserRelayClient } from './data/browser_relay_client';
 import { setBrowserRelayTransport } from './data/desktop_api';
-import { installRichContent } from './rich_content/install_rich_content';
+import { installRichContent } from './install_rich_content';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
