@@ -9,6 +9,7 @@ import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
 import { createShell } from './shell/shell';
+import { startLocale } from './stores/locale_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
 import { groupLiveStore } from './team_store/group_live_store';
@@ -19,6 +20,7 @@ if (!page) throw new Error('The page has no element "app".');
 refreshAppEnvironment();
 setBrowserRelayTransport(createBrowserRelayClient());
 applyStoredTheme();
+startLocale();
 installRichContent();
 
 const shell = createShell(areas);

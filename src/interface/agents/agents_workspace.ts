@@ -34,7 +34,7 @@ import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { spaceCatalogCache } from '../stores/space_catalog_cache';
-import { activeLocale } from '../texts/message_formatter';
+import { activeLocale } from '../texts/active_locale';
 import { createAgentSelection } from './agent_selection';
 import { createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';

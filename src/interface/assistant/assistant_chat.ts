@@ -35,8 +35,9 @@ import {
   setCachedAssistantSessions,
 } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
-import { activeLocale, formatMessage } from '../texts/message_formatter';
+import { formatMessage } from '../texts/message_formatter';
 import { createAssistantChatClient } from './assistant_chat_client';
 import { historyToAssistantMessages } from './assistant_history';
 import { createAssistantModels } from './assistant_models';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Bot } from 'lucide-react';
 import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import './welcome_screen.css';

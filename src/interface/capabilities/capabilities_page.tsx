@@ -13,8 +13,8 @@ import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { router } from '../navigation/router';
 import type { CapabilityItem } from '../providers/capability_item';
 import { ProviderBindModal } from '../providers/provider_bind_modal';
-import { appLocale } from '../stores/locale_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
+import { appLocale } from '../texts/active_locale';
 import { useMessages } from '../texts/message_formatter';
 import { capabilityCatalog, followCapabilities } from './capability_catalog';
 import {

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
-import { activeLocale } from '../texts/message_formatter';
+import { activeLocale } from '../texts/active_locale';
 import { ChatComposer } from './chat_composer';
 import type { ChatComposerProps } from './chat_composer_props';
 import type { DraftPart } from './draft/draft_parts';

@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Gallery } from '../gallery/gallery';
-import { activeLocale } from '../texts/message_formatter';
+import { activeLocale } from '../texts/active_locale';
 import { AppToaster } from './app_toaster';
 import { Badge } from './badge';
 import { Button } from './button';

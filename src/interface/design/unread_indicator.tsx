@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 import { mergeClasses } from './merge_classes';
 
 const texts = {

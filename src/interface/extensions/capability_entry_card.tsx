@@ -3,7 +3,7 @@ import { ChevronRight, CircleCheck } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { recordOf, textOf } from '../../shared/api/json_record';
 import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 import { type ExtensionCapabilityEntry, formatJson } from './capability_summary';
 import { useExtensionTexts } from './extension_texts';
 

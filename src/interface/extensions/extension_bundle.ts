@@ -1,7 +1,7 @@
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { isRecord, type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 import { ENGLISH_WORDS } from './english_words';
 import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
 

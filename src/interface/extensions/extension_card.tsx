@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
 import { ExtensionBadges } from './extension_badges';

@@ -4,8 +4,8 @@ import { useEffect, useMemo, useState } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
-import { appLocale } from '../stores/locale_store';
 import { workspaceStore } from '../stores/workspace_store';
+import { appLocale } from '../texts/active_locale';
 import { CapabilityEntryCard } from './capability_entry_card';
 import { capabilityLabels } from './capability_labels';
 import {

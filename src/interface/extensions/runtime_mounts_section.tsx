@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { ReactNode } from 'react';
 import { Button } from '../design/button';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 import { CapabilityEntryCard } from './capability_entry_card';
 import { capabilityLabels } from './capability_labels';
 import type { ExtensionCapabilityGroup, ExtensionCapabilitySummary } from './capability_summary';

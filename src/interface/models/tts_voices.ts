@@ -1,5 +1,5 @@
 import type { CatalogModel } from '../../shared/api/model_records';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from '../texts/active_locale';
 
 export interface Voice {
   id: string;

@@ -45,3 +45,8 @@ const EARLIER_TITLE_KEYS: ReadonlyMap<string, MessageKey> = new Map([
 
 export const routeTitleKey = (routeId: string): MessageKey =>
   findRoute(routeId)?.titleKey ?? EARLIER_TITLE_KEYS.get(routeId) ?? 'app.name';
+
+export interface RoutedPageProps {
+  /** Leads to where the user came from: a page that fills the window has no other way out. */
+  onBack(): void;
+}

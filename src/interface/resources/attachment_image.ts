@@ -1,6 +1,12 @@
 import { useEffect, useState } from 'react';
-import type { DraftAttachmentPart } from '../composer/draft/draft_parts';
 import { acquireAttachment, type CachedResource, releaseResource } from './resource_blob_cache';
+
+interface AttachmentSource {
+  attachmentId: string;
+  /** A picture that the page holds itself. */
+  previewUrl?: string;
+  sessionId?: string | null;
+}
 
 export interface AttachmentImage {
   src: string | null;
@@ -11,11 +17,7 @@ export interface AttachmentImage {
 
 /** Where the picture of an attachment is: in the page already, or else read from the daemon. */
 export function useAttachmentImage(
-  {
-    attachmentId,
-    previewUrl,
-    sessionId,
-  }: Pick<DraftAttachmentPart, 'attachmentId' | 'previewUrl'> & { sessionId?: string | null },
+  { attachmentId, previewUrl, sessionId }: AttachmentSource,
   isImage = true,
 ): AttachmentImage {
   // A preview is released when its attachment leaves the draft, and undo can bring the attachment back.

@@ -1,9 +1,10 @@
-import type { DraftAttachmentPart } from '../composer/draft/draft_parts';
-
 const IMAGE_NAME = /\.(?:png|jpe?g|webp|gif|svg|bmp|avif)$/i;
 const TEXT_NAME = /\.(?:txt|md|markdown|json|csv|tsv|jsx?|tsx?|css|html|xml|ya?ml|log)$/i;
 
-type Named = Pick<DraftAttachmentPart, 'name' | 'mimeType'>;
+interface Named {
+  name: string;
+  mimeType: string;
+}
 
 export const isImageAttachment = ({ name, mimeType }: Named): boolean =>
   mimeType.startsWith('image/') || IMAGE_NAME.test(name);

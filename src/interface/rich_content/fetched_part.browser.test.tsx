@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { activeLocale } from '../texts/message_formatter';
+import { activeLocale } from '../texts/active_locale';
 import { fetchedPart } from './fetched_part';
 
 test('a part whose file is gone takes nothing else with it', async () => {

@@ -1,13 +1,39 @@
 import { useStore } from '@nanostores/react';
-import { computed } from 'nanostores';
+import { computed, type ReadableAtom } from 'nanostores';
+import type { ComponentType } from 'react';
+import type { RendererTarget } from '../../shared/api/window_records';
 import { onTaskEvent } from '../data/desktop_api';
-import type { SidePanels } from '../shell/areas';
 import { executionTaskPanel as panel } from './executions/execution_task_panel';
 import { fetchedPart } from './fetched_part';
 import { pluginTabs } from './renderers/plugin_tabs';
 
 const PluginTabDrawer = fetchedPart(() => import('./renderers/plugin_tab_drawer'));
 const ExecutionTaskSidebar = fetchedPart(() => import('./executions/execution_task_sidebar'));
+
+/** A file, an address or a text that someone wants to see beside the page. */
+export interface PreviewRequest {
+  path?: string;
+  title?: string;
+  text?: string;
+  language?: string;
+  spaceId?: string;
+  [member: string]: unknown;
+}
+
+/** The drawers at the window's right edge: plugin tabs and execution tasks. */
+export interface SidePanels {
+  Drawers: ComponentType;
+  /** A drawer shows live browser views, which must then stay visible. */
+  showsBrowser: ReadableAtom<boolean>;
+  /** Answers whether a renderer took the target. */
+  openTab(target: RendererTarget): boolean;
+  openTask(executionId: string): void;
+  openPreview(preview: PreviewRequest): void;
+  /** Closes what `openPreview` opened, if it still shows. */
+  closePreview(): void;
+  /** Lists the tasks of a space and follows them until the returned function is called. */
+  followSpace(spaceId: string | null): () => void;
+}
 
 function Drawers() {
   const { tabs } = useStore(pluginTabs.state);

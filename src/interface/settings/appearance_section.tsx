@@ -2,8 +2,9 @@ import { useStore } from '@nanostores/react';
 import { Languages, Monitor, Moon, Palette, Sun } from 'lucide-react';
 import { Badge } from '../design/badge';
 import { ChoiceTiles } from '../design/choice_tiles';
-import { appLocale, setAppLocale } from '../stores/locale_store';
+import { setAppLocale } from '../stores/locale_store';
 import { setThemePreference, theme } from '../stores/theme_store';
+import { appLocale } from '../texts/active_locale';
 import { useMessages } from '../texts/message_formatter';
 import { SettingsCard } from './settings_card';
 

@@ -7,8 +7,9 @@ import { scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { agentUnreadStore } from '../stores/agent_unread_store';
 import { setAppLocale } from '../stores/locale_store';
+import type { WorkPageProps } from '../workbench/page/work_page';
 import { AppShell } from './app_shell';
-import { areas, type WorkPageProps } from './areas';
+import { areas } from './areas';
 import { createShell } from './shell';
 import './shell.css';
 

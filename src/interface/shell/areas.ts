@@ -1,24 +1,10 @@
-import type { ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
-import type { RendererTarget } from '../../shared/api/window_records';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
 import { extensionsStore } from '../extensions/extensions_store';
-import type { RouteId } from '../navigation/routes';
-import { sidePanels } from '../rich_content/side_panels';
+import type { RoutedPageProps, RouteId } from '../navigation/routes';
+import { type SidePanels, sidePanels } from '../rich_content/side_panels';
+import type { WorkPageProps } from '../workbench/page/work_page';
 import { AssetsPage } from './assets_page';
-
-export interface WorkPageProps {
-  activeSpaceId: string | null;
-  teamId: string | null;
-  onTeamSelected(teamId: string | null): void;
-  createTeamOpen: boolean;
-  onCreateTeamOpenChange(open: boolean): void;
-}
-
-export interface RoutedPageProps {
-  /** Leads to where the user came from: a page that fills the window has no other way out. */
-  onBack(): void;
-}
 
 export type RoutedPage = ComponentType<RoutedPageProps>;
 export type PageLoader = () => Promise<{ default: RoutedPage }>;
@@ -50,31 +36,6 @@ export interface ScreenTable {
   routed: Record<Exclude<RouteId, FetchedRouteId | KeptRouteId>, RoutedPage>;
   /** Fetched when their route first shows. */
   fetched: Record<FetchedRouteId, PageLoader>;
-}
-
-/** A file, an address or a text that someone wants to see beside the page. */
-export interface PreviewRequest {
-  path?: string;
-  title?: string;
-  text?: string;
-  language?: string;
-  spaceId?: string;
-  [member: string]: unknown;
-}
-
-/** The drawers at the window's right edge: plugin tabs and execution tasks. */
-export interface SidePanels {
-  Drawers: ComponentType;
-  /** A drawer shows live browser views, which must then stay visible. */
-  showsBrowser: ReadableAtom<boolean>;
-  /** Answers whether a renderer took the target. */
-  openTab(target: RendererTarget): boolean;
-  openTask(executionId: string): void;
-  openPreview(preview: PreviewRequest): void;
-  /** Closes what `openPreview` opened, if it still shows. */
-  closePreview(): void;
-  /** Lists the tasks of a space and follows them until the returned function is called. */
-  followSpace(spaceId: string | null): () => void;
 }
 
 export interface ExtensionList {

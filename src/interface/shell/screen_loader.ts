@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
-import type { RoutedPage, RoutedPageProps, ScreenTable } from './areas';
+import type { RoutedPageProps } from '../navigation/routes';
+import type { RoutedPage, ScreenTable } from './areas';
 import { createFetchedPage, type FetchedPage } from './fetched_page';
 
 export type ShownScreen = { readonly routeId: string } & (

@@ -15,11 +15,12 @@ import {
 import { router } from '../navigation/router';
 import { isChildWindowRoute } from '../navigation/routes';
 import { getShellTexts } from '../navigation/shell_texts';
+import type { SidePanels } from '../rich_content/side_panels';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { createPageStorage } from '../stores/page_storage';
 import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
 import { workspaceStore } from '../stores/workspace_store';
-import type { Areas, SidePanels } from './areas';
+import type { Areas } from './areas';
 import { browserPresence } from './browser_presence';
 import { createFetchedPage } from './fetched_page';
 import { createKeptPanes } from './kept_panes';

@@ -1,10 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import {
-  installSidePanelRequests,
-  OPEN_ENTITY_EVENT,
-  OPEN_PREVIEW_EVENT,
-  previewTarget,
-} from './side_panel_requests';
+import { OPEN_ENTITY_EVENT, OPEN_PREVIEW_EVENT } from '../navigation/open_requests';
+import { installSidePanelRequests, previewTarget } from './side_panel_requests';
 
 const context = { routeId: 'assistant', spaceId: 's1', activeProjectId: 'p1' };
 

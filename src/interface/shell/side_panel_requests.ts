@@ -1,9 +1,7 @@
 import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { RendererTarget } from '../../shared/api/window_records';
-import type { SidePanels } from './areas';
-
-export const OPEN_ENTITY_EVENT = 'tessarin:open-entity-ref';
-export const OPEN_PREVIEW_EVENT = 'tessarin:open-sidepanel-preview';
+import { OPEN_ENTITY_EVENT, OPEN_PREVIEW_EVENT } from '../navigation/open_requests';
+import type { SidePanels } from '../rich_content/side_panels';
 
 const TEXT_RENDERER = '@tessarin.core:text';
 

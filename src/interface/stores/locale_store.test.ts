@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { AppLocale } from '../../shared/api/locale';
-import { activeLocale } from '../texts/message_formatter';
+import { activeLocale, appLocale } from '../texts/active_locale';
 import { createLocaleStore } from './locale_store';
 import { createMemoryPageStorage, lockedStorage } from './testing/memory_storage';
 
@@ -14,18 +14,19 @@ it.each([
   const storage =
     start.stored === null ? lockedStorage : createMemoryPageStorage({ 'tessarin-locale': start.stored });
   const told: AppLocale[] = [];
-  const { appLocale } = createLocaleStore({
+  const { startLocale } = createLocaleStore({
     storage,
     systemLanguage: start.systemLanguage,
     setWindowLocale: async (locale) => void told.push(locale),
   });
+  startLocale();
   expect([activeLocale.get(), appLocale.get(), told]).toEqual([start.locale, start.locale, [start.locale]]);
 });
 
 it('changes the language of the page and of the window around it', () => {
   const storage = createMemoryPageStorage();
   const shown: string[] = [];
-  const { setAppLocale } = createLocaleStore({
+  const { startLocale, setAppLocale } = createLocaleStore({
     storage,
     root: { setAttribute: (name, value) => shown.push(`${name} ${value}`) },
     setWindowLocale: async (locale) => {
@@ -33,6 +34,7 @@ it('changes the language of the page and of the window around it', () => {
       throw new Error('The window has no menu');
     },
   });
+  startLocale();
   setAppLocale('en-US');
   expect(shown).toEqual(['lang zh-CN', 'window zh-CN', 'lang en-US', 'window en-US']);
   expect(storage.all()).toEqual({ 'tessarin-locale': 'en-US' });

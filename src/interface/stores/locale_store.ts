@@ -1,12 +1,9 @@
-import { computed } from 'nanostores';
 import type { AppLocale } from '../../shared/api/locale';
 import { setWindowLocale } from '../data/desktop_api';
-import { activeLocale } from '../texts/message_formatter';
+import { activeLocale, toAppLocale } from '../texts/active_locale';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin-locale';
-
-const toAppLocale = (locale: string): AppLocale => (/^en/i.test(locale) ? 'en-US' : 'zh-CN');
 
 export interface LocaleSurroundings {
   storage: PageStorage;
@@ -23,8 +20,6 @@ export function createLocaleStore({
   root,
   setWindowLocale,
 }: LocaleSurroundings) {
-  const appLocale = computed(activeLocale, toAppLocale);
-
   function show(locale: AppLocale): void {
     activeLocale.set(locale);
     root?.setAttribute('lang', locale);
@@ -36,13 +31,16 @@ export function createLocaleStore({
     show(locale);
   }
 
-  const stored = storage.read(STORAGE_KEY);
-  show(stored === 'zh-CN' || stored === 'en-US' ? stored : toAppLocale(systemLanguage));
+  /** Shows the stored language, else the system's. */
+  function startLocale(): void {
+    const stored = storage.read(STORAGE_KEY);
+    show(stored === 'zh-CN' || stored === 'en-US' ? stored : toAppLocale(systemLanguage));
+  }
 
-  return { appLocale, setAppLocale };
+  return { startLocale, setAppLocale };
 }
 
-export const { appLocale, setAppLocale } = createLocaleStore({
+export const { startLocale, setAppLocale } = createLocaleStore({
   storage: pageStorage,
   systemLanguage: typeof window === 'undefined' ? '' : navigator.language || navigator.languages[0],
   root: typeof window === 'undefined' ? undefined : document.documentElement,

@@ -1,4 +1,4 @@
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from './active_locale';
 
 /** A text that the catalogs don't hold. */
 export interface BilingualText {

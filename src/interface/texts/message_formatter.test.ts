@@ -1,5 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
-import { activeLocale, formatMessage, REFERENCE_LOCALE, registerMessages } from './message_formatter';
+import { activeLocale, REFERENCE_LOCALE } from './active_locale';
+import { formatMessage, registerMessages } from './message_formatter';
 
 afterEach(() => activeLocale.set(REFERENCE_LOCALE));
 

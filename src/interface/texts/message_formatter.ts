@@ -1,14 +1,9 @@
 import { useStore } from '@nanostores/react';
-import { atom } from 'nanostores';
+import { activeLocale, REFERENCE_LOCALE } from './active_locale';
 import { type MessageTree, toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
 import type { MessageKey } from './message_keys';
 
 export type MessageValues = Readonly<Record<string, string | number>>;
-
-export const REFERENCE_LOCALE = 'zh-CN';
-
-/** The locale whose texts are shown. Change it only through the locale store of the application. */
-export const activeLocale = atom<string>(REFERENCE_LOCALE);
 
 const catalogs = new Map<string, MessageTree>();
 

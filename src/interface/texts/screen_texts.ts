@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../stores/locale_store';
+import { appLocale } from './active_locale';
 
 /** The own words of a screen, for which the catalogs have no key. */
 export function createScreenTexts<Texts>(texts: Readonly<Record<AppLocale, Texts>>) {

@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Pencil } from 'lucide-react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 import type { ShownMemory } from './memory_entries';
 import { useMemoryTexts } from './memory_texts';
 

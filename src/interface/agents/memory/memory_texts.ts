@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import type { AppLocale } from '../../../shared/api/locale';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 
 const chinese = {
   memory: '智能体独立记忆',

@@ -10,7 +10,7 @@ import { EmptyState } from '../../design/empty_state';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentsWorkspace } from '../agents_workspace';
 import type { AgentChat } from '../conversations/agent_chat';

@@ -1,4 +1,4 @@
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 
 /** A count of tokens as the user's language writes it. */
 export function formatTokens(count: number | null | undefined): string {

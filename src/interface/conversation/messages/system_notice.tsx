@@ -2,8 +2,8 @@ import { ArrowRightLeft, Bookmark, Minimize2 } from 'lucide-react';
 import { Button } from '../../design/button';
 import { Separator } from '../../design/separator';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
+import { openEntity } from '../../navigation/open_requests';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
-import { OPEN_ENTITY_EVENT } from '../../shell/side_panel_requests';
 import { inLocale } from '../../texts/bilingual_text';
 import { copyTextOf } from './message_items';
 import type { MessageViewProps } from './message_props';
@@ -24,17 +24,18 @@ export function SystemNotice({ message }: Pick<MessageViewProps, 'message'>) {
   const artifacts = parts.flatMap(({ type, text: address }) =>
     isTask && type === 'attachment' && address?.startsWith('task://') ? address : [],
   );
-  const openTask = () =>
-    window.dispatchEvent(
-      new CustomEvent(OPEN_ENTITY_EVENT, { detail: { kind: 'execution-task', id: systemTooltip } }),
-    );
   return (
     <div className="message" data-message-role="system">
       <div className="system-notice" data-slot="checkpoint" data-testid="conversation-checkpoint">
         <Icon aria-hidden />
         <NoticeLabel text={text} tooltip={systemTooltip} />
         {isTask && systemTooltip && (
-          <Button size="2xs" variant="ghost" testid="task-result-open" onClick={openTask}>
+          <Button
+            size="2xs"
+            variant="ghost"
+            testid="task-result-open"
+            onClick={() => openEntity('execution-task', systemTooltip)}
+          >
             {inLocale({ zh: '查看', en: 'Show' })}
           </Button>
         )}

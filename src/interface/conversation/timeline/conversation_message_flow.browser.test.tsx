@@ -6,7 +6,7 @@ import '../../design/design.css';
 import { onChatStreamEvent } from '../../data/desktop_api';
 import { removeBridge, type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import { LiveConversation } from '../testing/live_conversation';
 import { ConversationMessageFlow, type ConversationMessageFlowProps } from './conversation_message_flow';
 

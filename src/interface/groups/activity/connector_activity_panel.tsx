@@ -5,7 +5,7 @@ import type { ConnectorEvent, TeamConnector } from '../../../shared/api/team_rec
 import { writeClipboardText } from '../../data/desktop_api';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import {

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import type { ScheduleRun, TeamSchedule } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 import { describeSchedule } from '../schedules/schedule_expression';
 import {
   ActivityLog,

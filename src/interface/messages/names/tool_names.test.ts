@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { spaceCatalogCache } from '../../stores/space_catalog_cache';
-import { activeLocale, formatMessage } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
+import { formatMessage } from '../../texts/message_formatter';
 import { describeInternalIdentifier, isInternalIdentifier } from './internal_identifiers';
 import { TOOL_NAME_CATALOG } from './tool_name_catalog';
 import { toolBilingualName, toolDisplayName, unwrapToolInvoke } from './tool_names';

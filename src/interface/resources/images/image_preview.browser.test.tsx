@@ -5,7 +5,7 @@ import '../../design/design.css';
 import { AttachmentImage } from '../../conversation/cards/attachment_image';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { MessagePart } from '../../messages/records/chat_message';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import { ImagePreviewDialog } from './image_preview_dialog';
 import { ResourceImage } from './resource_image';
 

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import BrowserFrameCanvas from './browser_frame_canvas';
 
 /** Frames take their time on a busy machine. */

@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { MonitorOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 import { inLocale } from '../../texts/bilingual_text';
 import type { BrowserViewportProps } from '../../tool_cards/card/browser_viewport';
 import { browserFrameCache } from './browser_frame_cache';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import { parseEntityHref, parseWikiLinkRef } from './entity_ref';
 import { describeEntityRef, registerEntityTitles } from './entity_titles';
 import { openInPreviewHost, setPreviewOpener } from './preview_host';

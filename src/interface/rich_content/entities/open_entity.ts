@@ -1,21 +1,19 @@
 import { openPluginRendererWindow } from '../../data/desktop_api';
+import { openEntity, openPreview } from '../../navigation/open_requests';
 import type { EntityRef } from './entity_ref';
 import { describeEntityRef } from './entity_titles';
 import { openInPreviewHost } from './preview_host';
 import { entityRefPreviewTarget, type PreviewContext, toRendererTarget } from './preview_target';
 
-const announce = (type: string, detail: object) =>
-  window.dispatchEvent(new CustomEvent(type, { detail, cancelable: true }));
-
 /** Files open in the preview host; the screens open what they manage themselves. */
 export function openEntityRefInPanel(ref: EntityRef, context?: PreviewContext): void {
   const { kind, id } = ref;
   if (kind !== 'file' && kind !== 'attachment') {
-    announce('tessarin:open-entity-ref', { kind, id, title: describeEntityRef(ref).title });
+    openEntity(kind, id, describeEntityRef(ref).title);
     return;
   }
   const target = entityRefPreviewTarget(ref, context);
-  if (!openInPreviewHost(toRendererTarget(target))) announce('tessarin:open-sidepanel-preview', target);
+  if (!openInPreviewHost(toRendererTarget(target))) openPreview(target);
 }
 
 export type EntityOpenMode = 'window' | 'sidepanel';

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import { Markdown, type MarkdownProps } from './markdown';
 
 let root: Root;

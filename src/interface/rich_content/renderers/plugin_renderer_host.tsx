@@ -1,8 +1,8 @@
 import { useStore } from '@nanostores/react';
 import type { RendererPlacement } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
-import { appLocale } from '../../stores/locale_store';
 import { rendererCatalog, rendererPluginId, resolveRenderer } from '../../stores/renderer_catalog';
+import { appLocale } from '../../texts/active_locale';
 import { inLocale } from '../../texts/bilingual_text';
 import { dispatchPluginMessage, type PluginMessageSink } from './plugin_message_sinks';
 import { SandboxFrame } from './sandbox_frame';

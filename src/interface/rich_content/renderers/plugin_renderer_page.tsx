@@ -1,4 +1,4 @@
-import type { RoutedPageProps } from '../../shell/areas';
+import type { RoutedPageProps } from '../../navigation/routes';
 import { pluginRendererWindow } from './renderer_window';
 import { RendererWindowPage } from './renderer_window_page';
 

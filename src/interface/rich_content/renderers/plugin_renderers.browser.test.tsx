@@ -6,7 +6,7 @@ import type { JsonRecord } from '../../../shared/api/json_record';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setRendererCatalog } from '../../stores/renderer_catalog';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import PluginRendererHost from './plugin_renderer_host';
 import PluginTabDrawer from './plugin_tab_drawer';
 import { pluginTabs } from './plugin_tabs';

@@ -3,8 +3,8 @@ import type { RendererPlacement } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/desktop_api';
 import { toastError } from '../../design/notify';
-import { appLocale } from '../../stores/locale_store';
 import { type CatalogRenderer, rendererTabKey, resolveRenderer } from '../../stores/renderer_catalog';
+import { appLocale } from '../../texts/active_locale';
 import { titleOfTarget } from './tab_title';
 
 /** One target in the drawer, with the renderer that shows it. */

@@ -5,7 +5,7 @@ import type { ProjectResourceReadResult } from '../../../shared/api/resource_rec
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
 import '../../design/design.css';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import { setPreviewOpener } from '../entities/preview_host';
 import { ProjectResourceScopeProvider } from '../project_resource_scope';
 import { ResourceBlock } from './resource_block';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { AppUpdateCheckResult, AppUpdateDownloadResult } from '../../../shared/api/app_update_records';
 import { mergeClasses } from '../../design/merge_classes';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 import { useMessages } from '../../texts/message_formatter';
 import { downloadResultText, pickUpdateNotes, updateCheckResultText } from './update_result_texts';
 

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import type { AppLocale } from '../../../shared/api/locale';
-import { appLocale } from '../../stores/locale_store';
+import { appLocale } from '../../texts/active_locale';
 
 /** The words of the updates for which the catalogs have no key. */
 const chinese = {

@@ -1,6 +1,6 @@
 import type { ComponentProps, MouseEvent } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
-import { OPEN_ENTITY_EVENT } from '../../shell/side_panel_requests';
+import { openEntity } from '../../navigation/open_requests';
 
 interface JumpChipProps extends ComponentProps<'button'> {
   kind: 'agent' | 'task' | 'execution-task';
@@ -11,7 +11,7 @@ interface JumpChipProps extends ComponentProps<'button'> {
 export function JumpChip({ kind, entityId, className, ...rest }: JumpChipProps) {
   const open = (event: MouseEvent) => {
     event.stopPropagation();
-    window.dispatchEvent(new CustomEvent(OPEN_ENTITY_EVENT, { detail: { kind, id: entityId } }));
+    openEntity(kind, entityId);
   };
   return (
     <button

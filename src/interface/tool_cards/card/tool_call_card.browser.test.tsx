@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import '../../design/design.css';
-import { activeLocale } from '../../texts/message_formatter';
+import { activeLocale } from '../../texts/active_locale';
 import { ToolCallCard } from './tool_call_card';
 
 let root: Root;

@@ -11,14 +11,20 @@ import { ProjectRail } from '../../groups/rail/project_rail';
 import { ProjectGroupSettingsPanel } from '../../groups/settings/project_group_settings_panel';
 import { nextSettingsSection } from '../../groups/settings/settings_section';
 import { useWorkTexts } from '../../groups/work_texts';
-import type { WorkPageProps } from '../../shell/areas';
+import { OPEN_ENTITY_EVENT } from '../../navigation/open_requests';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { WorkHeader } from './work_header';
 import { followWorkKeys } from './work_keys';
 import { createWorkPageController, type WorkPageController } from './work_page_controller';
 import './work_page.css';
 
-const OPEN_ENTITY_EVENT = 'tessarin:open-entity-ref';
+export interface WorkPageProps {
+  activeSpaceId: string | null;
+  teamId: string | null;
+  onTeamSelected(teamId: string | null): void;
+  createTeamOpen: boolean;
+  onCreateTeamOpenChange(open: boolean): void;
+}
 
 /** The project groups of a space. The shell keeps it mounted, and begins anew in another space. */
 export function WorkPage(props: WorkPageProps) {
