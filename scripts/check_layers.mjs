@@ -1,4 +1,4 @@
-// Refuses an import that goes against the arrows of ARCHITECTURE.md.
+// Refuses an import that goes against the layers of ARCHITECTURE.md.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -6,36 +6,60 @@ import { fileURLToPath } from 'node:url';
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const source = join(root, 'src');
 
-// Most specific folder first; each layer lists the other layers that it may import.
-const layers = [
-  ['shared', []],
-  ['bridge', ['shared']],
-  ['interface', ['shared']],
-  ['daemon', ['shared']],
-  ['platform', ['shared']],
-  ['host/common', ['shared', 'platform']],
-  ['host/call', ['shared', 'platform', 'host/common']],
-  ['host/domainservice', ['shared', 'platform', 'host/common', 'host/call']],
-  ['host/bizservice', ['shared', 'platform', 'host/common', 'host/call', 'host/domainservice']],
-  [
-    'host/openservice',
-    ['shared', 'platform', 'host/common', 'host/call', 'host/domainservice', 'host/bizservice'],
-  ],
-  [
-    'host/main',
-    [
-      'shared',
-      'platform',
-      'host/common',
-      'host/call',
-      'host/domainservice',
-      'host/bizservice',
-      'host/openservice',
-    ],
-  ],
+// Lowest first. A folder imports from itself and from the lines above its own.
+const hostLayers = [
+  'shared',
+  'platform',
+  'host/common',
+  'host/call',
+  'host/domainservice',
+  'host/bizservice',
+  'host/openservice',
+  'host/main',
 ];
+const interfaceLayers = [
+  'shared',
+  'texts',
+  'data design',
+  'stores',
+  'navigation',
+  'resources browser',
+  'messages',
+  'rich_content',
+  'tool_cards',
+  'conversation',
+  'model_choice',
+  'models',
+  'providers',
+  'composer',
+  'session_chat',
+  'triggers',
+  'capabilities',
+  'team_store',
+  'groups',
+  'workbench assistant agents analytics settings extensions diagnostics',
+  'shell',
+  // The page itself: the files beside the areas. The gallery shows all of them.
+  '. gallery',
+].map((line) => line.replace(/[^ ]+/g, (area) => (area === 'shared' ? area : `interface/${area}`)));
 
-const layerOf = (path) => layers.find(([name]) => path === name || path.startsWith(`${name}/`));
+/** What each folder may import, from lists in which the lower layers come first. */
+const allowed = new Map();
+for (const layers of [hostLayers, interfaceLayers, ['shared', 'bridge'], ['shared', 'daemon']]) {
+  const below = [];
+  for (const line of layers) {
+    const folders = line.split(' ');
+    for (const folder of folders) allowed.set(folder, [...below]);
+    below.push(...folders);
+  }
+}
+
+function layerOf(path) {
+  const [top, area] = path.split('/');
+  if (top !== 'host' && top !== 'interface') return top;
+  return path.split('/').length > 2 ? `${top}/${area}` : `${top}/.`;
+}
+
 const importPattern = /(?:\bfrom\s*|\bimport\s*\(?\s*)['"](\.{1,2}\/[^'"]+)['"]/g;
 const problems = [];
 
@@ -44,7 +68,7 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
   const file = join(entry.parentPath, entry.name);
   const from = relative(source, file).split(sep).join('/');
   const layer = layerOf(from);
-  if (!layer) {
+  if (!allowed.has(layer)) {
     problems.push(`${from}: belongs to no layer`);
     continue;
   }
@@ -54,8 +78,8 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
       .join('/');
     if (to.startsWith('../node_modules/')) continue; // A file that its package doesn't name.
     const targetLayer = layerOf(to);
-    if (targetLayer === layer) continue;
-    if (!targetLayer || !layer[1].includes(targetLayer[0])) problems.push(`${from}: may not import ${to}`);
+    if (targetLayer !== layer && !allowed.get(layer).includes(targetLayer))
+      problems.push(`${from}: may not import ${to}`);
   }
 }
 

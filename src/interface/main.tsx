@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import './design/design.css';
 import './shell/shell.css';
 import { createBrowserRelayClient } from './data/browser_relay_client';
-import { setBrowserRelayTransport } from './data/desktop_api';
+import { setBrowserRelayTransport } from './data/browser_relay_operations';
 import { installRichContent } from './install_rich_content';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';

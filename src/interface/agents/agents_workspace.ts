@@ -3,21 +3,14 @@ import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
-import {
-  createAgentSession,
-  getAgent,
-  getCategoryModelCatalog,
-  getCategorySettings,
-  listAgents,
-  listProviders,
-  listSessions,
-  listTeams,
-  onCategorySettingsChanged,
-  onProjectEventChanged,
-  onQueueUpdated,
-  saveAgent,
-  triggerTeamReflection,
-} from '../data/desktop_api';
+import { createAgentSession, getAgent, listAgents, saveAgent } from '../data/agent_operations';
+import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
+import { getCategoryModelCatalog } from '../data/model_operations';
+import { onProjectEventChanged } from '../data/project_activity_operations';
+import { listProviders } from '../data/provider_operations';
+import { onQueueUpdated } from '../data/queue_operations';
+import { listSessions } from '../data/session_operations';
+import { listTeams, triggerTeamReflection } from '../data/team_operations';
 import { activeRoute } from '../navigation/active_route';
 import { router } from '../navigation/router';
 import { createChatDraft, type SentDraft } from '../session_chat/chat_draft';

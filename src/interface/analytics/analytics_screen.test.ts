@@ -2,7 +2,7 @@ import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../shared/api/sessions/chat_stream_envelope';
 import type { UsageOverview, UsageQuery } from '../../shared/api/usage_records';
-import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/desktop_api';
+import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
 import { createAnalyticsScreen } from './analytics_screen';
 import { createAnalyticsCache } from './query/usage_cache';
 

@@ -6,7 +6,7 @@ import type {
   UsageQuery,
   UsageTimeseries,
 } from '../../shared/api/usage_records';
-import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/desktop_api';
+import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
 import { createSessionHistories } from './context/session_histories';

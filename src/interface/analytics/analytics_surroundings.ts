@@ -1,11 +1,7 @@
 import { computed } from 'nanostores';
-import {
-  getSessionHistory,
-  getUsageBreakdown,
-  getUsageOverview,
-  getUsageTimeseries,
-  onChatStreamEvent,
-} from '../data/desktop_api';
+import { onChatStreamEvent } from '../data/chat_operations';
+import { getSessionHistory } from '../data/session_operations';
+import { getUsageBreakdown, getUsageOverview, getUsageTimeseries } from '../data/usage_operations';
 import { activeRoute } from '../navigation/active_route';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { setUsageSnapshot } from '../stores/usage_snapshot_store';

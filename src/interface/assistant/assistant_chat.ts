@@ -1,15 +1,14 @@
 import { computed } from 'nanostores';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
+import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
+import { onQueueUpdated } from '../data/queue_operations';
 import {
   clearSessionContext,
   createAssistantSession,
   getAssistantHistory,
-  getCategorySettings,
   getPendingApprovals,
   listAssistantSessions,
-  onCategorySettingsChanged,
-  onQueueUpdated,
-} from '../data/desktop_api';
+} from '../data/session_operations';
 import { notify, toastError } from '../design/notify';
 import { activeRoute } from '../navigation/active_route';
 import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';

@@ -1,10 +1,6 @@
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import {
-  assistantQueueEnqueue,
-  startAssistantChat,
-  steerAssistantChat,
-  stopAssistantChat,
-} from '../data/desktop_api';
+import { startAssistantChat, steerAssistantChat, stopAssistantChat } from '../data/chat_operations';
+import { assistantQueueEnqueue } from '../data/queue_operations';
 import type { ChatClient } from '../session_chat/chat_turns';
 import type { AssistantModels } from './assistant_models';
 

@@ -2,7 +2,7 @@ import { atom, computed, readonlyType } from 'nanostores';
 import type { CategorySettings, ModelGroup } from '../../shared/api/category_settings';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import type { getCategorySettings } from '../data/desktop_api';
+import type { getCategorySettings } from '../data/capability_operations';
 import { formatErrorMessage } from '../design/notify';
 import { pairMatchKey } from '../model_choice/provider_models';
 import type { capabilityBridgeStore } from '../stores/capability_bridge_store';

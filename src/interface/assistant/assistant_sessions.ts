@@ -1,6 +1,6 @@
 import type { ReadableAtom } from 'nanostores';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
-import type { createAssistantSession, listAssistantSessions } from '../data/desktop_api';
+import type { createAssistantSession, listAssistantSessions } from '../data/session_operations';
 import { toastError } from '../design/notify';
 import type { SessionChat } from '../session_chat/session_chat';
 

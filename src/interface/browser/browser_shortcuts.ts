@@ -1,4 +1,4 @@
-import { getBridge } from '../data/desktop_api';
+import { getBridge } from '../data/bridge_access';
 
 export type BrowserShortcut = 'address' | 'reload' | 'back' | 'forward' | 'new-tab' | 'close-tab';
 

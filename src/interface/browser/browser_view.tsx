@@ -1,6 +1,10 @@
 import { useStore } from '@nanostores/react';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { openInAppBrowserView, sendInAppBrowserInput, setInAppBrowserTabsBounds } from '../data/desktop_api';
+import {
+  openInAppBrowserView,
+  sendInAppBrowserInput,
+  setInAppBrowserTabsBounds,
+} from '../data/browser_operations';
 import { mergeClasses } from '../design/merge_classes';
 import { createBrowserViewLink } from './view/browser_view_link';
 import { PageDialog } from './view/page_dialog';

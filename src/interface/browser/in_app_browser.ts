@@ -33,7 +33,7 @@ import {
   setDefaultBrowserProxy,
   setInAppBrowserTabsBounds,
   setInAppBrowserTabsVisible,
-} from '../data/desktop_api';
+} from '../data/browser_operations';
 import { formatErrorMessage } from '../design/notify';
 import { createLazyStore } from '../stores/lazy_store';
 

@@ -2,12 +2,9 @@ import { atom, computed, readonlyType } from 'nanostores';
 import type { CapabilitySnapshot, SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec, ProviderRecord } from '../../shared/api/provider_records';
 import type { Expert } from '../../shared/api/space_settings';
-import {
-  getExperts,
-  getProviderDetails,
-  getSpaceCapabilities,
-  listProviderDrivers,
-} from '../data/desktop_api';
+import { getSpaceCapabilities } from '../data/capability_operations';
+import { getProviderDetails, listProviderDrivers } from '../data/provider_operations';
+import { getExperts } from '../data/space_settings_operations';
 import { formatErrorMessage } from '../design/notify';
 import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';

@@ -3,7 +3,7 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
-import { deleteCustomProvider, upsertCustomProvider } from '../data/desktop_api';
+import { deleteCustomProvider, upsertCustomProvider } from '../data/provider_operations';
 import { notify, toastError } from '../design/notify';
 import { capabilityCatalog } from './capability_catalog';
 import { getCapabilityTexts } from './capability_texts';

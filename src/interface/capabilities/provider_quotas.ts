@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { ProviderQuota, ProviderQuotaInput, ProviderRecord } from '../../shared/api/provider_records';
-import { getProviderQuota } from '../data/desktop_api';
+import { getProviderQuota } from '../data/provider_operations';
 import { formatErrorMessage } from '../design/notify';
 import { failedQuotaResult, providerQuotaApplies } from '../providers/quota_texts';
 

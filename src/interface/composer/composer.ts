@@ -1,5 +1,6 @@
 import { atom } from 'nanostores';
-import { getSpaceCapabilities, listProjectFiles } from '../data/desktop_api';
+import { getSpaceCapabilities } from '../data/capability_operations';
+import { listProjectFiles } from '../data/resource_operations';
 import { getCachedCapabilities } from '../stores/space_catalog_cache';
 import { workspaceStore } from '../stores/workspace_store';
 import type { AddedParts, ChatComposerProps } from './chat_composer_props';

@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { writeClipboardText } from '../data/desktop_api';
+import { writeClipboardText } from '../data/clipboard_operations';
 import { removeBridge, type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { installShortcuts } from '../shell/shortcuts';

@@ -1,5 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
-import { getBridge } from '../data/desktop_api';
+import { getBridge } from '../data/bridge_access';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { redactSecrets } from './secret_redaction';
 import { normalizeTurnContext, type TurnContextSnapshot } from './turn_context';

@@ -10,8 +10,8 @@ import {
   installExtensionBundle,
   previewExtensionBundle,
   removeExtensionBundle,
-  updateSpaceSettings,
-} from '../data/desktop_api';
+} from '../data/extension_operations';
+import { updateSpaceSettings } from '../data/space_settings_operations';
 import { formatErrorMessage } from '../design/notify';
 import { workspaceStore } from '../stores/workspace_store';
 import { coordinateOf } from './extension_bundle';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { FolderOpen } from 'lucide-react';
 import { type FormEvent, useMemo, useState } from 'react';
-import { chooseProjectDirectory } from '../data/desktop_api';
+import { chooseProjectDirectory } from '../data/project_operations';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { toastError } from '../design/notify';

@@ -1,7 +1,8 @@
 import { atom, readonlyType } from 'nanostores';
 import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import type { SkillDetail } from '../../shared/api/extension_records';
-import { getSkillDetail, getSpaceCapabilities } from '../data/desktop_api';
+import { getSpaceCapabilities } from '../data/capability_operations';
+import { getSkillDetail } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
 import { collectRuntimeMounts, type ExtensionRuntimeMount } from './capability_summary';
 

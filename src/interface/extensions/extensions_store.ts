@@ -1,6 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
-import { listExtensionBundles, listInstalledExtensions } from '../data/desktop_api';
+import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';

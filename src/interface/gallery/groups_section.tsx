@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getBridge } from '../data/desktop_api';
+import { getBridge } from '../data/bridge_access';
 import { ScheduleActivityPanel } from '../groups/activity/schedule_activity_panel';
 import { ProjectGroupSwitcher } from '../groups/board/project_group_switcher';
 import { ProjectOverviewBoard } from '../groups/board/project_overview_board';

@@ -3,12 +3,12 @@ import { useEffect, useState } from 'react';
 import type { ModelCategory } from '../../shared/api/model_records';
 import {
   broadcastCategorySettingsChanged,
-  getCategoryModelCatalog,
   getCategorySettings,
-  getProviderDetails,
-  getSpaceSettings,
   saveCategorySettings,
-} from '../data/desktop_api';
+} from '../data/capability_operations';
+import { getCategoryModelCatalog } from '../data/model_operations';
+import { getProviderDetails } from '../data/provider_operations';
+import { getSpaceSettings } from '../data/space_settings_operations';
 import { notify } from '../design/notify';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { workspaceStore } from '../stores/workspace_store';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { MODEL_CATEGORIES, type ModelCategory } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
-import { getProviderDetails, upsertCustomProvider } from '../data/desktop_api';
+import { getProviderDetails, upsertCustomProvider } from '../data/provider_operations';
 import { Button } from '../design/button';
 import { FormField } from '../design/form_field';
 import { Input } from '../design/input';

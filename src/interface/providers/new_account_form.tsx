@@ -1,7 +1,7 @@
 import { LoaderCircle, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { ProviderAccountInput } from '../../shared/api/provider_records';
-import { importLocalCodexAuth } from '../data/desktop_api';
+import { importLocalCodexAuth } from '../data/provider_operations';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { notify } from '../design/notify';

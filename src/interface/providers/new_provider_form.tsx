@@ -1,6 +1,6 @@
 import { ArrowLeft, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/desktop_api';
+import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/provider_operations';
 import { Button } from '../design/button';
 import { FormField, FormStack } from '../design/form_field';
 import { Input } from '../design/input';

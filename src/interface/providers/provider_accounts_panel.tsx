@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ProviderAccountInput, ProviderQuota } from '../../shared/api/provider_records';
-import { getProviderQuota } from '../data/desktop_api';
+import { getProviderQuota } from '../data/provider_operations';
 import { Button } from '../design/button';
 import { IconButton } from '../design/icon_button';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';

@@ -2,7 +2,11 @@ import { useStore } from '@nanostores/react';
 import { LoaderCircle, Radar } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { ProviderModelObject, ProviderRecord } from '../../shared/api/provider_records';
-import { getProviderDetails, testProviderConnection, upsertCustomProvider } from '../data/desktop_api';
+import {
+  getProviderDetails,
+  testProviderConnection,
+  upsertCustomProvider,
+} from '../data/provider_operations';
 import { Button } from '../design/button';
 import { announceProviderModels } from '../models/provider_models_event';
 import { createModelDiscovery } from './model_discovery';

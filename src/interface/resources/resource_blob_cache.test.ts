@@ -1,13 +1,10 @@
 import { resolveObjectURL } from 'node:buffer';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import {
-  getWindowConfig,
-  onDaemonStatusChanged,
-  readAttachment,
-  readProjectResource,
-} from '../data/desktop_api';
+import { onDaemonStatusChanged } from '../data/daemon_status';
 import type { DesktopBridge } from '../data/page';
+import { readAttachment, readProjectResource } from '../data/resource_operations';
 import { scriptBridge } from '../data/testing/scripted_bridge';
+import { getWindowConfig } from '../data/window_operations';
 import { createResourceBlobCache } from './resource_blob_cache';
 
 const MEGABYTE = 1024 * 1024;

@@ -1,12 +1,9 @@
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import type { ProjectResourceRequest } from '../../shared/api/resource_records';
 import type { WindowConfig } from '../../shared/api/window_records';
-import {
-  getWindowConfig,
-  onDaemonStatusChanged,
-  readAttachment,
-  readProjectResource,
-} from '../data/desktop_api';
+import { onDaemonStatusChanged } from '../data/daemon_status';
+import { readAttachment, readProjectResource } from '../data/resource_operations';
+import { getWindowConfig } from '../data/window_operations';
 import { createConcurrencyLimit } from '../stores/concurrency_limit';
 import { resolveMimeType } from './media_types';
 

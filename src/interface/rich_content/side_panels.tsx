@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { computed, type ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
-import { onTaskEvent } from '../data/desktop_api';
+import { onTaskEvent } from '../data/task_operations';
 import { executionTaskPanel as panel } from './executions/execution_task_panel';
 import { fetchedPart } from './fetched_part';
 import { pluginTabs } from './renderers/plugin_tabs';

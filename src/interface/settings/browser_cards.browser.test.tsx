@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { BrowserProxyPreset, BrowserProxySettings } from '../../shared/api/browser_records';
 import { createEmptyRelayStatus } from '../../shared/api/browser_relay_address';
 import type { BrowserRelayConfig } from '../../shared/api/browser_relay_records';
-import { setBrowserRelayTransport } from '../data/desktop_api';
+import { setBrowserRelayTransport } from '../data/browser_relay_operations';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { AppToaster } from '../design/app_toaster';
 import '../design/design.css';

@@ -6,7 +6,7 @@ import {
   logoutGoogleIdentity,
   onGoogleIdentityEvent,
   startGoogleIdentityLogin,
-} from '../data/desktop_api';
+} from '../data/identity_operations';
 import { Avatar, AvatarFallback } from '../design/avatar';
 import { Badge } from '../design/badge';
 import { HelpTooltip } from '../design/help_tooltip';

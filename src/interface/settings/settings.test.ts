@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { GoogleIdentityEvent } from '../../shared/api/identity_records';
 import { describeMissingFeature } from '../../shared/api/missing_feature';
 import type { SpaceSettings } from '../../shared/api/space_settings';
-import { normalizeContextStrategy } from '../data/desktop_api';
+import { normalizeContextStrategy } from '../data/context_strategy';
 import { formatMessage } from '../texts/message_formatter';
 import { formatReclaimedBytes } from './context/reclaimed_bytes';
 import { createStrategyEditor } from './context/strategy_editor';

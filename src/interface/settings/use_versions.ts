@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { useEffect, useState } from 'react';
-import { getAppUpdateClientInfo } from '../data/desktop_api';
+import { getAppUpdateClientInfo } from '../data/app_update_operations';
 import { daemonStatus } from '../stores/daemon_status_store';
 import type { Versions } from './versions';
 

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AppUpdateClientInfo } from '../../shared/api/app_update_records';
-import { getAppUpdateClientInfo, getWindowConfig } from '../data/desktop_api';
+import { getAppUpdateClientInfo } from '../data/app_update_operations';
+import { getWindowConfig } from '../data/window_operations';
 
 export interface EnvironmentClass {
   env: 'sit' | 'prod';

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { getBridge } from '../data/desktop_api';
+import { getBridge } from '../data/bridge_access';
 import { AppToaster } from '../design/app_toaster';
 import { mergeClasses } from '../design/merge_classes';
 import { DebugModeHost } from '../diagnostics/debug_mode_host';

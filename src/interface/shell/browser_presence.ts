@@ -1,7 +1,7 @@
 import { atom, computed, type ReadableAtom } from 'nanostores';
 import type { BrowserSessionStatus } from '../../shared/api/browser_records';
 import { inappBrowser } from '../browser/in_app_browser';
-import { getBrowserSessionStatus } from '../data/desktop_api';
+import { getBrowserSessionStatus } from '../data/browser_operations';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { createLazyStore } from '../stores/lazy_store';
 

@@ -1,7 +1,9 @@
 import { computed } from 'nanostores';
 import { startPerfMonitor } from '../analytics/performance/monitor/start_perf_monitor';
 import { onBrowserAttention } from '../browser/browser_attention';
-import { listProjects, maximizeWindow, setInAppBrowserTabsVisible } from '../data/desktop_api';
+import { setInAppBrowserTabsVisible } from '../data/browser_operations';
+import { listProjects } from '../data/project_operations';
+import { maximizeWindow } from '../data/window_operations';
 import { notify } from '../design/notify';
 import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
 import { activeRoute, toKeepAliveRouteId } from '../navigation/active_route';

@@ -3,18 +3,15 @@ import {
   onAppUpdateDownloaded,
   onAppUpdateDownloadProgress,
   onAppUpdateStartupResult,
-  onAssistantChatStreamEvent,
-  onBrowserSessionChanged,
-  onCategorySettingsChanged,
-  onChatStreamEvent,
-  onDaemonStatusChanged,
-  onDeviceLoginEvent,
-  onGoogleIdentityEvent,
-  onMenuAction,
-  onProjectEventChanged,
-  onVoiceModelProgress,
-  onVoiceTranscriptionEvent,
-} from '../data/desktop_api';
+} from '../data/app_update_operations';
+import { onBrowserSessionChanged } from '../data/browser_operations';
+import { onCategorySettingsChanged } from '../data/capability_operations';
+import { onAssistantChatStreamEvent, onChatStreamEvent } from '../data/chat_operations';
+import { onDaemonStatusChanged } from '../data/daemon_status';
+import { onDeviceLoginEvent, onGoogleIdentityEvent } from '../data/identity_operations';
+import { onProjectEventChanged } from '../data/project_activity_operations';
+import { onVoiceModelProgress, onVoiceTranscriptionEvent } from '../data/voice_operations';
+import { onMenuAction } from '../data/window_operations';
 import { guardListener } from './guarded_listener';
 
 export interface BridgeEventRecord<Payload> {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
-import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data/desktop_api';
+import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data/daemon_status';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import { createDaemonStatusStore } from './daemon_status_store';
 

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
-import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data/desktop_api';
+import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data/daemon_status';
 import { warnInDebugMode } from './debug_mode';
 import { createLazyStore } from './lazy_store';
 

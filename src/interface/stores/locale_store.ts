@@ -1,5 +1,5 @@
 import type { AppLocale } from '../../shared/api/locale';
-import { setWindowLocale } from '../data/desktop_api';
+import { setWindowLocale } from '../data/window_operations';
 import { activeLocale, toAppLocale } from '../texts/active_locale';
 import { type PageStorage, pageStorage } from './page_storage';
 

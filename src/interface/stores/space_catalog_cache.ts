@@ -6,16 +6,13 @@ import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { Expert } from '../../shared/api/space_settings';
 import type { Team } from '../../shared/api/team_records';
-import {
-  getExperts,
-  getProviderDetails,
-  getSpaceCapabilities,
-  listAgents,
-  listAssistantSessions,
-  listExtensionBundles,
-  listInstalledExtensions,
-  listTeams,
-} from '../data/desktop_api';
+import { listAgents } from '../data/agent_operations';
+import { getSpaceCapabilities } from '../data/capability_operations';
+import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
+import { getProviderDetails } from '../data/provider_operations';
+import { listAssistantSessions } from '../data/session_operations';
+import { getExperts } from '../data/space_settings_operations';
+import { listTeams } from '../data/team_operations';
 import { setRendererCatalog } from './renderer_catalog';
 import { refreshUsageSnapshot } from './usage_snapshot_store';
 

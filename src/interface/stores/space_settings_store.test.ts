@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { SpaceSettings } from '../../shared/api/space_settings';
-import { DEFAULT_TOOL_POLICY } from '../data/desktop_api';
+import { DEFAULT_TOOL_POLICY } from '../data/space_settings_operations';
 import { createSpaceSettingsStore } from './space_settings_store';
 
 it('keeps what was saved while the first load was on its way', async () => {

@@ -1,6 +1,10 @@
 import { atom, readonlyType } from 'nanostores';
 import type { SpaceSettings } from '../../shared/api/space_settings';
-import { DEFAULT_TOOL_POLICY, getSpaceSettings, updateSpaceSettings } from '../data/desktop_api';
+import {
+  DEFAULT_TOOL_POLICY,
+  getSpaceSettings,
+  updateSpaceSettings,
+} from '../data/space_settings_operations';
 import { onDaemonReconnected } from './daemon_status_store';
 import { warnInDebugMode } from './debug_mode';
 import { createLazyStore } from './lazy_store';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { getUsageBreakdown, getUsageOverview, getUsageTimeseries } from '../data/desktop_api';
 import { removeBridge } from '../data/testing/scripted_bridge';
+import { getUsageBreakdown, getUsageOverview, getUsageTimeseries } from '../data/usage_operations';
 import { createUsageSnapshotStore, usageDayWindow } from './usage_snapshot_store';
 
 const at = (day: number, hour: number) => new Date(2026, 4, day, hour).getTime();

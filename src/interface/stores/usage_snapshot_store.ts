@@ -5,7 +5,7 @@ import type {
   UsageQuery,
   UsageTimeseries,
 } from '../../shared/api/usage_records';
-import { getUsageBreakdown, getUsageOverview, getUsageTimeseries } from '../data/desktop_api';
+import { getUsageBreakdown, getUsageOverview, getUsageTimeseries } from '../data/usage_operations';
 
 const LIFETIME_MS = 30_000;
 const HOUR_MS = 60 * 60 * 1000;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { writeClipboardText } from '../data/desktop_api';
+import { writeClipboardText } from '../data/clipboard_operations';
 
 const SHOWN_MS = 1500;
 

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { parseRecord, recordOf } from '../../shared/api/json_record';
 import type { UserPreferences } from '../../shared/api/user_preferences';
-import { getUserPreferences, setUserPreferences } from '../data/desktop_api';
+import { getUserPreferences, setUserPreferences } from '../data/user_preferences_operations';
 import { type AssistantNameStore, assistantNameStore, MAX_NAME_LENGTH } from './assistant_name_store';
 import { guardListener } from './guarded_listener';
 import { limitText } from './limited_text';

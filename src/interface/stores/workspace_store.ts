@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../shared/api/json_value';
 import type { SpaceRecord } from '../../shared/api/team_records';
-import { ensureSpace } from '../data/desktop_api';
+import { ensureSpace } from '../data/space_operations';
 import { md5Hex } from './md5';
 import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { DEFAULT_TOOL_POLICY } from '../data/desktop_api';
+import { DEFAULT_TOOL_POLICY } from '../data/space_settings_operations';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { notify } from '../design/notify';
 import { formatMessage } from '../texts/message_formatter';

@@ -1,4 +1,5 @@
-import { onChatStreamEvent, onQueueUpdated } from '../data/desktop_api';
+import { onChatStreamEvent } from '../data/chat_operations';
+import { onQueueUpdated } from '../data/queue_operations';
 import { onProviderModelsChanged } from '../models/provider_models_event';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';

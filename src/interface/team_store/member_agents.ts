@@ -1,6 +1,6 @@
 import type { Agent } from '../../shared/api/agent_records';
 import type { TeamMember } from '../../shared/api/team_records';
-import { getAgent, listAgents } from '../data/desktop_api';
+import { getAgent, listAgents } from '../data/agent_operations';
 import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';

@@ -1,7 +1,8 @@
 import type { ApprovalDecision } from '../../shared/api/sessions/types';
 import type { TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
 import { applyApprovalDecision, submitApprovalDecision } from '../conversation/approvals/approval_decisions';
-import { createTeamConversation, queueEnqueue, sendTeamMessage } from '../data/desktop_api';
+import { queueEnqueue } from '../data/queue_operations';
+import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import type { pendingSteerStore } from '../stores/pending_steer_store';

@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import type { ProviderRecord } from '../../shared/api/provider_records';
-import { getProviderDetails } from '../data/desktop_api';
+import { getProviderDetails } from '../data/provider_operations';
 import type { FindCapacity } from './merge/context_usage';
 
 const DEFAULT_CAPACITY = 128_000;

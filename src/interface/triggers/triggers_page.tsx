@@ -2,21 +2,21 @@ import { useStore } from '@nanostores/react';
 import { Clock, Layers, type LucideIcon, Plus, Radio } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
+import { listProjects } from '../data/project_operations';
+import { listAssistantSessions } from '../data/session_operations';
 import {
   createEventSource,
   createTrigger,
   deleteEventSource,
   deleteTrigger,
   fireTrigger,
-  listAssistantSessions,
   listEventSources,
-  listProjects,
   listTriggers,
   toggleEventSource,
   toggleTrigger,
   updateEventSource,
   updateTrigger,
-} from '../data/desktop_api';
+} from '../data/trigger_operations';
 import { Button } from '../design/button';
 import { Dialog } from '../design/dialog';
 import { notify } from '../design/notify';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
-import { listSessions } from '../data/desktop_api';
+import { listSessions } from '../data/session_operations';
 
 export type SessionOption = Pick<AssistantSessionSummary, 'sessionId' | 'title'>;
 

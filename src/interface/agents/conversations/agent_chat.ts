@@ -1,12 +1,7 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
-import {
-  getPendingApprovals,
-  getSessionHistory,
-  queueEnqueue,
-  startChat,
-  steerChat,
-  stopChat,
-} from '../../data/desktop_api';
+import { startChat, steerChat, stopChat } from '../../data/chat_operations';
+import { queueEnqueue } from '../../data/queue_operations';
+import { getPendingApprovals, getSessionHistory } from '../../data/session_operations';
 import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
 import type { ChatFailure } from '../../session_chat/chat_turns';
 import { joinAnswers } from '../../session_chat/messages/joined_answers';

@@ -1,7 +1,8 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
-import type { createAgentSession, listSessions } from '../../data/desktop_api';
+import type { createAgentSession } from '../../data/agent_operations';
+import type { listSessions } from '../../data/session_operations';
 import type { AgentSessionLane, AgentUnreadStore } from '../../stores/agent_unread_store';
 import type { PageStorage } from '../../stores/page_storage';
 import type { AgentsBanner } from '../agents_banner';

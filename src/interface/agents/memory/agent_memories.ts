@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
-import type { listAgentMemories, saveAgentMemory } from '../../data/desktop_api';
+import type { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { describeMemory, type ShownMemory } from './memory_entries';
 

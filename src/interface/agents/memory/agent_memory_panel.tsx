@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { RefreshCw, Search, Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
-import { listAgentMemories, saveAgentMemory } from '../../data/desktop_api';
+import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { Textarea } from '../../design/textarea';

@@ -1,5 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
-import type { getCategoryModelCatalog, getCategorySettings, listProviders } from '../../data/desktop_api';
+import type { getCategorySettings } from '../../data/capability_operations';
+import type { getCategoryModelCatalog } from '../../data/model_operations';
+import type { listProviders } from '../../data/provider_operations';
 import type { AgentsBanner } from '../agents_banner';
 import type { AgentModels } from './agent_model_options';
 

@@ -2,7 +2,8 @@ import { atom, readonlyType } from 'nanostores';
 import type { Agent } from '../../../shared/api/agent_records';
 import type { ProjectEvent } from '../../../shared/api/project_records';
 import type { Team } from '../../../shared/api/team_records';
-import type * as desktopApi from '../../data/desktop_api';
+import type { getAgent, listAgents, saveAgent } from '../../data/agent_operations';
+import type { listTeams } from '../../data/team_operations';
 import { prefetchResourcePreview } from '../../resources/prefetch_resource';
 import { clearResourceFailure } from '../../resources/resource_blob_cache';
 import type { spaceCatalogCache } from '../../stores/space_catalog_cache';
@@ -22,7 +23,12 @@ export type ProfileMap = ReadonlyMap<string, Agent>;
 
 export interface ProfilesSurroundings {
   spaceId: string;
-  client: Pick<typeof desktopApi, 'getAgent' | 'listAgents' | 'listTeams' | 'saveAgent'>;
+  client: {
+    getAgent: typeof getAgent;
+    listAgents: typeof listAgents;
+    listTeams: typeof listTeams;
+    saveAgent: typeof saveAgent;
+  };
   cache: Pick<
     typeof spaceCatalogCache,
     'getCachedAgents' | 'getCachedTeams' | 'invalidateCachedTeams' | 'setCachedAgents' | 'setCachedTeams'

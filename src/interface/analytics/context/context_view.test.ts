@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ContextItem, RecentModelCall, UsageBreakdown } from '../../../shared/api/usage_records';
-import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../../data/desktop_api';
+import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../../data/usage_operations';
 import { buildContextLegend } from './context_legend';
 import { findFullestSession } from './context_sessions';
 import { buildContextTiles, type ContextTilesInput } from './context_tiles';

@@ -1,7 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { useEffect, useMemo, useState } from 'react';
 import type { ToolFeedback } from '../../../shared/api/task_records';
-import { resolveFeedback, writeClipboardText } from '../../data/desktop_api';
+import { writeClipboardText } from '../../data/clipboard_operations';
+import { resolveFeedback } from '../../data/task_operations';
 import { Checkbox } from '../../design/checkbox';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { Input } from '../../design/input';

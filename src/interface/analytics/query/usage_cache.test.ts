@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../../data/desktop_api';
+import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../../data/usage_operations';
 import { type AnalyticsCacheEntry, analyticsCacheKey, createAnalyticsCache } from './usage_cache';
 
 const records = {

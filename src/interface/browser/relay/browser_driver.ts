@@ -4,9 +4,9 @@ import type { BrowserRelayStatus } from '../../../shared/api/browser_relay_recor
 import {
   getBrowserSessionStatus,
   listBrowserTargets,
-  onBrowserRelayStatusChanged,
   onBrowserSessionChanged,
-} from '../../data/desktop_api';
+} from '../../data/browser_operations';
+import { onBrowserRelayStatusChanged } from '../../data/browser_relay_operations';
 
 export interface AgentBrowserState {
   readonly session: BrowserSessionStatus | null;

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { createEmptyRelayStatus } from '../../../shared/api/browser_relay_address';
 import type { BrowserRelayStatus } from '../../../shared/api/browser_relay_records';
-import { getBrowserRelayStatus, onBrowserRelayStatusChanged } from '../../data/desktop_api';
+import { getBrowserRelayStatus, onBrowserRelayStatusChanged } from '../../data/browser_relay_operations';
 
 /** The relay to the user's own browsers, as the daemon tells of it. */
 export function createRelayStatus() {

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Settings2, X } from 'lucide-react';
 import type { BrowserRelayStatus, RelayAttachedTab } from '../../../shared/api/browser_relay_records';
-import { relayBrowserNeedsExtensionUpdate } from '../../data/desktop_api';
+import { relayBrowserNeedsExtensionUpdate } from '../../data/browser_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';

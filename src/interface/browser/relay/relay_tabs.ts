@@ -4,7 +4,7 @@ import type {
   BrowserRelayTabResult,
   RelayAttachedTab,
 } from '../../../shared/api/browser_relay_records';
-import { activateBrowserRelayTab, detachBrowserRelayTab } from '../../data/desktop_api';
+import { activateBrowserRelayTab, detachBrowserRelayTab } from '../../data/browser_relay_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
 import { createRelayStatus } from './relay_status';
 import { formatRelayBar as t } from './relay_texts';

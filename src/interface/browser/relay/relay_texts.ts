@@ -1,11 +1,11 @@
-import {
-  BROWSER_RELAY_I18N_KEYS,
-  RELAY_EXTENSION_UPDATE_HINT,
-  RELAY_STATUS_BAR_I18N_KEYS,
-  resolveRelayTranslation,
-} from '../../data/desktop_api';
+import { RELAY_EXTENSION_UPDATE_HINT } from '../../data/browser_operations';
 import { useMessages } from '../../texts/message_formatter';
 import { createScreenTexts } from '../../texts/screen_texts';
+import {
+  BROWSER_RELAY_I18N_KEYS,
+  RELAY_STATUS_BAR_I18N_KEYS,
+  resolveRelayTranslation,
+} from './browser_relay_labels';
 
 /** The texts of the relay's settings, by their short names. */
 export const formatRelaySetting = (name: keyof typeof BROWSER_RELAY_I18N_KEYS): string =>

@@ -2,13 +2,13 @@ import { useStore } from '@nanostores/react';
 import { LoaderCircle } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { openExternal } from '../../data/clipboard_operations';
 import {
   onDeviceLoginEvent,
   onGoogleIdentityEvent,
-  openExternal,
   startDeviceLogin,
   startGoogleIdentityLogin,
-} from '../../data/desktop_api';
+} from '../../data/identity_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';

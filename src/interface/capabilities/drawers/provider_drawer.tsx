@@ -1,12 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { broadcastCategorySettingsChanged } from '../../data/capability_operations';
 import {
-  broadcastCategorySettingsChanged,
   getProviderDetails,
   testProviderConnection,
   upsertCustomProvider,
-} from '../../data/desktop_api';
+} from '../../data/provider_operations';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { normalizeModelOptions } from '../../model_choice/model_options';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { SlidersHorizontal } from 'lucide-react';
 import { useState } from 'react';
-import { runExtensionTool } from '../../data/desktop_api';
+import { runExtensionTool } from '../../data/extension_operations';
 import { DialogTitle } from '../../design/dialog';
 import { notify } from '../../design/notify';
 import { useMessages } from '../../texts/message_formatter';

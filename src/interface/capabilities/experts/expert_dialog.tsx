@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import type { Expert } from '../../../shared/api/space_settings';
-import { saveExpert } from '../../data/desktop_api';
+import { saveExpert } from '../../data/space_settings_operations';
 import { Button } from '../../design/button';
 import {
   Dialog,

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { invokeProviderPanelAction, loadProviderPanel } from '../../data/desktop_api';
+import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provider_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { useCapabilityTexts } from '../capability_texts';
 import { sealPanelDocument } from './panel_document';

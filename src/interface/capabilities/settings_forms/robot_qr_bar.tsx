@@ -1,7 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { ExternalLink, QrCode } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { openExternal, runExtensionTool } from '../../data/desktop_api';
+import { openExternal } from '../../data/clipboard_operations';
+import { runExtensionTool } from '../../data/extension_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';

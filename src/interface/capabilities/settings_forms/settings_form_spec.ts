@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import { isFeishuPluginId, isZuliPluginId } from '../../data/desktop_api';
+import { isFeishuPluginId, isZuliPluginId } from '../../data/messenger_robots';
 
 export interface SettingsFormField {
   name: string;

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { SkillDetail } from '../../../shared/api/extension_records';
-import { getSkillDetail } from '../../data/desktop_api';
+import { getSkillDetail } from '../../data/extension_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { CapabilityItem } from '../../providers/capability_item';
 import { normalizeCapabilityRef } from '../../providers/capability_refs';

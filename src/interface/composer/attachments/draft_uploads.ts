@@ -5,7 +5,7 @@ import {
   getPathForDroppedFile,
   uploadAttachmentBytes,
   uploadAttachments,
-} from '../../data/desktop_api';
+} from '../../data/attachment_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { createObjectUrlSafe } from '../../resources/image_files';
 import { type Draft, type DraftAttachmentPart, isAttachmentDraftPart } from '../draft/draft_parts';

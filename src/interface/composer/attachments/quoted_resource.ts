@@ -1,4 +1,5 @@
-import { readResourceBlob, uploadAttachmentBytes } from '../../data/desktop_api';
+import { uploadAttachmentBytes } from '../../data/attachment_operations';
+import { readResourceBlob } from '../../data/resource_operations';
 import { createObjectUrlSafe, imageMimeTypeFor } from '../../resources/image_files';
 import {
   resourceToDraftParts as placeQuote,

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Archive, LoaderCircle } from 'lucide-react';
 import { memo, useId } from 'react';
-import { CONTEXT_COMPACT_STRATEGIES } from '../../data/desktop_api';
+import { CONTEXT_COMPACT_STRATEGIES } from '../../data/context_strategy';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';

@@ -1,5 +1,6 @@
 import { atom } from 'nanostores';
-import { type CONTEXT_COMPACT_STRATEGIES, clearSessionContext, compactSession } from '../../data/desktop_api';
+import type { CONTEXT_COMPACT_STRATEGIES } from '../../data/context_strategy';
+import { clearSessionContext, compactSession } from '../../data/session_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';

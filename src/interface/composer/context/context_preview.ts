@@ -1,6 +1,6 @@
 import { atom } from 'nanostores';
 import type { ContextPreviewInput, ContextStats } from '../../../shared/api/model_records';
-import { previewContextStats } from '../../data/desktop_api';
+import { previewContextStats } from '../../data/session_operations';
 import type { ModelChoiceCommand } from '../../stores/model_choice_store';
 
 const PAUSE_MS = 300;

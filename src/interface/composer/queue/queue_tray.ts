@@ -21,7 +21,7 @@ import {
   queueResume,
   queueSetConsumptionMode,
   queueState,
-} from '../../data/desktop_api';
+} from '../../data/queue_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { pageEvents } from '../../stores/page_events';
 import { listWaitingItems, swapNeighbours } from './queue_view';

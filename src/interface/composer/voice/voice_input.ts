@@ -7,7 +7,7 @@ import {
   onVoiceTranscriptionEvent,
   requestMicrophonePermission,
   sendVoiceChunk,
-} from '../../data/desktop_api';
+} from '../../data/voice_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
 import { formatMessage } from '../../texts/message_formatter';
 import type { startVoiceRecording, VoiceRecording } from './voice_recorder';

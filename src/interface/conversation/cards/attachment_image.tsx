@@ -1,6 +1,6 @@
 import { Image, ImageOff } from 'lucide-react';
 import { useMemo, useRef } from 'react';
-import { readResourceBlob } from '../../data/desktop_api';
+import { readResourceBlob } from '../../data/resource_operations';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { useAttachmentImage } from '../../resources/attachment_image';
 import { formatAttachmentSize } from '../../resources/attachment_kind';

@@ -1,5 +1,5 @@
 import { Globe } from 'lucide-react';
-import { openInAppBrowserTab } from '../../data/desktop_api';
+import { openInAppBrowserTab } from '../../data/browser_operations';
 import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';
 import { inLocale } from '../../texts/bilingual_text';

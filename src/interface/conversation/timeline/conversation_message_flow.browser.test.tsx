@@ -3,7 +3,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
-import { onChatStreamEvent } from '../../data/desktop_api';
+import { onChatStreamEvent } from '../../data/chat_operations';
 import { removeBridge, type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { activeLocale } from '../../texts/active_locale';

@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Check, Copy, MessagesSquare } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { ConnectorEvent, TeamConnector } from '../../../shared/api/team_records';
-import { writeClipboardText } from '../../data/desktop_api';
+import { writeClipboardText } from '../../data/clipboard_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { appLocale } from '../../texts/active_locale';

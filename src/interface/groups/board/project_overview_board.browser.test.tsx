@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Team } from '../../../shared/api/team_records';
-import { createTeam } from '../../data/desktop_api';
+import { createTeam } from '../../data/team_operations';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
 import { setAppLocale } from '../../stores/locale_store';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { listExtensionBundles, runExtensionTool } from '../../data/desktop_api';
+import { listExtensionBundles, runExtensionTool } from '../../data/extension_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import {

@@ -1,6 +1,11 @@
 import type { ExtensionBundle } from '../../../shared/api/extension_records';
 import type { ConnectorCapability } from '../../../shared/api/team_records';
-import { FEISHU_PLUGIN_ID, isFeishuPluginId, isZuliPluginId, ZULI_PLUGIN_ID } from '../../data/desktop_api';
+import {
+  FEISHU_PLUGIN_ID,
+  isFeishuPluginId,
+  isZuliPluginId,
+  ZULI_PLUGIN_ID,
+} from '../../data/messenger_robots';
 import type { ConnectorTexts } from './connector_texts';
 
 /** `zuli` and `feishu` stand for all ids of their plugins; any other kind is the plugin's id. */

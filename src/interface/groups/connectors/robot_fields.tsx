@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { ExternalLink, QrCode } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { openExternal } from '../../data/desktop_api';
+import { openExternal } from '../../data/clipboard_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';

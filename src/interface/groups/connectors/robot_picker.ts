@@ -2,7 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import type { TeamConnector } from '../../../shared/api/team_records';
 import { answerOf } from '../../capabilities/settings_forms/robot_qr';
-import { FEISHU_PLUGIN_ID, ZULI_PLUGIN_ID } from '../../data/desktop_api';
+import { FEISHU_PLUGIN_ID, ZULI_PLUGIN_ID } from '../../data/messenger_robots';
 import { formatErrorMessage } from '../../design/notify';
 import { connectorKindOf } from './connector_kinds';
 import { getConnectorTexts } from './connector_texts';

@@ -8,7 +8,7 @@ import {
   mergeDraftParts,
 } from '../../composer/draft/draft_parts';
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
-import { stopChat } from '../../data/desktop_api';
+import { stopChat } from '../../data/chat_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
 import { createChatDraft } from '../../session_chat/chat_draft';

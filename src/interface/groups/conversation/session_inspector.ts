@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
-import { onChatStreamEvent } from '../../data/desktop_api';
+import { onChatStreamEvent } from '../../data/chat_operations';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { createPageStorage } from '../../stores/page_storage';
 import { createPendingSteerStore } from '../../stores/pending_steer_store';

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { FolderOpen } from 'lucide-react';
 import { useLayoutEffect, useState } from 'react';
-import { chooseProjectDirectory, isDirectory } from '../../data/desktop_api';
+import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import { Button } from '../../design/button';
 import {
   Dialog,

@@ -3,7 +3,9 @@ import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import type { Team } from '../../../shared/api/team_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { DraftPart } from '../../composer/draft/draft_parts';
-import type * as desktop from '../../data/desktop_api';
+import type { revealInFinder } from '../../data/resource_operations';
+import type * as teamOperations from '../../data/team_operations';
+import type { openPluginRendererWindow } from '../../data/window_operations';
 import type { QuoteContext, ResourceQuote } from '../../resources/resource_quote';
 import type { PageStorage } from '../../stores/page_storage';
 import { describeFailure } from '../failure_text';
@@ -55,15 +57,13 @@ export interface FilesState {
 }
 
 export type FilesClient = Pick<
-  typeof desktop,
+  typeof teamOperations,
   | 'listTeamWorkspaceFiles'
   | 'createTeamWorkspaceFolder'
   | 'uploadTeamWorkspaceFiles'
   | 'renameTeamWorkspaceEntry'
   | 'deleteTeamWorkspaceEntry'
-  | 'revealInFinder'
-  | 'openPluginRendererWindow'
->;
+> & { revealInFinder: typeof revealInFinder; openPluginRendererWindow: typeof openPluginRendererWindow };
 
 export interface FilesSurroundings {
   team: Team;

@@ -1,7 +1,7 @@
 import { Check, Copy, LoaderCircle, Music } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
-import { writeClipboardText } from '../../data/desktop_api';
+import { writeClipboardText } from '../../data/clipboard_operations';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { notify } from '../../design/notify';

@@ -15,7 +15,9 @@ import {
 import { type DragEvent, Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
-import * as desktop from '../../data/desktop_api';
+import { revealInFinder } from '../../data/resource_operations';
+import * as teamOperations from '../../data/team_operations';
+import { openPluginRendererWindow } from '../../data/window_operations';
 import { Button } from '../../design/button';
 import {
   Dialog,
@@ -425,7 +427,7 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
     createFilesStore({
       team,
       spaceId,
-      client: desktop,
+      client: { ...teamOperations, revealInFinder, openPluginRendererWindow },
       resources: resourceBlobCache,
       storage: pageStorage,
       openInPreviewHost,

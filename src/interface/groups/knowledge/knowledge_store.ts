@@ -5,7 +5,8 @@ import type {
   TeamKnowledgeDoc,
   TeamKnowledgeVersion,
 } from '../../../shared/api/team_knowledge_records';
-import type * as desktop from '../../data/desktop_api';
+import type { onProjectEventChanged } from '../../data/project_activity_operations';
+import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { describeFailure } from '../failure_text';
 import type { KnowledgeDocSaveInput } from './knowledge_form';
@@ -40,7 +41,7 @@ export interface KnowledgeState {
 }
 
 export type KnowledgeClient = Pick<
-  typeof desktop,
+  typeof teamOperations,
   | 'listTeamKnowledge'
   | 'getTeamKnowledgeDoc'
   | 'createTeamKnowledgeDoc'
@@ -48,8 +49,7 @@ export type KnowledgeClient = Pick<
   | 'setTeamKnowledgeDocStatus'
   | 'deleteTeamKnowledgeDoc'
   | 'rollbackTeamKnowledgeDoc'
-  | 'onProjectEventChanged'
->;
+> & { onProjectEventChanged: typeof onProjectEventChanged };
 
 const TOPIC = 'team.knowledge.updated';
 const NO_MESSAGES = { formError: '', hasConflict: false, notice: '', rollbackError: '' };

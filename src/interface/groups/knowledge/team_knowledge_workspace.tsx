@@ -2,7 +2,8 @@ import { useStore } from '@nanostores/react';
 import { BookOpen, LoaderCircle, Plus, RotateCw, Sparkles } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { KnowledgeDistillRun, TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
-import * as desktop from '../../data/desktop_api';
+import { onProjectEventChanged } from '../../data/project_activity_operations';
+import * as teamOperations from '../../data/team_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
@@ -301,7 +302,11 @@ function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: K
   const texts = useKnowledgeTexts();
   const latest = useRef(onSelectedDocIdChange);
   latest.current = onSelectedDocIdChange;
-  const [store] = useState(() => createKnowledgeStore(team.id, desktop, (docId) => latest.current(docId)));
+  const [store] = useState(() =>
+    createKnowledgeStore(team.id, { ...teamOperations, onProjectEventChanged }, (docId) =>
+      latest.current(docId),
+    ),
+  );
   useLayoutEffect(() => store.followSelection(selectedDocId), [store, selectedDocId]);
   useEffect(() => store.open(), [store]);
   return (

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { MessagesSquare } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import * as desktop from '../../data/desktop_api';
+import * as teamOperations from '../../data/team_operations';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import { activeRoute } from '../../navigation/active_route';
@@ -166,7 +166,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
         onLoadRuns={() => {
           // The job itself tells when it ran last and will run next.
           void controller.reload('schedule');
-          return desktop.listScheduleRuns(team.id, schedule.id);
+          return teamOperations.listScheduleRuns(team.id, schedule.id);
         }}
         onTrigger={() => controller.triggerSchedule(schedule)}
         onSetEnabled={(enabled) => controller.changeSchedule(schedule, { enabled })}
@@ -183,7 +183,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       <ConnectorActivityPanel
         key={connector.id}
         connector={connector}
-        onLoadEvents={() => desktop.listConnectorEvents(team.id, connector.id)}
+        onLoadEvents={() => teamOperations.listConnectorEvents(team.id, connector.id)}
         onSetIngress={(ingressEnabled) => controller.changeConnector(connector, { ingressEnabled })}
         onOpenSession={() => controller.openConnectorSession(connector.id)}
         onEdit={() => controller.openEditor({ kind: 'connector', connector })}
@@ -240,7 +240,7 @@ function Rail(props: ProjectRailProps) {
   latest.current = props;
   const [controller] = useState(() =>
     createRailController({
-      client: desktop,
+      client: teamOperations,
       getTeam: () => latest.current.team,
       getConversation: () => latest.current.conversation,
       showConversation: (next) => latest.current.onSelectConversation(next),

@@ -10,7 +10,7 @@ import type {
   TeamSchedule,
   TeamScheduleInput,
 } from '../../../shared/api/team_records';
-import type * as desktop from '../../data/desktop_api';
+import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
@@ -55,7 +55,7 @@ export interface RailState {
 }
 
 export type RailClient = Pick<
-  typeof desktop,
+  typeof teamOperations,
   | 'listTeamSchedules'
   | 'upsertTeamSchedule'
   | 'removeTeamSchedule'

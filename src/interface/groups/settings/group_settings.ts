@@ -1,15 +1,14 @@
 import { map, readonlyType } from 'nanostores';
 import type { Team, TeamMemberReference, TeamUpdateInput } from '../../../shared/api/team_records';
+import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import {
   addTeamMember,
-  chooseProjectDirectory,
   deleteTeam,
   getTeam,
-  isDirectory,
   removeTeamMember,
   setTeamLead,
   updateTeam,
-} from '../../data/desktop_api';
+} from '../../data/team_operations';
 import { describeAssetFolderError } from '../creation/asset_folder_error';
 import { getSettingsTexts } from './settings_texts';
 import { teamSettingsEqual } from './team_settings_equal';

@@ -3,7 +3,7 @@ import { Crown, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { Agent } from '../../../shared/api/agent_records';
 import type { TeamMember } from '../../../shared/api/team_records';
-import { listAgents } from '../../data/desktop_api';
+import { listAgents } from '../../data/agent_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';

@@ -1,4 +1,4 @@
-import { readResourceBlob } from '../../data/desktop_api';
+import { readResourceBlob } from '../../data/resource_operations';
 import type { ImagePreviewEntry } from '../view_contexts';
 
 const RELEASE_MS = 1000;

@@ -1,4 +1,4 @@
-import { onChatStreamEvent } from '../../data/desktop_api';
+import { onChatStreamEvent } from '../../data/chat_operations';
 import { type BrowserFrame, parseBrowserFrameEvent } from './browser_frame';
 
 /** How many sessions keep a frame while fewer than that are on show. */

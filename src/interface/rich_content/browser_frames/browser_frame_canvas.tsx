@@ -4,10 +4,17 @@ import { useEffect, useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
 import { appLocale } from '../../texts/active_locale';
 import { inLocale } from '../../texts/bilingual_text';
-import type { BrowserViewportProps } from '../../tool_cards/card/browser_viewport';
 import { browserFrameCache } from './browser_frame_cache';
 import { createFrameViewport, type DrawnFrame } from './frame_viewport';
 import './browser_frames.css';
+
+export interface BrowserViewportProps {
+  sessionId?: string;
+  toolName: string;
+  /** Whether it shows nothing until a frame has come. */
+  hideWhenEmpty: boolean;
+  className?: string;
+}
 
 function Statistics({ drawn, locale }: { drawn: DrawnFrame | null; locale: string }) {
   if (!drawn) return inLocale({ zh: '等待首帧', en: 'Waiting for the first picture' });

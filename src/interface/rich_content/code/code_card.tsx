@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { writeClipboardText } from '../../data/desktop_api';
+import { writeClipboardText } from '../../data/clipboard_operations';
 import { inLocale } from '../../texts/bilingual_text';
 import './code_card.css';
 

@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react';
-import { openInAppBrowserTab } from '../../data/desktop_api';
+import { openInAppBrowserTab } from '../../data/browser_operations';
 import { toastError } from '../../design/notify';
 import { openInPreviewHost } from '../entities/preview_host';
 import { goalPreviewTarget, parseGoalAddress } from '../links/link_target';

@@ -1,4 +1,4 @@
-import { openPluginRendererWindow } from '../../data/desktop_api';
+import { openPluginRendererWindow } from '../../data/window_operations';
 import { openEntity, openPreview } from '../../navigation/open_requests';
 import type { EntityRef } from './entity_ref';
 import { describeEntityRef } from './entity_titles';

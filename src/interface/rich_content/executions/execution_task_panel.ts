@@ -1,13 +1,9 @@
 import { map, readonlyType } from 'nanostores';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import type { PluginRendererPayload } from '../../../shared/api/window_records';
-import {
-  getTask,
-  isAbsoluteOsPath,
-  listTasks,
-  openFileInManager,
-  openPluginRendererWindow,
-} from '../../data/desktop_api';
+import { isAbsoluteOsPath, openFileInManager } from '../../data/resource_operations';
+import { getTask, listTasks } from '../../data/task_operations';
+import { openPluginRendererWindow } from '../../data/window_operations';
 import { normalizeExecId } from '../../messages/executions/task_result_notice';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 

@@ -1,4 +1,4 @@
-import { writeClipboardText } from '../../data/desktop_api';
+import { writeClipboardText } from '../../data/clipboard_operations';
 import { notify } from '../../design/notify';
 import { getCardTexts } from './card_texts';
 import type { Emotion } from './card_values';

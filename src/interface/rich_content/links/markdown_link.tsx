@@ -10,7 +10,7 @@ import {
   Target,
 } from 'lucide-react';
 import type { MouseEvent, ReactNode } from 'react';
-import { openInAppBrowserTab } from '../../data/desktop_api';
+import { openInAppBrowserTab } from '../../data/browser_operations';
 import { toastError } from '../../design/notify';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { useMessages } from '../../texts/message_formatter';

@@ -1,7 +1,7 @@
 import { computed, map, readonlyType } from 'nanostores';
 import type { RendererPlacement } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
-import { openPluginRendererWindow } from '../../data/desktop_api';
+import { openPluginRendererWindow } from '../../data/window_operations';
 import { toastError } from '../../design/notify';
 import { type CatalogRenderer, rendererTabKey, resolveRenderer } from '../../stores/renderer_catalog';
 import { appLocale } from '../../texts/active_locale';

@@ -1,4 +1,5 @@
-import { invokePluginRendererTool, openPluginRendererWindow, readResourceBlob } from '../../data/desktop_api';
+import { readResourceBlob } from '../../data/resource_operations';
+import { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { acquireAttachment, acquireTaskArtifact, releaseResource } from '../../resources/resource_blob_cache';
 import { pluginTabs } from './plugin_tabs';
 import type { RendererClient } from './renderer_requests';

@@ -1,7 +1,7 @@
 import type { RendererPlacement } from '../../../shared/api/capability_records';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/desktop_api';
+import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import type { PluginMessage } from './plugin_message_sinks';
 import type { PluginTabs } from './plugin_tabs';

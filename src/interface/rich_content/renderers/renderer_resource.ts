@@ -1,5 +1,5 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
-import type { readResourceBlob } from '../../data/desktop_api';
+import type { readResourceBlob } from '../../data/resource_operations';
 import { parseResourceLocator } from '../../resources/resource_address';
 import type { CachedResource, resourceBlobCache } from '../../resources/resource_blob_cache';
 import { readBlob } from '../resources/acquire_resource';

@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
-import { onChatStreamEvent, onProjectEventChanged } from '../../data/desktop_api';
+import { onChatStreamEvent } from '../../data/chat_operations';
+import { onProjectEventChanged } from '../../data/project_activity_operations';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
 
 const UPDATE_EVENT = 'tessarin:plugin-renderer-updated';

@@ -5,13 +5,13 @@ import type {
   PluginRendererPayload,
   RendererTarget,
 } from '../../../shared/api/window_records';
+import { getSpaceCapabilities } from '../../data/capability_operations';
 import {
   getFilePreviewPayload,
   getPluginRendererPayload,
-  getSpaceCapabilities,
   onFilePreviewPayload,
   onPluginRendererPayload,
-} from '../../data/desktop_api';
+} from '../../data/window_operations';
 import { getRendererCatalog, setRendererCatalog } from '../../stores/renderer_catalog';
 import { toRendererTarget } from '../entities/preview_target';
 import { readTarget } from './renderer_protocol';

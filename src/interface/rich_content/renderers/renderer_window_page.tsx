@@ -1,7 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { X } from 'lucide-react';
 import { useEffect } from 'react';
-import { closeWindow, isDesktopBridgeAvailable } from '../../data/desktop_api';
+import { isDesktopBridgeAvailable } from '../../data/bridge_access';
+import { closeWindow } from '../../data/window_operations';
 import { IconButton } from '../../design/icon_button';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { inLocale } from '../../texts/bilingual_text';

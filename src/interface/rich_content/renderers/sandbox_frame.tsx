@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../shared/api/json_record';
-import { loadPluginRendererAsset } from '../../data/desktop_api';
+import { loadPluginRendererAsset } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { inLocale } from '../../texts/bilingual_text';

@@ -4,7 +4,7 @@ import { type FormEvent, useEffect, useState } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { BrowserView } from '../../browser/browser_view';
 import { inappBrowser } from '../../browser/in_app_browser';
-import { openExternal } from '../../data/desktop_api';
+import { openExternal } from '../../data/clipboard_operations';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { IconButton } from '../../design/icon_button';

@@ -1,6 +1,6 @@
 import { Download, FolderOpen, Quote } from 'lucide-react';
 import type { MouseEvent } from 'react';
-import { openFileInManager, readResourceBlob } from '../../data/desktop_api';
+import { openFileInManager, readResourceBlob } from '../../data/resource_operations';
 import { notify, toastError } from '../../design/notify';
 import type { CachedResource } from '../../resources/resource_blob_cache';
 import { useMessageQuoteScope } from '../../resources/view_contexts';

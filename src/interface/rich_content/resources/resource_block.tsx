@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react';
 import type { MouseEvent } from 'react';
-import { openInAppBrowserTab } from '../../data/desktop_api';
+import { openInAppBrowserTab } from '../../data/browser_operations';
 import { toastError } from '../../design/notify';
 import { basenameOfPath } from '../../resources/media_types';
 import { parseResourceLocator } from '../../resources/resource_address';

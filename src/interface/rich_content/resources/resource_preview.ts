@@ -1,5 +1,5 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
-import { openPluginRendererWindow } from '../../data/desktop_api';
+import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
 import { languageFromPath } from '../../resources/media_types';
 import type { CachedResource } from '../../resources/resource_blob_cache';

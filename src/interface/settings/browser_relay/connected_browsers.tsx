@@ -1,7 +1,7 @@
 import type { RelayConnectedBrowser } from '../../../shared/api/browser_relay_records';
 import { describeRelayBrowserKind } from '../../browser/relay/relay_browser_kinds';
 import { useExtensionUpdateHint, useRelayTexts } from '../../browser/relay/relay_texts';
-import { relayBrowserNeedsExtensionUpdate } from '../../data/desktop_api';
+import { relayBrowserNeedsExtensionUpdate } from '../../data/browser_operations';
 import { Badge } from '../../design/badge';
 
 function ConnectedBrowser({ browser }: { browser: RelayConnectedBrowser }) {

@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { useId } from 'react';
 import { useRelayTexts } from '../../browser/relay/relay_texts';
-import { getBridge } from '../../data/desktop_api';
+import { getBridge } from '../../data/bridge_access';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { createScreenTexts } from '../../texts/screen_texts';

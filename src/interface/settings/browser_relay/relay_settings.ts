@@ -16,7 +16,7 @@ import {
   revealBrowserRelayToken,
   rotateBrowserRelayToken,
   updateBrowserRelayPort,
-} from '../../data/desktop_api';
+} from '../../data/browser_relay_operations';
 import { notify, toastError } from '../../design/notify';
 import { createScreenTexts } from '../../texts/screen_texts';
 

@@ -1,7 +1,7 @@
 import { Activity } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { ASSISTANT_PROJECT_ID } from '../../../shared/api/sessions/assistant_records';
-import { previewContextStats } from '../../data/desktop_api';
+import { previewContextStats } from '../../data/session_operations';
 import { Badge } from '../../design/badge';
 import { useMessages } from '../../texts/message_formatter';
 

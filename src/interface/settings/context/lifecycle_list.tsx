@@ -1,7 +1,7 @@
 import { Archive, Loader2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ContextStrategy } from '../../../shared/api/context_strategy';
-import { runSessionStorageGc } from '../../data/desktop_api';
+import { runSessionStorageGc } from '../../data/session_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { notify } from '../../design/notify';

@@ -1,7 +1,7 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { ContextSchemeId, ContextStrategy } from '../../../shared/api/context_strategy';
 import type { SpaceSettings } from '../../../shared/api/space_settings';
-import { normalizeContextStrategy, reorderPipeline } from '../../data/desktop_api';
+import { normalizeContextStrategy, reorderPipeline } from '../../data/context_strategy';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 /** Quicker saves show no spinner. */

@@ -8,7 +8,7 @@ import {
   getAppUpdatePrefs,
   installAppUpdate,
   setAppUpdatePrefs,
-} from '../../data/desktop_api';
+} from '../../data/app_update_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { HelpTooltip } from '../../design/help_tooltip';

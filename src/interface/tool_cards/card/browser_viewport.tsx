@@ -1,14 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { atom } from 'nanostores';
 import type { ComponentType } from 'react';
-
-export interface BrowserViewportProps {
-  sessionId?: string;
-  toolName: string;
-  /** Whether it shows nothing until a frame has come. */
-  hideWhenEmpty: boolean;
-  className?: string;
-}
+import type { BrowserViewportProps } from '../../rich_content/browser_frames/browser_frame_canvas';
 
 const toolResourceRenderer = atom<ComponentType<BrowserViewportProps> | null>(null);
 

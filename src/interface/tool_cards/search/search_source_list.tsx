@@ -1,6 +1,6 @@
 import { Globe } from 'lucide-react';
 import { useState } from 'react';
-import { openDesktopExternalUrl } from '../../data/desktop_api';
+import { openDesktopExternalUrl } from '../../data/clipboard_operations';
 import type { SearchSource } from '../../messages/tool_text';
 
 const SHOWN_SOURCES = 6;

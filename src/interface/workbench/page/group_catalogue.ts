@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
-import { invalidateTeamListCache, listTeams } from '../../data/desktop_api';
+import { invalidateTeamListCache, listTeams } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { Experts } from '../../groups/group_panels';
 import {

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { Team, TeamCreateInput } from '../../../shared/api/team_records';
-import { createTeam, updateTeam } from '../../data/desktop_api';
+import { createTeam, updateTeam } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { getWorkTexts } from '../../groups/work_texts';
 import type { GroupCatalogue } from './group_catalogue';

@@ -1,7 +1,8 @@
 import type { ReadableAtom } from 'nanostores';
 import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
-import { getTeam, listTeamAgentSessions, onChatStreamEvent } from '../../data/desktop_api';
+import { onChatStreamEvent } from '../../data/chat_operations';
+import { getTeam, listTeamAgentSessions } from '../../data/team_operations';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import type { TeamSessionBinding } from '../../team_store/group_state';

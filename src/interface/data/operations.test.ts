@@ -1,11 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import * as desktopApi from './desktop_api';
 import { removeBridge, scriptBridge } from './testing/scripted_bridge';
 
-type OperationName = keyof typeof desktopApi;
-const operations: Record<string, unknown> = { ...desktopApi };
+const operations: Record<string, unknown> = Object.assign(
+  {},
+  ...Object.values(import.meta.glob<object>('./*_operations.ts', { eager: true })),
+);
 
-async function call(name: OperationName, values: readonly unknown[]): Promise<unknown> {
+async function call(name: string, values: readonly unknown[]): Promise<unknown> {
   const operation = operations[name];
   if (typeof operation !== 'function') throw new Error(`${name} is no operation`);
   return Reflect.apply(operation, undefined, values);
@@ -15,7 +16,7 @@ async function call(name: OperationName, values: readonly unknown[]): Promise<un
  * Operations that hand their argument to the member of their name, by their refusal without the bridge;
  * `{member}` stands for the name.
  */
-const REFUSALS: Record<string, OperationName[]> = {
+const REFUSALS: Record<string, string[]> = {
   'Desktop bridge is not available': [
     'startChat',
     'stopChat',
@@ -161,7 +162,7 @@ const PROVIDER_FAILURE = { success: false, errorMessage: 'Desktop bridge unavail
 const NO_EXTENSIONS = { ok: false, extensions: [], error: '桌面桥接不可用，无法管理浏览器插件' };
 
 /** The same for those that answer by themselves. */
-const NEUTRAL_ANSWERS: [OperationName, unknown][] = [
+const NEUTRAL_ANSWERS: [string, unknown][] = [
   ['listProjectResourceSiblings', []],
   ['newInAppBrowserTab', null],
   ['navigateInAppBrowserTab', null],
@@ -220,7 +221,7 @@ describe('an operation', () => {
       expect([name, await call(name, [request])]).toEqual([name, answer]);
   });
 
-  it.each<[OperationName, unknown[], unknown[]]>([
+  it.each<[string, unknown[], unknown[]]>([
     ['getSessionHistory', [ids], ['getSessionHistory', { ...ids, limit: 40 }]],
     ['getSessionHistory', [{ ...ids, limit: 10 }], ['getSessionHistory', { ...ids, limit: 10 }]],
     ['getPendingApprovals', [''], ['getPendingApprovals']],
