@@ -34,6 +34,8 @@ export interface PagePort {
   reload(options?: { ignoreCache: boolean }): void;
   /** Pushes one value to the page's listeners of the channel; pushes arrive in order. */
   send(channel: string, value: unknown): void;
+  /** Completes when the page's listeners have had all that was sent so far. */
+  whenTaken(): Promise<void>;
   runScript(source: string): Promise<unknown>;
   /** Draws the whole page anew. */
   repaint(): void;

@@ -4,7 +4,6 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findBrowser } from '../../scripts/find_browser.mjs';
-import { readChatFrame } from '../../src/host/bizservice/chat_stream/chat_frame';
 import { chatLane } from '../../src/host/bizservice/chat_stream/stream_lane';
 import { createChatStreamObserver } from '../../src/host/bizservice/chat_stream/stream_relay';
 import { ConnectFrameBuffer, encodeEnvelope } from '../../src/host/call/connect_rpc/connect_envelope';
@@ -14,6 +13,7 @@ import { createTestBinding } from '../../src/host/openservice/testing/test_bindi
 import { createDesktopPlatform } from '../../src/platform/driver/desktop_platform';
 import { FakeWindow } from '../../src/platform/testing/fake_window';
 import type { WindowPort } from '../../src/platform/window_port';
+import { recordOf } from '../../src/shared/api/json_record';
 
 const EVENT_COUNT = 10_000;
 const ROUNDS = 5;
@@ -68,20 +68,20 @@ async function runChat(daemonUrl: string, window: WindowPort, arrival: Promise<u
     onClose() {},
   });
   const startedAt = performance.now();
-  const observer = createChatStreamObserver(chatLane, binding, record, readChatFrame);
+  const observer = createChatStreamObserver(chatLane, binding, record);
   record.subscription = channel.openStream('StreamChatAsync', { sessionId: 'ses_1' }).subscribe(observer);
   await arrival;
   return performance.now() - startedAt;
 }
 
-/** A window whose page is only a list of sent values. */
+const numberOf = (envelope: unknown) => recordOf(envelope).seq;
+
+/** A window whose page has always time. */
 function runToHostEdge(daemonUrl: string): Promise<number> {
   const window = new FakeWindow();
   const arrival = new Promise<void>((resolve) => {
-    let count = 0;
-    window.page.send = () => {
-      count += 1;
-      if (count === EVENT_COUNT) resolve();
+    window.page.send = (_channel, value) => {
+      if (numberOf(value) === EVENT_COUNT - 1) resolve();
     };
   });
   return runChat(daemonUrl, window, arrival);
@@ -114,20 +114,19 @@ async function openWindow(folder: string): Promise<WindowPort> {
   return window;
 }
 
-/** Answers the time of the whole chat, and by how much its last tenth took longer than its first. */
-async function runToPage(daemonUrl: string, window: WindowPort): Promise<[time: number, growth: number]> {
+/** Answers the time of the whole chat, and in how many pieces its text came, since those that wait are joined. */
+async function runToPage(daemonUrl: string, window: WindowPort): Promise<[time: number, pieces: number]> {
   await window.page.runScript(`void (window.arrival = new Promise((resolve) => {
-    const times = [];
-    const stop = bridge.subscribe('${chatLane.events.channel}', () => {
-      times.push(performance.now());
-      if (times.length < ${EVENT_COUNT}) return;
+    let pieces = 0;
+    const stop = bridge.subscribe('${chatLane.events.channel}', ({ seq }) => {
+      pieces += 1;
+      if (seq < ${EVENT_COUNT - 1}) return;
       stop();
-      const tenth = ${EVENT_COUNT / 10};
-      resolve((times.at(-1) - times.at(-tenth)) / (times[tenth - 1] - times[0]));
+      resolve(pieces);
     });
   }))`);
-  const growth = window.page.runScript('arrival');
-  return [await runChat(daemonUrl, window, growth), Number(await growth)];
+  const pieces = window.page.runScript('arrival');
+  return [await runChat(daemonUrl, window, pieces), Number(await pieces)];
 }
 
 function median(values: number[]): number {
@@ -148,13 +147,13 @@ export async function measureStreamRoad(): Promise<void> {
     const bare: number[] = [];
     const toHostEdge: number[] = [];
     const toPage: number[] = [];
-    const growths: number[] = [];
+    const pieceCounts: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {
       bare.push(runBareLoop());
       toHostEdge.push(await runToHostEdge(daemonUrl));
-      const [time, growth] = await runToPage(daemonUrl, window);
+      const [time, pieces] = await runToPage(daemonUrl, window);
       toPage.push(time);
-      growths.push(growth);
+      pieceCounts.push(pieces);
     }
     const unit = median(bare);
     const line = (name: string, time: number) =>
@@ -162,7 +161,7 @@ export async function measureStreamRoad(): Promise<void> {
     console.log(line('bare loop over the same frames', unit));
     console.log(line('daemon to the host’s last call', median(toHostEdge)));
     console.log(line('daemon to the page’s callback', median(toPage)));
-    console.log(`last tenth of the chat against its first: ${median(growths).toFixed(2)} ×`);
+    console.log(`${EVENT_COUNT} events reached the page in ${median(pieceCounts)} pieces.`);
   } finally {
     window.destroy();
     daemon.close();

@@ -47,6 +47,9 @@ export class FakePage implements PagePort {
     this.sent.push([channel, value]);
   }
 
+  /** Set it for a page that has no time. */
+  whenTaken = () => Promise.resolve();
+
   async runScript(source: string): Promise<unknown> {
     this.scripts.push(source);
     return undefined;

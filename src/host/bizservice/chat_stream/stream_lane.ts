@@ -11,21 +11,27 @@ import {
 } from '../../domainservice/stream/active_stream_registry';
 import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
+import { type ReadFrame, readAssistantFrame, readChatFrame } from './stream_frame';
+import { sendWaitingChunk } from './stream_pace';
 
 /** Session chats and assistant chats have their own records and their own channel to the page. */
 export interface StreamLane {
   streamsOf(binding: WindowBinding): ActiveStreams;
   readonly events: ListenerEntry<ChatStreamEnvelope>;
+  /** Answers nothing of a frame that the window doesn't get. */
+  readFrame(frame: unknown): ReadFrame | undefined;
 }
 
 export const chatLane: StreamLane = {
   streamsOf: (binding) => binding.activeChatStreams,
   events: pushesBridge.onChatStreamEvent,
+  readFrame: readChatFrame,
 };
 
 export const assistantLane: StreamLane = {
   streamsOf: (binding) => binding.activeAssistantChatStreams,
   events: pushesBridge.onAssistantChatStreamEvent,
+  readFrame: readAssistantFrame,
 };
 
 /** The last word of a stream to its window. */
@@ -40,14 +46,6 @@ export const streamFailure = (failure: unknown): StreamFailure => ({
   ...failureDetails(failure),
 });
 
-export function safeSendChatEvent(
-  lane: StreamLane,
-  binding: WindowBinding,
-  envelope: ChatStreamEnvelope,
-): void {
-  pushToWindow(binding, lane.events, envelope);
-}
-
 /** Ends a record once, without a word to the window when no end is given. */
 export function terminateChatStream(
   lane: StreamLane,
@@ -55,8 +53,8 @@ export function terminateChatStream(
   record: ActiveStreamRecord,
   end?: StreamEnd,
 ): void {
-  terminateStreamSession(lane.streamsOf(binding), record, ({ requestId, sessionId }) => {
-    if (end) safeSendChatEvent(lane, binding, { requestId, sessionId, ...end });
+  terminateStreamSession(lane.streamsOf(binding), record, () => {
+    if (end) sendEnd(lane, binding, record, end);
   });
 }
 
@@ -70,13 +68,13 @@ export function cleanupAllAssistantChatStreams(binding: WindowBinding, options: 
 }
 
 function cleanupLane(lane: StreamLane, binding: WindowBinding, options: DrainOptions): void {
-  drainStreamSessions(lane.streamsOf(binding), options, ({ requestId, sessionId }, error) =>
-    safeSendChatEvent(lane, binding, {
-      requestId,
-      sessionId,
-      type: 'error',
-      error,
-      code: hostFailures.connectionLost,
-    }),
+  drainStreamSessions(lane.streamsOf(binding), options, (record, error) =>
+    sendEnd(lane, binding, record, { type: 'error', error, code: hostFailures.connectionLost }),
   );
+}
+
+function sendEnd(lane: StreamLane, binding: WindowBinding, record: ActiveStreamRecord, end: StreamEnd): void {
+  const { requestId, sessionId } = record;
+  sendWaitingChunk(lane, binding, record);
+  pushToWindow(binding, lane.events, { requestId, sessionId, ...end });
 }

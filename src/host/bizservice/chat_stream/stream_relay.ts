@@ -1,45 +1,30 @@
 import { hostFailures } from '../../../shared/api/failure';
-import type {
-  ChatStreamEnvelope,
-  DeliveredStreamEvent,
-  StreamFailure,
-} from '../../../shared/api/sessions/types';
+import type { ChatStreamEnvelope, StreamFailure } from '../../../shared/api/sessions/types';
 import type { StreamHandlers } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
+import { isChunk } from '../../domainservice/stream/joined_chunks';
 import type { WindowBinding } from '../window/window_binding';
-import {
-  type StreamEnd,
-  type StreamLane,
-  safeSendChatEvent,
-  streamFailure,
-  terminateChatStream,
-} from './stream_lane';
+import { pushToWindow } from '../window/window_push';
+import { type StreamEnd, type StreamLane, streamFailure, terminateChatStream } from './stream_lane';
+import { sendChunk, sendWaitingChunk } from './stream_pace';
 
 export const prematureEnd: StreamFailure = {
   error: 'Stream completed prematurely without turn_completed event',
   code: hostFailures.unfinished,
 };
 
-export interface ReadFrame {
-  event: DeliveredStreamEvent;
-  isTurnEnd: boolean;
-  /** The event changed the agent's plan, which the window is also told separately. */
-  isPlanUpdate?: boolean;
-}
-
-/**
- * Carries a daemon stream to the window, frame by frame and at once. `read` makes the lane's event of
- * a frame, or nothing of a frame that the window doesn't get.
- */
+/** Carries a daemon stream to the window, frame by frame and as fast as that takes them. */
 export function createChatStreamObserver(
   lane: StreamLane,
   binding: WindowBinding,
   record: ActiveStreamRecord,
-  read: (frame: unknown) => ReadFrame | undefined,
 ): Required<StreamHandlers> {
   const { requestId, sessionId } = record;
   let lastSeq: number | undefined;
-  const send = (envelope: ChatStreamEnvelope) => safeSendChatEvent(lane, binding, envelope);
+  const send = (envelope: ChatStreamEnvelope) => {
+    sendWaitingChunk(lane, binding, record);
+    pushToWindow(binding, lane.events, envelope);
+  };
   const end = (last: StreamEnd) => terminateChatStream(lane, binding, record, { ...last, seq: lastSeq });
   /** During a stop the daemon's answer decides how the stream ended, unless that is known already. */
   const endDuringStop = () => {
@@ -49,13 +34,21 @@ export function createChatStreamObserver(
   return {
     next(frame) {
       if (record.isTerminal) return;
-      const frameRead = read(frame);
+      const frameRead = lane.readFrame(frame);
       if (!frameRead) return;
       const { event, isTurnEnd, isPlanUpdate } = frameRead;
       if (isTurnEnd) record.hasSeenTurnCompleted = true;
       const seq = event.seq ?? event.ordinal;
       lastSeq = seq;
-      send({ requestId, sessionId, type: 'event', event: { ...event, seq, ordinal: seq }, seq });
+      const envelope = {
+        requestId,
+        sessionId,
+        type: 'event',
+        event: { ...event, seq, ordinal: seq },
+        seq,
+      } as const;
+      if (isChunk(event)) sendChunk(lane, binding, record, envelope);
+      else send(envelope);
       if (isPlanUpdate) {
         send({
           requestId,

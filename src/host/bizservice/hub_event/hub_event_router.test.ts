@@ -133,9 +133,9 @@ test.each<[name: string, event: HubEvent, pushes: Push[]]>([
     ['TeamSession', { teamId: 'g' }],
     [chatPush('team.session:g', '', { teamId: 'g', eventType: 'team.session', event: 'team.session' })],
   ],
-])('%s', (_name, event, pushes) => {
+])('%s', async (_name, event, pushes) => {
   send([event]);
-  vi.advanceTimersByTime(20);
+  await vi.advanceTimersByTimeAsync(20);
   expect(window.page.sent).toEqual(pushes);
 });
 
@@ -195,14 +195,18 @@ test.each<[rule: string, events: HubEvent[], pushes: string[]]>([
     ['A=A 4-4', 'a 1', 'B=B 5-5'],
   ],
   [
-    'reasoning apart',
-    [chunk('A', 4, { eventType: 'thinking_delta' }), chunk('B', 5, { eventType: 'thinking_delta' })],
-    ['A=A 4-4', 'B=B 5-5'],
+    'reasoning apart from text',
+    [
+      chunk('A', 4, { eventType: 'thinking_delta' }),
+      chunk('B', 5, { eventType: 'thinking_delta' }),
+      chunk('C', 6),
+    ],
+    ['AB=AB 4-5', 'C=C 6-6'],
   ],
-])('a batch holds %s', (_rule, events, pushes) => {
+])('a batch holds %s', async (_rule, events, pushes) => {
   send(events);
   expect(window.page.sent).toEqual([]);
-  vi.advanceTimersByTime(20);
+  await vi.advanceTimersByTimeAsync(20);
   expect(window.page.sent.map(summaryOf)).toEqual(pushes);
   expect(vi.getTimerCount()).toBe(0);
 });

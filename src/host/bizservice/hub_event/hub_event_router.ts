@@ -38,7 +38,10 @@ export class HubEventRouter {
   private getHubIpcBatcher(binding: WindowBinding): HubIpcBatcher {
     let batcher = this.batchers.get(binding);
     if (!batcher) {
-      batcher = new HubIpcBatcher((entry, payload) => pushToWindow(binding, entry, payload));
+      batcher = new HubIpcBatcher(
+        (entry, payload) => pushToWindow(binding, entry, payload),
+        () => binding.window.page.whenTaken(),
+      );
       this.batchers.set(binding, batcher);
     }
     return batcher;

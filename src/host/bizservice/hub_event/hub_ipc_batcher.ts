@@ -10,14 +10,18 @@ export class HubIpcBatcher {
   private timer: NodeJS.Timeout | undefined;
   private isDisposed = false;
 
-  constructor(private readonly send: (entry: ListenerEntry<unknown>, payload: unknown) => void) {}
+  constructor(
+    private readonly send: (entry: ListenerEntry<unknown>, payload: unknown) => void,
+    /** Completes when the page has taken what it was sent. */
+    private readonly whenTaken: () => Promise<void>,
+  ) {}
 
   enqueue<Value>(entry: ListenerEntry<Value>, payload: Value): void {
     if (this.isDisposed) return;
     const push = createPush(entry, payload);
     if (!tryCoalesce(this.queue, push)) this.queue.push(push);
     if (isImmediateFlush(push) || this.queue.length >= DEFAULT_MAX_QUEUE_SIZE) this.flush();
-    else this.timer ??= setTimeout(() => this.flush(), DEFAULT_FLUSH_INTERVAL_MS).unref();
+    else this.timer ??= setTimeout(() => this.flushAtPace(), DEFAULT_FLUSH_INTERVAL_MS).unref();
   }
 
   flush(): void {
@@ -26,6 +30,12 @@ export class HubIpcBatcher {
     const pushes = this.queue;
     this.queue = [];
     for (const { entry, payload } of pushes) this.send(entry, payload);
+  }
+
+  /** A page that is still busy gets the next batch later, and text joined. */
+  private async flushAtPace(): Promise<void> {
+    await this.whenTaken();
+    this.flush();
   }
 
   /** Drops what still waits: its window is going away. */

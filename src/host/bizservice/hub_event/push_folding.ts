@@ -1,7 +1,9 @@
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
-import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { type ChatStreamEnvelope, endsTurn } from '../../../shared/api/sessions/types';
+import { joinChunks } from '../../domainservice/stream/joined_chunks';
 
 export interface QueuedPush {
   entry: ListenerEntry<unknown>;
@@ -9,20 +11,6 @@ export interface QueuedPush {
   /** A later push about the same subject makes this one out of date. */
   subject: string | undefined;
 }
-
-const TERMINAL_EVENT_TYPES: ReadonlySet<unknown> = new Set([
-  'turn_completed',
-  'chat_stream_done',
-  'turn_failed',
-  'RUN_FINISHED',
-  'RUN_ERROR',
-]);
-const MERGEABLE_DELTA_TYPES: ReadonlySet<unknown> = new Set([
-  'TEXT_MESSAGE_CONTENT',
-  'THINKING_TEXT_MESSAGE_CONTENT',
-  'text_delta',
-  'thinking_delta',
-]);
 
 const chatChannel = pushesBridge.onChatStreamEvent.channel;
 
@@ -55,18 +43,19 @@ export function createPush<Value>(entry: ListenerEntry<Value>, payload: Value): 
   return { entry, payload, subject: subject && JSON.stringify([entry.channel, ...subject]) };
 }
 
+type ChatPush = QueuedPush & { payload: ChatStreamEnvelope };
+
+const isChatPush = (push: QueuedPush): push is ChatPush => push.entry.channel === chatChannel;
+
 /** The end of a stream or turn must not wait for the rest of its batch. */
-export function isImmediateFlush({ entry, payload }: QueuedPush): boolean {
-  if (entry.channel !== chatChannel || !isRecord(payload)) return false;
-  if (payload.type !== 'event') return true;
-  const { aguiType, eventType } = recordOf(payload.event);
-  return TERMINAL_EVENT_TYPES.has(aguiType) || TERMINAL_EVENT_TYPES.has(eventType);
+export function isImmediateFlush(push: QueuedPush): boolean {
+  return isChatPush(push) && (push.payload.type !== 'event' || endsTurn(push.payload.event));
 }
 
 /** Folds a push into the queue where it continues or replaces an earlier one, which keeps its place. */
 export function tryCoalesce(queue: QueuedPush[], push: QueuedPush): boolean {
   const newest = queue.at(-1);
-  const joined = newest && joinChunks(newest, push);
+  const joined = newest && isChatPush(newest) && isChatPush(push) && joinChunks(newest.payload, push.payload);
   if (joined) {
     newest.payload = joined;
     return true;
@@ -76,41 +65,4 @@ export function tryCoalesce(queue: QueuedPush[], push: QueuedPush): boolean {
   if (index < 0) return false;
   queue[index] = push;
   return true;
-}
-
-function joinChunks(earlier: QueuedPush, later: QueuedPush): JsonRecord | undefined {
-  if (earlier.entry.channel !== chatChannel || later.entry.channel !== chatChannel) return undefined;
-  const first = recordOf(earlier.payload);
-  const second = recordOf(later.payload);
-  const firstEvent = recordOf(first.event);
-  const secondEvent = recordOf(second.event);
-  const isContinued =
-    first.type === 'event' &&
-    second.type === 'event' &&
-    first.requestId === second.requestId &&
-    first.sessionId === second.sessionId &&
-    MERGEABLE_DELTA_TYPES.has(kindOf(firstEvent)) &&
-    kindOf(firstEvent) === kindOf(secondEvent) &&
-    isFilledText(firstEvent.messageId) &&
-    firstEvent.messageId === secondEvent.messageId &&
-    typeof firstEvent.delta === 'string' &&
-    typeof secondEvent.delta === 'string';
-  if (!isContinued) return undefined;
-
-  const event: JsonRecord = {
-    ...firstEvent,
-    ...secondEvent,
-    // Without it the reader takes the joined chunks before the last for lost.
-    firstSeq: firstEvent.firstSeq ?? firstEvent.seq ?? firstEvent.ordinal,
-  };
-  for (const name of ['delta', 'textDelta', 'thinkingDelta']) {
-    const start = firstEvent[name];
-    const end = secondEvent[name];
-    if (typeof start === 'string' && typeof end === 'string') event[name] = start + end;
-  }
-  return { ...first, event };
-}
-
-function kindOf({ aguiType, eventType }: JsonRecord): unknown {
-  return isFilledText(aguiType) ? aguiType : eventType;
 }

@@ -4,6 +4,7 @@ import { finiteOrNull, textOrNull } from '../../../shared/api/json_value';
 import {
   type AgUiStreamEvent,
   isAgUiEventType,
+  isTaskEvent,
   normalizeAgUiStreamEvent,
   RELAYED_REQUEST_PREFIX,
 } from '../../../shared/api/sessions/types';
@@ -15,15 +16,8 @@ import type { HubIpcBatcher } from './hub_ipc_batcher';
 
 const APPROVAL_EVENT_TYPE = 'turn_suspended_for_approval';
 
-/** Relayed even while the window streams the session itself: the session's stream doesn't carry them. */
-const BACKGROUND_TASK_RECEIPT_EVENT_TYPES: ReadonlySet<string> = new Set([
-  'task.result',
-  'task.updated',
-  'execution.updated',
-  'execution.completed',
-]);
 /** They may also come before the session has a turn. */
-const SIDEBAND_STEER_EVENT_TYPES: ReadonlySet<string> = new Set(['steer_pending', 'steer_pending_cleared']);
+const SIDEBAND_STEER_KINDS: ReadonlySet<unknown> = new Set(['steer_pending', 'steer_pending_cleared']);
 
 /** The session and turn that an event belongs to, wherever it names them. */
 function findSession(fields: JsonRecord, payload: JsonRecord) {
@@ -56,7 +50,7 @@ export function relayTeamSessionChatEvent(
 ): void {
   const eventType = firstText(payload.type, payload.eventType) ?? name;
   if (eventType === APPROVAL_EVENT_TYPE) return;
-  const isSteerNotice = SIDEBAND_STEER_EVENT_TYPES.has(eventType);
+  const isSteerNotice = SIDEBAND_STEER_KINDS.has(eventType);
   const isRepeatedChunk =
     name.startsWith('chat_stream_') &&
     !isAgUiEventType(eventType) &&
@@ -70,7 +64,8 @@ export function relayTeamSessionChatEvent(
   const isInForeground = [chatLane, assistantLane].some((lane) =>
     hasActiveForegroundStream(lane.streamsOf(binding), sessionId),
   );
-  if (isInForeground && !isSteerNotice && !BACKGROUND_TASK_RECEIPT_EVENT_TYPES.has(eventType)) return;
+  // Of a background task the session's own stream tells nothing.
+  if (isInForeground && !isSteerNotice && !isTaskEvent({ eventType })) return;
   batcher.enqueue(pushesBridge.onChatStreamEvent, {
     requestId: `${RELAYED_REQUEST_PREFIX}${sessionId}`,
     sessionId,

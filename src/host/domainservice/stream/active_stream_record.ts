@@ -1,4 +1,4 @@
-import type { StreamFailure } from '../../../shared/api/sessions/types';
+import type { ChatStreamEnvelope, StreamFailure } from '../../../shared/api/sessions/types';
 import type { StreamSubscription } from '../../call/connect_rpc/daemon_channel';
 
 /** One running chat or assistant stream of a window, kept under its request id. */
@@ -13,4 +13,7 @@ export interface ActiveStreamRecord {
   stopOutcome: string | null;
   pendingComplete: boolean;
   pendingError: StreamFailure | null;
+  /** Text for which the window has had no time yet. */
+  waitingChunk: ChatStreamEnvelope | null;
+  isWindowBusy: boolean;
 }

@@ -26,6 +26,8 @@ export function createStreamRecord({
     stopOutcome: null,
     pendingComplete: false,
     pendingError: null,
+    waitingChunk: null,
+    isWindowBusy: false,
   };
 }
 

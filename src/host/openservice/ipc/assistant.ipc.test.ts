@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { assistantBridge } from '../../../shared/api/bridge/assistant.bridge';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import { normalizeAgUiStreamEvent } from '../../../shared/api/sessions/types';
 import { ScriptedWindow } from '../testing/scripted_window';
 import { registerAssistantIpc } from './assistant.ipc';
 
@@ -48,67 +49,31 @@ it('knows only the open sessions of the assistant', async () => {
   );
 });
 
-it('carries a turn to the page, reduced to what it shows', async () => {
+it('carries to the page what a conversation shows, under one name for each kind', async () => {
   await page.call(assistantBridge.startAssistantChat, start);
-  const at = (ordinal: number) => ({ turnId: 'u', stepIndex: 1, ordinal, timestampUnixMs: 9 });
-  const serving = { servingProvider: 'maker', servingModelId: 'm' };
-  const frames = [
-    { ...at(0), eventType: 'turn_started' },
-    { ...at(1), eventType: 'thought_delta', thought: 'hm', sessionId: 's' },
-    { ...at(2), eventType: 'text_delta', delta: 'one', seq: 12, ...serving },
-    { ...at(3), eventType: 'text_delta', delta: '\n\n' },
-    { ...at(4), type: 'text_delta', delta: 'no daemon type' },
-    { ...at(5), eventType: 'tool_started', toolCallId: 'c', toolName: 'read', arguments: { path: 'x' } },
-    { ...at(6), eventType: 'tool_completed', callId: 'c', status: 'fail' },
-    { ...at(7), eventType: 'tool_completed', callId: 'd', toolName: 'list' },
-    { ...at(8), eventType: 'turn_steered', steerContent: 'wait', steerId: 'i', steerIds: ['i', ' '] },
-    { ...at(9), eventType: 'error' },
+  const groupFallbackApplied = { requestedGroupId: 'g', reason: 'group_deleted' };
+  const frames: [frame: object, eventType: string | null][] = [
+    [{ eventType: 'turn_started' }, null],
+    [{ eventType: 'step_started', groupFallbackApplied }, 'group_fallback_applied'],
+    [{ eventType: 'thought_delta', thought: 'hm' }, 'thinking_delta'],
+    [{ eventType: 'model_fallback', fallbackToModel: 'm' }, 'model_fallback'],
+    [{ eventType: 'context_compacted' }, 'context_compacted'],
+    [{ eventType: 'tool_started', toolCallId: 'c', toolName: 'read' }, 'tool_executing'],
+    [{ eventType: 'tool_completed', callId: 'c', status: 'fail' }, 'tool_result'],
+    [{ eventType: 'todo_updated' }, null],
+    [{ eventType: 'no_such_event' }, null],
+    [{ eventType: 'turn_completed', memberId: 'm' }, 'turn_completed'],
+    [{ eventType: 'error', error: 'no model' }, 'turn_failed'],
   ];
-  for (const frame of frames) page.streams[0]?.next(frame);
+  const numbered = frames.map(([frame, eventType], seq) => ({ frame: { ...frame, seq }, eventType, seq }));
+  for (const { frame } of numbered) page.streams[0]?.next({ ...frame, timestampUnixMs: 9 });
   page.streams[0]?.complete();
 
-  const event = (seq: number, fields: object) => ({
-    ...stream,
-    type: 'event',
-    seq,
-    event: { ...at(seq), ...fields, seq },
+  const shown = numbered.flatMap(({ frame, eventType, seq }) => {
+    const event = { ...normalizeAgUiStreamEvent({ ...frame, timestampUnixMs: 9 }), eventType };
+    return eventType ? [{ ...stream, type: 'event', seq, event }] : [];
   });
-  const steered = {
-    eventType: 'turn_steered',
-    textDelta: 'wait',
-    thinkingDelta: null,
-    steerId: 'i',
-    steerIds: ['i'],
-    steerContent: 'wait',
-    messageId: null,
-    source: null,
-    inputMode: null,
-    callId: null,
-    approvalId: null,
-    reason: null,
-    target: null,
-    toolName: null,
-    argumentsJson: null,
-    toolResult: null,
-    isError: null,
-  };
-  expect(envelopes()).toEqual([
-    event(1, { eventType: 'thinking_delta', thinkingDelta: 'hm', sessionId: 's' }),
-    event(12, { eventType: 'text_delta', textDelta: 'one', ...serving }),
-    event(3, { eventType: 'text_delta', textDelta: '\n\n' }),
-    event(5, { eventType: 'tool_executing', callId: 'c', toolName: 'read', argumentsJson: '{"path":"x"}' }),
-    event(6, {
-      eventType: 'tool_result',
-      callId: 'c',
-      toolName: null,
-      isError: true,
-      toolResult: 'tool execution failed',
-    }),
-    event(7, { eventType: 'tool_result', callId: 'd', toolName: 'list', isError: false, toolResult: '{}' }),
-    event(8, steered),
-    event(9, { eventType: 'turn_failed', toolResult: 'Stream error' }),
-    { ...stream, type: 'completed', seq: 9 },
-  ]);
+  expect(envelopes()).toEqual([...shown, { ...stream, type: 'completed', seq: 10 }]);
 });
 
 it('reads a stored history in each form in which the daemon keeps it', async () => {

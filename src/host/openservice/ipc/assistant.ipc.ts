@@ -2,7 +2,6 @@ import { assistantBridge } from '../../../shared/api/bridge/assistant.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import { ASSISTANT_PROJECT_ID, type StopAssistantChatResult } from '../../../shared/api/sessions/types';
-import { readAssistantFrame } from '../../bizservice/assistant/assistant_frame';
 import { mapHistory } from '../../bizservice/assistant/assistant_history';
 import { mapSessionSummaries, mapSessionSummary } from '../../bizservice/assistant/assistant_sessions';
 import { assistantLane } from '../../bizservice/chat_stream/stream_lane';
@@ -66,7 +65,7 @@ export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: Daemon
       assistantLane,
       binding,
       record,
-      createChatStreamObserver(assistantLane, binding, record, readAssistantFrame),
+      createChatStreamObserver(assistantLane, binding, record),
       async () => {
         await rpc.requireHub(binding);
         return (handlers) => rpc.openMainStream(binding, 'StreamChatAsync', body, handlers);

@@ -1,7 +1,11 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import { sessionBridge } from '../../../shared/api/bridge/session.bridge';
-import { normalizeAgUiStreamEvent } from '../../../shared/api/sessions/types';
+import {
+  type ChatStreamEnvelope,
+  type DeliveredStreamEvent,
+  normalizeAgUiStreamEvent,
+} from '../../../shared/api/sessions/types';
 import { cleanupAllChatStreams } from '../../bizservice/chat_stream/stream_lane';
 import { ScriptedWindow } from '../testing/scripted_window';
 import { registerSessionIpc } from './session.ipc';
@@ -193,6 +197,26 @@ describe('a chat that waits for the connection', () => {
     await started;
     expect([envelopes(), chat.calls, chat.binding.activeChatStreams.size]).toEqual([[], [], 0]);
   });
+});
+
+it('joins the text for which the window has no time, and keeps it before what comes after', async () => {
+  let takeAll = () => {};
+  chat.page.whenTaken = () => new Promise((resolve) => (takeAll = resolve));
+  await chat.start();
+  const piece = (seq: number) => ({ ...textFrame, seq, delta: String(seq) });
+  const told = () =>
+    chat.pushes.map(([, value]) => {
+      const { type, event } = value as ChatStreamEnvelope & { event?: DeliveredStreamEvent };
+      return event?.textDelta ?? type;
+    });
+  chat.frames(piece(0), piece(1), piece(2));
+  expect(told()).toEqual(['0']);
+  takeAll();
+  await Promise.resolve();
+  expect(told()).toEqual(['0', '12']);
+  chat.frames(piece(3), piece(4), { ...endFrame, seq: 5 });
+  chat.end();
+  expect(told()).toEqual(['0', '12', '34', 'event', 'completed']);
 });
 
 it('asks the daemon for a turn with everything that the window said', async () => {

@@ -3,7 +3,6 @@ import { messageOf } from '../../../shared/api/failure';
 import { isRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
-import { readChatFrame } from '../../bizservice/chat_stream/chat_frame';
 import { chatLane } from '../../bizservice/chat_stream/stream_lane';
 import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_relay';
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
@@ -68,7 +67,7 @@ export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
       chatLane,
       binding,
       record,
-      createChatStreamObserver(chatLane, binding, record, readChatFrame),
+      createChatStreamObserver(chatLane, binding, record),
       async () => {
         const channel = await binding.connection.ensureConnected();
         return (handlers) => channel.openStream('StreamChatAsync', body).subscribe(handlers);

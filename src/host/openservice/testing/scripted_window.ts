@@ -52,9 +52,11 @@ export class ScriptedWindow {
       this.channel.openStream(method, argument).subscribe(handlers),
   };
 
+  readonly page = this.window.page;
+
   /** What reached the page. */
   get pushes(): [channel: string, value: unknown][] {
-    return this.window.page.sent;
+    return this.page.sent;
   }
 
   /** Calls a handler as a page would, with whatever a page might send. */

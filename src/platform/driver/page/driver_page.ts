@@ -147,6 +147,10 @@ export class DriverPage implements PagePort {
     if (!this.isGone) this.link.push(channel, value);
   }
 
+  whenTaken(): Promise<void> {
+    return this.link.whenTaken();
+  }
+
   async runScript(source: string): Promise<unknown> {
     const session = await this.attached;
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {

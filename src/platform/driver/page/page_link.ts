@@ -56,6 +56,7 @@ export class PageLink {
   private document: LinkedDocument | undefined;
   /** Set while a message waits for its parts to be on offer: whatever comes after it waits too. */
   private earlierMessages: Promise<void> | undefined;
+  private lastDelivery: Promise<unknown> | undefined;
 
   constructor(private readonly options: PageLinkOptions) {}
 
@@ -86,6 +87,11 @@ export class PageLink {
 
   push(channel: string, value: unknown): void {
     if (this.document) this.postValue(this.document, value, (parts) => ['push', channel, parts]);
+  }
+
+  async whenTaken(): Promise<void> {
+    await this.earlierMessages;
+    await this.lastDelivery;
   }
 
   close(): void {
@@ -206,7 +212,7 @@ export class PageLink {
 
   private post(document: LinkedDocument, message: HostMessage, text = ''): void {
     const line = `${JSON.stringify(message)}\n${text}`;
-    if (document.receiverId) void this.deliver(document, line);
+    if (document.receiverId) this.lastDelivery = this.deliver(document, line);
     else document.waiting.push(line);
   }
 

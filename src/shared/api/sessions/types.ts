@@ -5,6 +5,7 @@ export * from './chat_content';
 export * from './chat_requests';
 export * from './chat_stream_envelope';
 export * from './event_envelope';
+export * from './event_kind';
 export * from './event_types';
 export * from './queue_records';
 export * from './session_records';

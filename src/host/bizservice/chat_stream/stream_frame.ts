@@ -1,0 +1,54 @@
+import {
+  type AgUiStreamEvent,
+  endsTurn,
+  kindOfEvent,
+  normalizeAgUiStreamEvent,
+  type StreamEventKind,
+} from '../../../shared/api/sessions/types';
+
+/** What a frame of the daemon means for its stream. */
+export interface ReadFrame {
+  event: AgUiStreamEvent;
+  isTurnEnd: boolean;
+  /** The event changed the agent's plan, which the window is also told separately. */
+  isPlanUpdate?: boolean;
+}
+
+/** What the assistant's page gets to see. */
+const ASSISTANT_EVENT_KINDS: ReadonlySet<StreamEventKind> = new Set([
+  'thinking_delta',
+  'text_delta',
+  'steer_pending',
+  'steer_pending_cleared',
+  'turn_steered',
+  'tool_executing',
+  'tool_result',
+  'turn_suspended_for_approval',
+  'turn_completed',
+  'turn_failed',
+  'group_fallback_applied',
+  'model_fallback',
+  'context_compacted',
+]);
+
+export function readChatFrame(frame: unknown): ReadFrame {
+  const event = normalizeAgUiStreamEvent(frame);
+  const kind = kindOfEvent(event);
+  return {
+    event,
+    isTurnEnd: kind === 'turn_completed' && !event.memberId,
+    isPlanUpdate: kind === 'todo_updated',
+  };
+}
+
+/** Answers nothing of a frame that the assistant's page doesn't get. There a failed turn is over, too. */
+export function readAssistantFrame(frame: unknown): ReadFrame | undefined {
+  const event = normalizeAgUiStreamEvent(frame);
+  const kind = kindOfEvent(event);
+  if (kind && ASSISTANT_EVENT_KINDS.has(kind)) {
+    return { event: { ...event, eventType: kind }, isTurnEnd: endsTurn(event) };
+  }
+  // Any event may bring the news that another group of models answers.
+  if (!event.groupFallbackApplied) return undefined;
+  return { event: { ...event, eventType: 'group_fallback_applied' }, isTurnEnd: false };
+}

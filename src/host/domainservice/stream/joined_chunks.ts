@@ -1,0 +1,48 @@
+import {
+  type ChatStreamEnvelope,
+  type DeliveredStreamEvent,
+  kindOfEvent,
+} from '../../../shared/api/sessions/types';
+
+/** Wherever an event may carry its piece of text. */
+const TEXT_NAMES = ['delta', 'textDelta', 'thinkingDelta', 'thought'] as const;
+/** Pieces that agree in these continue each other. */
+const PLACE_NAMES = ['turnId', 'stepIndex', 'messageId', 'memberId', 'servingModelId'] as const;
+/** Far more than a window falls behind; one that hangs must not fill the host's memory with one text. */
+const MAX_CHUNK_LENGTH = 16 * 1024 * 1024;
+
+export function isChunk(event: DeliveredStreamEvent): boolean {
+  const kind = kindOfEvent(event);
+  return kind === 'text_delta' || kind === 'thinking_delta';
+}
+
+function isContinued(first: DeliveredStreamEvent, second: DeliveredStreamEvent): boolean {
+  return (
+    isChunk(first) &&
+    kindOfEvent(first) === kindOfEvent(second) &&
+    PLACE_NAMES.every((name) => (first[name] ?? null) === (second[name] ?? null)) &&
+    TEXT_NAMES.every((name) => typeof first[name] === typeof second[name]) &&
+    (first.textDelta ?? first.thinkingDelta ?? '').length < MAX_CHUNK_LENGTH
+  );
+}
+
+/** One envelope for two pieces of text; none when the second doesn't go on where the first ends. */
+export function joinChunks(
+  first: ChatStreamEnvelope,
+  second: ChatStreamEnvelope,
+): ChatStreamEnvelope | undefined {
+  if (first.type !== 'event' || second.type !== 'event') return undefined;
+  const isSameStream = first.requestId === second.requestId && first.sessionId === second.sessionId;
+  if (!isSameStream || !isContinued(first.event, second.event)) return undefined;
+  const event: DeliveredStreamEvent = {
+    ...first.event,
+    ...second.event,
+    // Without it a reader takes the pieces before the last for lost.
+    firstSeq: first.event.firstSeq ?? first.event.seq ?? first.event.ordinal,
+  };
+  for (const name of TEXT_NAMES) {
+    const end = second.event[name];
+    if (typeof end === 'string') Object.assign(event, { [name]: `${first.event[name]}${end}` });
+  }
+  return { ...second, event };
+}

@@ -1,0 +1,73 @@
+import { type AgUiEventType, mapEventTypeToAgUiType } from './event_types';
+
+/** What an event can tell a conversation. Streams report the same under several names; here it has one. */
+export const STREAM_EVENT_KINDS = [
+  'turn_started',
+  'turn_completed',
+  'turn_failed',
+  'turn_steered',
+  'turn_suspended_for_approval',
+  'step_started',
+  'step_dispatched',
+  'context_updated',
+  'reasoning_start',
+  'thinking_delta',
+  'text_delta',
+  'tool_executing',
+  'tool_result',
+  'todo_updated',
+  'steer_pending',
+  'steer_pending_cleared',
+  'group_fallback_applied',
+  'model_fallback',
+  'context_compacted',
+  'task.result',
+  'task.updated',
+  'execution.updated',
+  'execution.completed',
+] as const;
+
+export type StreamEventKind = (typeof STREAM_EVENT_KINDS)[number];
+
+/** The names under which an event may come, as far as a reader cares for it. */
+interface NamedEvent {
+  eventType?: unknown;
+  aguiType?: AgUiEventType;
+}
+
+const kindByName: ReadonlyMap<unknown, StreamEventKind> = new Map<unknown, StreamEventKind>([
+  ...STREAM_EVENT_KINDS.map((kind) => [kind, kind] as const),
+  ['RUN_STARTED', 'turn_started'],
+  ['RUN_FINISHED', 'turn_completed'],
+  ['RUN_ERROR', 'turn_failed'],
+  ['STEP_STARTED', 'step_started'],
+  ['REASONING_START', 'reasoning_start'],
+  ['REASONING_MESSAGE_CONTENT', 'thinking_delta'],
+  ['TEXT_MESSAGE_CONTENT', 'text_delta'],
+  ['TOOL_CALL_START', 'tool_executing'],
+  ['TOOL_CALL_RESULT', 'tool_result'],
+  ['STATE_DELTA', 'todo_updated'],
+]);
+
+/** The kind of an event; none for one that says nothing to a conversation. */
+export function kindOfEvent({ eventType, aguiType }: NamedEvent): StreamEventKind | undefined {
+  const protocolType =
+    aguiType && aguiType !== 'CUSTOM' ? aguiType : mapEventTypeToAgUiType(String(eventType));
+  return kindByName.get(protocolType) ?? kindByName.get(eventType);
+}
+
+const taskKinds: ReadonlySet<unknown> = new Set<StreamEventKind>([
+  'task.result',
+  'task.updated',
+  'execution.updated',
+  'execution.completed',
+]);
+
+/** Executions go on after the turn that started them, and so do their events. */
+export const isTaskEvent = (event: NamedEvent): boolean => taskKinds.has(kindOfEvent(event));
+
+/** The turn is over, well or badly. Inside the turn of the principal agent those of its members end, too. */
+export function endsTurn(event: NamedEvent & { memberId?: unknown }): boolean {
+  const kind = kindOfEvent(event);
+  return (kind === 'turn_completed' || kind === 'turn_failed') && !event.memberId;
+}
