@@ -167,10 +167,14 @@ export const teamRoutes: RecordRouteTable = {
     const agent = daemon.agents.require(requiredText(request, 'agentId'));
     const member = team.members.find(({ agentId }) => agentId === agent.id);
     if (!member) throw new Refusal('not_found', `The agent is not in the project group: ${agent.id}`);
-    const session = daemon.teamSessions.open(team, member, `每日反思 · ${team.title}`, {
-      role: 'reflection',
+    const { title } = team;
+    const name = inSystemLanguage({ zh: `每日反思 · ${title}`, en: `Daily reflection · ${title}` });
+    const text = inSystemLanguage({
+      zh: `回顾你在项目组“${title}”的工作。`,
+      en: `Look back on your work in the project group “${title}”.`,
     });
-    const message = { text: `回顾你在项目组“${team.title}”的工作。`, attachmentIds: [] };
+    const session = daemon.teamSessions.open(team, member, name, { role: 'reflection' });
+    const message = { text, attachmentIds: [] };
     const turn = startTurn(daemon, session, message, modelTargetOf(agent));
     return { success: true, sessionId: session.sessionId, turnId: turn.id };
   },

@@ -31,7 +31,6 @@ import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
 import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
-import { nativeTexts } from '../common/constants/native_texts';
 import { presentStatusDataDir, resolveReraviziVataDir } from '../common/data_dir';
 import {
   flushLogger,
@@ -41,6 +40,7 @@ import {
   logEvent,
 } from '../common/logger';
 import { captureRendererConsole } from '../common/page_console_capture';
+import { nativeTexts } from '../common/texts/native_texts';
 import { classifyUrlNavigation } from '../domainservice/browser/navigation_policy';
 import { adaptHubBrowserRelayEvent } from '../domainservice/browser/relay_status';
 import { adaptBrowserSessionStatus } from '../domainservice/browser/session_status_adapter';

@@ -1,3 +1,5 @@
+import type { AppLocale } from '../../shared/api/locale';
+
 export const BUILD_COMMAND = 'npm run build';
 
 const escapes: readonly [from: string, to: string][] = [
@@ -7,6 +9,18 @@ const escapes: readonly [from: string, to: string][] = [
   ['"', '&quot;'],
   ["'", '&#39;'],
 ];
+
+/** No window has said yet which language it shows, so the page says everything in both. */
+const texts: Readonly<Record<AppLocale, { title: string; advice: string }>> = {
+  'zh-CN': {
+    title: 'tessarin 启动失败',
+    advice: `应用未能加载前端资源。请先执行 <strong>${BUILD_COMMAND}</strong> 后重新启动。`,
+  },
+  'en-US': {
+    title: 'Failed to start tessarin',
+    advice: `The application could not load its frontend bundle. Run <strong>${BUILD_COMMAND}</strong> and restart.`,
+  },
+};
 
 function escapeHtml(text: string): string {
   return escapes.reduce((escaped, [from, to]) => escaped.replaceAll(from, to), text);
@@ -19,7 +33,7 @@ export function buildStartupErrorPageUrl(message: string): string {
 <head>
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'">
-<title>tessarin 启动失败</title>
+<title>${texts['zh-CN'].title}</title>
 <style>
 :root { color-scheme: dark; }
 body { margin: 0; min-height: 100vh; display: grid; place-items: center; background: #0c0f14; color: #d9dee7; font: 15px/1.7 system-ui, sans-serif; }
@@ -30,9 +44,9 @@ pre { white-space: pre-wrap; overflow-wrap: anywhere; padding: 16px; border: 1px
 </head>
 <body>
 <main>
-<h1>tessarin 启动失败 / Failed to start tessarin</h1>
-<p>应用未能加载前端资源。请先执行 <strong>${BUILD_COMMAND}</strong> 后重新启动。</p>
-<p>The application could not load its frontend bundle. Run <strong>${BUILD_COMMAND}</strong> and restart.</p>
+<h1>${texts['zh-CN'].title} / ${texts['en-US'].title}</h1>
+<p>${texts['zh-CN'].advice}</p>
+<p>${texts['en-US'].advice}</p>
 <pre>${escapeHtml(message)}</pre>
 </main>
 </body>

@@ -23,6 +23,7 @@ import { resolveActiveRuntimeRenderer } from '../../call/install/runtime_rendere
 import type { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { pickClientVersion } from '../../common/client_version';
 import { OFFICIAL_UPDATE_BASE_URL } from '../../common/constants/app_constants';
+import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import { checkForDelta, type DeltaUpdate } from './delta_check';
 import { deployStagedDelta, resolveApplicationArchive, type StagedDelta } from './delta_deployment';
@@ -217,7 +218,7 @@ export class AppUpdateService {
   private async downloadPackage(): Promise<AppUpdateDownloadResult> {
     const { status, artifact, remoteVersion } = this.lastCheckResult ?? {};
     if (status !== 'available' || !artifact || !remoteVersion)
-      return failedDownload('invalid-manifest', '没有可下载的更新，请先检查更新');
+      return failedDownload('invalid-manifest', updateTexts().nothingToDownload);
     const { app, showItemInFolder } = this.options;
     const { TESSARIN_UPDATE_DOWNLOAD_DIR: named, TESSARIN_UPDATE_REVEAL: reveals } = this.environment;
     return downloadAndVerify({

@@ -6,6 +6,7 @@ import type {
 import { messageOf } from '../../../shared/api/failure';
 import { httpGetText } from '../../call/http/http_get';
 import { isNewerVersion, parseSemver } from '../../common/semver';
+import { updateTexts } from '../../common/texts/update_texts';
 import { parseClientManifest } from './client_manifest';
 import { buildUserAgent, describeRequestFailure, isHttpUrl } from './update_request';
 
@@ -34,15 +35,15 @@ export async function checkForClientUpdate(source: UpdateSource): Promise<AppUpd
     errorCode: null,
     errorMessage: null,
   };
+  const texts = updateTexts();
   const fail = (errorCode: AppUpdateCheckResult['errorCode'], errorMessage: string) => ({
     ...result,
     errorCode,
     errorMessage,
   });
-  if (!parseSemver(currentVersion))
-    return fail('invalid-manifest', `本地客户端版本不是合法 semver：${currentVersion}`);
-  if (baseUrl === '') return fail('unconfigured', '未配置更新源');
-  if (!isHttpUrl(baseUrl)) return fail('invalid-manifest', '更新源地址不是合法的 http/https URL');
+  if (!parseSemver(currentVersion)) return fail('invalid-manifest', texts.invalidOwnVersion(currentVersion));
+  if (baseUrl === '') return fail('unconfigured', texts.noSource);
+  if (!isHttpUrl(baseUrl)) return fail('invalid-manifest', texts.invalidSource);
 
   const manifestUrl = `${baseUrl}/${channel}/latest-client.json`;
   result.manifestUrl = manifestUrl;
@@ -51,28 +52,28 @@ export async function checkForClientUpdate(source: UpdateSource): Promise<AppUpd
     const headers = { Accept: 'application/json', 'User-Agent': buildUserAgent(client) };
     answer = await httpGetText(manifestUrl, { headers, idleLimitMs: MANIFEST_TIMEOUT_MS });
   } catch (error) {
-    return fail('network', `检查更新失败：${describeRequestFailure(error)}`);
+    return fail('network', texts.checkFailed(describeRequestFailure(error)));
   }
-  if (answer.status !== 200) return fail('http', `检查更新失败（HTTP ${answer.status}）：GET ${manifestUrl}`);
+  if (answer.status !== 200) return fail('http', texts.checkRefused(answer.status, manifestUrl));
   let content: unknown;
   try {
     content = JSON.parse(answer.text);
   } catch {
-    return fail('invalid-json', `更新清单不是合法 JSON：GET ${manifestUrl}`);
+    return fail('invalid-json', texts.noJson(manifestUrl));
   }
   let manifest: ReturnType<typeof parseClientManifest>;
   try {
     manifest = parseClientManifest(content);
   } catch (error) {
-    return fail('invalid-manifest', `更新清单格式无效：${messageOf(error)}`);
+    return fail('invalid-manifest', texts.invalidManifest(messageOf(error)));
   }
   result.remoteVersion = manifest.version;
   if (manifest.channel !== channel)
-    return fail('invalid-manifest', `清单 channel=${manifest.channel} 与请求通道 ${channel} 不一致`);
+    return fail('invalid-manifest', texts.otherChannel(manifest.channel, channel));
   result.publishedAt = manifest.publishedAt;
   result.notes = manifest.notes;
   const artifact = manifest.platforms.get(client.packageKey);
-  if (!artifact) return fail('no-platform', `无适用于本机的包（需要 ${client.packageKey}）`);
+  if (!artifact) return fail('no-platform', texts.noPackage(client.packageKey));
   return isNewerVersion(manifest.version, currentVersion)
     ? { ...result, status: 'available', artifact }
     : { ...result, status: 'up-to-date' };

@@ -9,6 +9,7 @@ import type {
 } from '../../../shared/api/app_update_records';
 import { httpGet } from '../../call/http/http_get';
 import { receiveFile } from '../../call/http/received_file';
+import { updateTexts } from '../../common/texts/update_texts';
 import { buildUserAgent, describeRequestFailure, isHttpUrl, isSha256Hex } from './update_request';
 
 const DOWNLOAD_TIMEOUT_MS = 300_000;
@@ -41,7 +42,7 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
   const { artifact, version, folder, client, reveal, onProgress } = download;
   const { url, size } = artifact;
   if (!isHttpUrl(url) || !isSha256Hex(artifact.sha256))
-    return failedDownload('invalid-manifest', '下载参数非法');
+    return failedDownload('invalid-manifest', updateTexts().invalidPackage);
   await mkdir(folder, { recursive: true });
   const target = uniqueDestPath(folder, artifactFileName(url, version));
   const partial = `${target}.partial`;
@@ -50,7 +51,7 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
     const { status, contentLength, body } = await httpGet(url, { headers, idleLimitMs: DOWNLOAD_TIMEOUT_MS });
     if (status !== 200) {
       body.destroy();
-      return failedDownload('http', `下载失败（HTTP ${status}）：GET ${url}`);
+      return failedDownload('http', updateTexts().downloadRefused(status, url));
     }
     const totalBytes = contentLength || size;
     const { bytes, sha256 } = await receiveFile(body, partial, (bytesDownloaded) => {
@@ -58,9 +59,9 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
       onProgress({ bytesDownloaded, totalBytes, percent });
     });
     if (sha256 !== artifact.sha256.toLowerCase())
-      return failedDownload('checksum-mismatch', '安装包校验失败，已删除临时文件');
+      return failedDownload('checksum-mismatch', updateTexts().damaged);
     if (size > 0 && size !== bytes)
-      return failedDownload('checksum-mismatch', `安装包大小不匹配（${bytes} != ${size}），已删除临时文件`);
+      return failedDownload('checksum-mismatch', updateTexts().otherSize(bytes, size));
     await rename(partial, target);
     return {
       status: 'ok',
@@ -72,7 +73,7 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
       errorMessage: null,
     };
   } catch (error) {
-    return failedDownload('network', `下载失败：${describeRequestFailure(error)}`);
+    return failedDownload('network', updateTexts().downloadFailed(describeRequestFailure(error)));
   } finally {
     await rm(partial, { force: true });
   }

@@ -2,6 +2,7 @@ import type { AppPort } from '../../../platform/app_port';
 import type { WindowPort } from '../../../platform/window_port';
 import type { AppUpdatePrefs } from '../../../shared/api/app_update_records';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import type { AppUpdateService } from './app_update_service';
 
@@ -11,8 +12,6 @@ const periods: Record<AppUpdatePrefs['autoCheckInterval'], number> = {
   every_4h: 4 * HOUR_MS,
   daily: 24 * HOUR_MS,
 };
-
-const NOTIFICATION_TITLE = 'tessarin 自动更新';
 
 interface UpdateScheduleOptions {
   updates: Pick<
@@ -79,16 +78,16 @@ export class UpdateSchedule {
     if ((await updates.download()).status !== 'ok') return;
     if (restartRequired) {
       await updates.deployStaged();
-      this.notify(`tessarin 已在后台准备好底层更新，重启后将升级至新版本 v${remoteVersion}`);
+      this.notify(updateTexts().readyForRestart(remoteVersion));
       return;
     }
     // It stays ready: for the user, or for the next time.
     if (isChatRunning()) return;
     const { success } = await updates.applyUpdate();
-    if (success) this.notify(`tessarin 已在后台自动完成免重启热更，当前已升级至新版本 v${remoteVersion}`);
+    if (success) this.notify(updateTexts().applied(remoteVersion));
   }
 
   private notify(body: string): void {
-    this.options.app.notify({ title: NOTIFICATION_TITLE, body });
+    this.options.app.notify({ title: updateTexts().notificationTitle, body });
   }
 }

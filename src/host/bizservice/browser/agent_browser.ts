@@ -18,6 +18,7 @@ import type {
 } from '../../call/browser/page_reader';
 import type { PageReadyOptions } from '../../call/browser/tab_view_adapter';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { browserTexts } from '../../common/texts/browser_texts';
 import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
 import type { InAppBrowserOrchestrator, OpenTab } from './in_app_browser_orchestrator';
 
@@ -311,7 +312,7 @@ export class AgentBrowser {
     failOnLoadError(page);
     await view.waitForReady(options);
     failOnLoadError(page);
-    await view.cursor.update({ action: 'open', x: 640, y: 360, label: 'AI 正在操作页面' });
+    await view.cursor.update({ action: 'open', x: 640, y: 360, label: browserTexts().working });
     this.browser.activateTab(tab.id);
     if (options.presentToUser) this.browser.setVisible(true);
     return this.buildRichSessionState(sessionId, page);
@@ -337,7 +338,7 @@ export class AgentBrowser {
       const page = this.browser.findTab(named);
       if (!page) throw notFound(named);
       if (proxy && proxies.resolveProxy(proxy).info.proxyKey !== page.tab.proxyKey)
-        throw new Error(`[PROXY_IMMUTABLE] 标签页 ${named} 分区不可变更，请指定 newTab=true 新建代理标签`);
+        throw new Error(`[PROXY_IMMUTABLE] ${browserTexts().proxyStays(named)}`);
       return page;
     }
     if (!newTab) {

@@ -28,6 +28,7 @@ import {
 } from '../../call/browser/extension_package';
 import { isPathStrictlyInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
+import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
 
 export interface BrowserExtensionServiceOptions {
   dataDir: string;
@@ -76,30 +77,30 @@ export class BrowserExtensionService {
     const loaded = (await this.readSession(session)).map(({ path }) => resolve(path));
     for (const { path } of folders) {
       if (loaded.includes(path)) continue;
-      await session.load(path).catch((error) => warn(`分区扩展同步失败：${path}`, error));
+      await session.load(path).catch((error) => warn(`not loaded in a session: ${path}`, error));
     }
   }
 
   installFromLocal(sourcePath: string): Promise<InAppBrowserExtension> {
     return this.change(async () => {
       const source = resolve(sourcePath.trim());
-      if (!sourcePath.trim() || !existsSync(source)) throw new Error(`本地插件路径不存在：${source}`);
+      if (!sourcePath.trim() || !existsSync(source))
+        throw new Error(browserExtensionTexts().noSuchPath(source));
       if (statSync(source).isDirectory()) return this.installFromFolder(source);
       if (/\.(crx|zip)$/i.test(source)) return this.installFromArchive(readFileSync(source));
-      throw new Error('仅支持已解压插件文件夹（含 manifest.json）或 .crx / .zip 插件包');
+      throw new Error(browserExtensionTexts().unknownKind);
     });
   }
 
   installFromWebStore(input: string): Promise<InAppBrowserExtension> {
     return this.change(async () => {
       const id = parseWebStoreExtensionId(input);
-      if (!id) throw new Error('未识别到 Chrome 插件 ID：请粘贴 32 位插件 ID 或应用商店详情页链接');
+      if (!id) throw new Error(browserExtensionTexts().noStoreId);
       const download = this.options.download ?? downloadWithTimeout;
       const bytes = await download(webStoreCrxUrl(id)).catch((error) => {
-        throw new Error(`插件下载失败（扩展 ${id}）：${messageOf(error)}`);
+        throw new Error(browserExtensionTexts().notDownloaded(id, messageOf(error)));
       });
-      if (!isExtensionArchive(bytes))
-        throw new Error('下载内容不是合法的 CRX/ZIP 插件包（该插件可能禁止离线安装，或下载被网络策略拦截）');
+      if (!isExtensionArchive(bytes)) throw new Error(browserExtensionTexts().noPackage);
       return this.installFromArchive(bytes, id);
     });
   }
@@ -107,15 +108,15 @@ export class BrowserExtensionService {
   remove(extensionId: string): Promise<void> {
     return this.change(async () => {
       const id = extensionId.trim();
-      if (!id) throw new Error('插件 ID 不能为空');
+      if (!id) throw new Error(browserExtensionTexts().noId);
       const folder = await this.findFolder(id);
       for (const session of this.sessions) {
         for (const extension of await this.readSession(session)) {
           if (extension.id !== id && resolve(extension.path) !== folder) continue;
-          await session.remove(extension.id).catch((error) => warn('removeExtension 失败:', error));
+          await session.remove(extension.id).catch((error) => warn('not unloaded:', error));
         }
       }
-      if (!folder) throw new Error(`未找到已安装的浏览器插件：${id}`);
+      if (!folder) throw new Error(browserExtensionTexts().notInstalled(id));
       rmSync(folder, { recursive: true, force: true });
     });
   }
@@ -145,7 +146,7 @@ export class BrowserExtensionService {
     const extension = await this.reload(directSession, path);
     for (const session of this.sessions) {
       if (session === directSession) continue;
-      await this.reload(session, path).catch((error) => warn('其他代理分区同步扩展失败:', error));
+      await this.reload(session, path).catch((error) => warn('not loaded in another session:', error));
     }
     return describe({ storageId, path }, extension, manifest);
   }
@@ -165,7 +166,8 @@ export class BrowserExtensionService {
 
   private async reload(session: ViewExtensionsPort, path: string): Promise<LoadedExtension> {
     const earlier = (await this.readSession(session)).find((extension) => resolve(extension.path) === path);
-    if (earlier) await session.remove(earlier.id).catch((error) => warn('覆盖安装前卸载失败:', error));
+    if (earlier)
+      await session.remove(earlier.id).catch((error) => warn('the earlier version was not unloaded:', error));
     return session.load(path);
   }
 
@@ -191,7 +193,7 @@ export class BrowserExtensionService {
 
   private readSession(session: ViewExtensionsPort): Promise<LoadedExtension[]> {
     return session.list().catch((error) => {
-      warn('读取已加载插件失败:', error);
+      warn('the loaded extensions could not be listed:', error);
       return [];
     });
   }

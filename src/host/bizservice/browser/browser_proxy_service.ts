@@ -15,6 +15,7 @@ import {
 } from '../../call/storage/browser_proxy_storage';
 import type { KeychainCipher } from '../../call/storage/keychain_cipher';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { proxyTexts } from '../../common/texts/proxy_texts';
 import { DIRECT_TAB_PROXY } from '../../domainservice/browser/browser_tab';
 import {
   buildProxyRules,
@@ -74,7 +75,7 @@ export class BrowserProxyService {
       const { presets } = document;
       const name = checked.name.toLowerCase();
       if (presets.some((other) => other.id !== id && other.name.toLowerCase() === name))
-        throw new Error(`[PROXY_DUPLICATE_NAME] 代理预设名称已存在: ${checked.name}`);
+        throw new Error(`[PROXY_DUPLICATE_NAME] ${proxyTexts().takenName(checked.name)}`);
       const known = presets.find((other) => other.id === id);
       const preset: StoredProxyPreset = {
         id,
@@ -110,7 +111,7 @@ export class BrowserProxyService {
     const defaultPresetId = presetId?.trim() || null;
     const written = this.options.storage.updateDocument((document) => {
       if (defaultPresetId !== null && !document.presets.some(({ id }) => id === defaultPresetId))
-        throw new Error(`[PROXY_NOT_FOUND] 默认代理预设不存在: ${defaultPresetId}`);
+        throw new Error(`[PROXY_NOT_FOUND] ${proxyTexts().noDefault(defaultPresetId)}`);
       return { ...document, defaultPresetId };
     });
     return toSettings(written);
@@ -130,7 +131,7 @@ export class BrowserProxyService {
       presets.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
     if (preset) return this.resolveFromPreset(preset);
     if (wanted.includes('://')) return this.resolveFromCustomUrl(parseProxyUrl(wanted));
-    throw new Error(`[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: ${redactProxyCredentials(wanted)}`);
+    throw new Error(`[PROXY_NOT_FOUND] ${proxyTexts().notFound(redactProxyCredentials(wanted))}`);
   }
 
   /** Whoever got through may be asked again. */
@@ -154,7 +155,7 @@ export class BrowserProxyService {
   private resolveFromPreset(preset: StoredProxyPreset): ResolvedBrowserProxy {
     const { id, name, passwordCiphertext, bypassRules } = preset;
     if (passwordCiphertext && !this.options.cipher.isAvailable())
-      throw new Error('[PROXY_CRYPTO_UNAVAILABLE] 解密引擎不可用，无法使用带密码预设');
+      throw new Error(`[PROXY_CRYPTO_UNAVAILABLE] ${proxyTexts().cannotUnseal}`);
     const password = passwordCiphertext && this.options.cipher.decrypt(passwordCiphertext);
     const label = `${name} (${formatRedactedProxyEndpoint(preset)})`;
     const identity = { mode: 'preset', label, presetId: id, presetName: name } as const;
@@ -193,23 +194,24 @@ export class BrowserProxyService {
   private seal(password: string): string | undefined {
     if (!password) return undefined;
     if (!this.options.cipher.isAvailable())
-      throw new Error('[PROXY_CRYPTO_UNAVAILABLE] 加密引擎不可用，拒绝明文保存代理密码');
+      throw new Error(`[PROXY_CRYPTO_UNAVAILABLE] ${proxyTexts().cannotSeal}`);
     return this.options.cipher.encrypt(password);
   }
 }
 
 function checkInput(input: ProxyPresetRequest) {
+  const texts = proxyTexts();
   const name = input.name.trim();
-  if (!name) throw new Error('[PROXY_INVALID] 代理预设名称不能为空');
+  if (!name) throw new Error(`[PROXY_INVALID] ${texts.noName}`);
   const scheme = findProxyScheme(input.scheme);
-  if (!scheme) throw new Error(`[PROXY_INVALID] 不支持的代理协议 '${input.scheme}'`);
+  if (!scheme) throw new Error(`[PROXY_INVALID] ${texts.unknownPresetScheme(input.scheme)}`);
   const host = input.host
     .trim()
     .replace(/^\[|\]$/g, '')
     .toLowerCase();
-  if (!host || /[\s/@]/.test(host)) throw new Error(`[PROXY_INVALID] 代理主机名无效: ${input.host}`);
+  if (!host || /[\s/@]/.test(host)) throw new Error(`[PROXY_INVALID] ${texts.invalidHost(input.host)}`);
   const { port } = input;
-  if (!isProxyPort(port)) throw new Error(`[PROXY_INVALID] 代理端口必须在 1..65535 之间，收到: ${port}`);
+  if (!isProxyPort(port)) throw new Error(`[PROXY_INVALID] ${texts.invalidPort(port)}`);
   return {
     name,
     scheme,

@@ -26,6 +26,7 @@ import {
 } from '../../call/browser/relay_extension_files';
 import type { KeychainCipher } from '../../call/storage/keychain_cipher';
 import { atomicWriteJson, readJsonRecord } from '../../common/json_file';
+import { requestTexts } from '../../common/texts/request_texts';
 
 export interface RelayExtensionExporterOptions {
   dataDir: string;
@@ -60,7 +61,7 @@ const hashRelayPairToken = (token: string) => createHash('sha256').update(token)
 
 export function maskRelayPairToken(token: string): string {
   const text = token.trim();
-  if (!text) return '未配置';
+  if (!text) return requestTexts().noRelayToken;
   if (text.length <= 14) return `${text.slice(0, 4)}${MASK}`;
   return `${text.startsWith(TOKEN_PREFIX) ? TOKEN_PREFIX : text.slice(0, 6)}${MASK}${text.slice(-4)}`;
 }

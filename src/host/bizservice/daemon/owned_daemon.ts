@@ -9,6 +9,7 @@ import {
   spawnDaemonProcess,
   waitForChildExitWithDeadline,
 } from '../../call/daemon_proc/daemon_process';
+import { daemonTexts } from '../../common/texts/daemon_texts';
 import type { HostState } from '../window/host_state';
 import type { WindowBinding } from '../window/window_binding';
 import {
@@ -172,7 +173,7 @@ export class OwnedDaemon {
   private async replaceDaemon(): Promise<DaemonEndpoint> {
     this.currentEndpoint = undefined;
     if (this.child && !(await this.endChild(this.child))) {
-      throw new Error('旧守护进程未在截止时间前退出，拒绝并行启动新进程。');
+      throw new Error(daemonTexts().stillRunning);
     }
     for (const { connection } of [...this.options.host.windowBindings.values()]) {
       await connection.resetChannelsForRestart();

@@ -1,5 +1,6 @@
 import type { AppLocale } from '../../../shared/api/locale';
 import { truncateDaemonLogTail } from '../../common/daemon_text_masking';
+import { daemonTexts } from '../../common/texts/daemon_texts';
 
 const MESSAGE_TAIL_CHARS = 512;
 
@@ -50,37 +51,21 @@ function extractDaemonStderrSummary(rawMessage: string): { message: string; summ
   };
 }
 
-function describeInChinese(failure: DaemonFailureMetadata): string {
+function describe(failure: DaemonFailureMetadata, locale: AppLocale): string {
+  const texts = daemonTexts(locale);
   switch (failure.category) {
     case 'LOCK_CONFLICT':
-      return '回环端口 40821 已被占用，可能已有 tessarind 或其他程序正在运行。';
+      return texts.portTaken;
     case 'LOCK_ERROR':
-      return '绑定回环端口 40821 失败，守护进程无法初始化端口锁。';
+      return texts.portUnusable;
     case 'TIMEOUT':
-      return '守护进程启动超时（超过 30 秒无响应）。';
+      return texts.startedTooSlowly;
     case 'EXITED_PREMATURELY':
-      return `守护进程异常退出（退出码: ${failure.code}, 信号: ${failure.signal}）。`;
+      return texts.exited(failure.code, failure.signal);
     case 'MODULE_NOT_FOUND':
-      return `守护进程缺少运行依赖（${failure.module}），请检查运行环境后重试。`;
+      return texts.lacksModule(failure.module);
     case 'STARTUP_OR_CONNECTION_FAILURE':
-      return '守护进程启动失败，请检查运行环境后重试。';
-  }
-}
-
-function describeInEnglish(failure: DaemonFailureMetadata): string {
-  switch (failure.category) {
-    case 'LOCK_CONFLICT':
-      return 'Loopback port 40821 is already in use. Another tessarind or application may be running.';
-    case 'LOCK_ERROR':
-      return 'Failed to bind loopback port 40821. Port lock initialization failed.';
-    case 'TIMEOUT':
-      return 'Daemon startup timed out after 30 seconds.';
-    case 'EXITED_PREMATURELY':
-      return `Daemon process exited unexpectedly (code: ${failure.code}, signal: ${failure.signal}).`;
-    case 'MODULE_NOT_FOUND':
-      return `Daemon is missing a required dependency (${failure.module}). Please verify your environment and retry.`;
-    case 'STARTUP_OR_CONNECTION_FAILURE':
-      return 'Daemon failed to start. Please verify your environment and retry.';
+      return texts.notStarted;
   }
 }
 
@@ -89,19 +74,15 @@ export function classifyDaemonStartupError(
   rawMessage: string | null | undefined,
   locale: AppLocale = 'zh-CN',
 ): string {
-  const isChinese = locale === 'zh-CN';
-  if (!rawMessage) {
-    return isChinese ? '守护进程启动失败（未知错误）。' : 'Daemon startup failed (unknown error).';
-  }
+  if (!rawMessage) return daemonTexts(locale).notStartedForUnknownReason;
   const failure = resolveStartupFailureMetadata(rawMessage);
   const { message, summary: details } = extractDaemonStderrSummary(rawMessage);
   const summary =
     details || failure.category !== 'STARTUP_OR_CONNECTION_FAILURE'
       ? details
       : truncateDaemonLogTail(message, MESSAGE_TAIL_CHARS);
-  const text = isChinese ? describeInChinese(failure) : describeInEnglish(failure);
-  if (!summary) return text;
-  return `${text}\n${isChinese ? '日志摘要: ' : 'Details: '}${summary}`;
+  const text = describe(failure, locale);
+  return summary ? `${text}\n${daemonTexts(locale).details}${summary}` : text;
 }
 
 export function buildDaemonStartupFailureLog(

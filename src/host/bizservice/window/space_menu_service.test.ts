@@ -50,7 +50,9 @@ it('of overlapping refreshes the latest counts, whenever it is answered', async 
     waiting.push(response);
     return undefined;
   };
-  const refreshes = ['zh-CN', 'en-US'].map((locale) => service.refreshApplicationMenuSpaces(locale));
+  const refreshes = (['zh-CN', 'en-US'] as const).map((locale) =>
+    service.refreshApplicationMenuSpaces(locale),
+  );
   await vi.waitFor(() => expect(waiting).toHaveLength(2));
   for (const response of waiting.reverse()) response.end('{"spaces":[]}');
   await Promise.all(refreshes);

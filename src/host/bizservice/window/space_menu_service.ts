@@ -1,11 +1,12 @@
 import { isRecord } from '../../../shared/api/json_record';
+import type { AppLocale } from '../../../shared/api/locale';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import { askDaemon, daemonAddress } from '../../call/daemon_http/daemon_request';
 import type { MenuSpace, WindowAdapter } from '../../call/window/window_adapter';
 import { type HttpExchange, logEvent, logHttpExchange, newRequestId } from '../../common/logger';
+import { daemonTexts } from '../../common/texts/daemon_texts';
 
 const SPACE_LIST_PATH = '/api/v1/space/list';
-const UNNAMED_SPACE = '未命名';
 const LOGGED_FAILURE_LENGTH = 300;
 
 /** One bad entry fails the whole list: a menu with half the spaces would look complete. */
@@ -20,7 +21,7 @@ function readSpaces(body: unknown): MenuSpace[] {
       typeof space.name !== 'string'
     )
       throw new Error('Space list response contains an invalid space');
-    return { id: space.id, name: space.name.trim() || UNNAMED_SPACE };
+    return { id: space.id, name: space.name.trim() || daemonTexts().unnamedSpace };
   });
 }
 
@@ -56,7 +57,7 @@ export class SpaceMenuService {
   }
 
   /** Never fails. Of overlapping refreshes only the latest changes the menu. */
-  async refreshApplicationMenuSpaces(locale: string): Promise<void> {
+  async refreshApplicationMenuSpaces(locale: AppLocale): Promise<void> {
     this.latestRefresh += 1;
     const refresh = this.latestRefresh;
     try {

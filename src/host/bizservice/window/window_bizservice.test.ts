@@ -2,7 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MenuItem } from '../../../platform/app_port';
 import { FakeDesktop } from '../../../platform/testing/fake_desktop';
 import { FakePage, FakeWindow, FakeWindows } from '../../../platform/testing/fake_window';
+import { messageOf } from '../../../shared/api/failure';
 import { WindowAdapter } from '../../call/window/window_adapter';
+import { parseProxyUrl } from '../../domainservice/browser/proxy_endpoint';
 import { createTestBinding } from '../../openservice/testing/test_binding';
 import { WindowBizService } from './window_bizservice';
 
@@ -99,11 +101,23 @@ it.each<[name: string, bytes: unknown, isWritten: boolean]>([
   expect(desktop.clipboardPng).toEqual(isWritten ? new Uint8Array([2, 3]) : undefined);
 });
 
-it('a window changes its title and the menu with its language', () => {
+it('a window changes its title, the menu and what the host says with its language', () => {
   const window = new FakeWindow();
   expect(() => service.setWindowLocale(window, 'en')).toThrow(
     'Invalid locale parameter. Allowed: zh-CN, en-US.',
   );
+  const says = () => {
+    try {
+      return parseProxyUrl(' ');
+    } catch (error) {
+      return messageOf(error);
+    }
+  };
+  expect(says()).toBe('[PROXY_INVALID] 代理地址不能为空');
   service.setWindowLocale(window, 'en-US');
-  expect([window.getTitle(), menu[1]]).toMatchObject(['tessarin - Agent Workspace', { label: 'File' }]);
+  expect([window.getTitle(), menu[1], says()]).toMatchObject([
+    'tessarin - Agent Workspace',
+    { label: 'File' },
+    '[PROXY_INVALID] The proxy needs an address',
+  ]);
 });

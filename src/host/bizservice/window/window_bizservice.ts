@@ -12,7 +12,8 @@ import type {
 import type { WindowAdapter } from '../../call/window/window_adapter';
 import { bytesOf } from '../../common/byte_array';
 import { ALLOWED_EXTERNAL_PROTOCOLS, WINDOW_PARTITION } from '../../common/constants/app_constants';
-import { nativeTexts } from '../../common/constants/native_texts';
+import { setHostLocale } from '../../common/texts/host_texts';
+import { nativeTexts } from '../../common/texts/native_texts';
 import { ChildWindows, type WindowContextDelegate } from './child_windows';
 import type { WindowBinding } from './window_binding';
 
@@ -68,6 +69,7 @@ export class WindowBizService {
   setWindowLocale(window: WindowPort, locale: unknown): AppLocale {
     if (locale !== 'zh-CN' && locale !== 'en-US')
       throw new Error('Invalid locale parameter. Allowed: zh-CN, en-US.');
+    setHostLocale(locale);
     window.setTitle(nativeTexts(locale).windowTitle);
     this.windows.buildApplicationMenu(locale);
     return locale;

@@ -2,7 +2,7 @@ import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { AppLocale } from '../../../shared/api/locale';
 import { createConnectRpcChannel } from '../../call/connect_rpc/connect_rpc_channel';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
-import type { ConnectionLabels } from '../../domainservice/connection/daemon_connection';
+import { daemonTexts } from '../../common/texts/daemon_texts';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../chat_stream/stream_lane';
 import { classifyDaemonStartupError, logDaemonStartupFailure } from '../daemon/startup_error';
 import { DaemonConnectionOrchestrator } from '../daemon_connection_orchestrator';
@@ -10,19 +10,6 @@ import type { HubEventRouter } from '../hub_event/hub_event_router';
 import type { RelayBrokerSync } from './relay_broker_sync';
 import type { WindowBinding } from './window_binding';
 import { isWindowUsable, pushToWindow } from './window_push';
-
-const chineseLabels: ConnectionLabels = {
-  daemonReconnecting: '与守护进程连接断开，正在尝试重新连接…',
-  daemonClosedUnexpectedly: '守护进程连接异常关闭。',
-  daemonClosed: '与守护进程连接已断开。',
-  daemonDisconnectedFallback: '连接已断开',
-};
-const englishLabels: ConnectionLabels = {
-  daemonReconnecting: 'Daemon connection lost, attempting to reconnect...',
-  daemonClosedUnexpectedly: 'Daemon connection closed unexpectedly.',
-  daemonClosed: 'Daemon connection closed.',
-  daemonDisconnectedFallback: 'Disconnected',
-};
 
 interface WindowLinkOptions {
   /** The data directory as the user sees it. */
@@ -59,7 +46,7 @@ export class WindowLink {
       isWindowUsable: () => isWindowUsable(binding()),
       ensureEndpoint: getOrStartOwnedDaemon,
       createChannel: createConnectRpcChannel,
-      labels: () => (binding().locale === 'zh-CN' ? chineseLabels : englishLabels),
+      labels: () => daemonTexts(binding().locale),
       classifyStartupError: (message) => {
         logDaemonStartupFailure(message, { phase: 'connect-startup' });
         return classifyDaemonStartupError(message, binding().locale);

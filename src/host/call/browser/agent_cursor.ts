@@ -1,4 +1,5 @@
 import type { ViewPort } from '../../../platform/view_port';
+import { browserTexts } from '../../common/texts/browser_texts';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 
@@ -114,7 +115,7 @@ export class AgentCursor {
     x: 640,
     y: 360,
     action: 'open',
-    label: 'AI 正在浏览页面',
+    label: browserTexts().browsing,
   };
 
   constructor(private readonly view: Pick<ViewPort, 'runScript' | 'isDestroyed'>) {}

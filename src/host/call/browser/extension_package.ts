@@ -6,6 +6,7 @@ import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { isWrittenInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
+import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
 
 const MANIFEST_FILE_NAME = 'manifest.json';
 const CRX_MAGIC = 'Cr24';
@@ -31,7 +32,7 @@ export async function downloadWithTimeout(url: string): Promise<Uint8Array> {
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return new Uint8Array(await answer.arrayBuffer());
   } catch (error) {
-    throw signal.aborted ? new Error(`下载超时（${DOWNLOAD_TIMEOUT_MS / 1000} 秒）`) : error;
+    throw signal.aborted ? new Error(browserExtensionTexts().timedOut(DOWNLOAD_TIMEOUT_MS / 1000)) : error;
   }
 }
 
@@ -51,7 +52,7 @@ export function unpackExtension(bytes: Uint8Array, folder: string): void {
       if (!name.endsWith('/')) writeFileSync(path, content);
     }
   } catch (error) {
-    throw new Error(`插件包解压失败（${messageOf(error)}）`);
+    throw new Error(browserExtensionTexts().notUnpacked(messageOf(error)));
   }
 }
 
@@ -59,7 +60,7 @@ function stripCrxHeader(bytes: Uint8Array): Uint8Array {
   const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   if (buffer.toString('latin1', 0, 4) !== CRX_MAGIC) return bytes;
   const start = buffer.indexOf(ZIP_LOCAL_FILE_HEADER, 4);
-  if (start < 0) throw new Error('CRX 包头已识别但缺少 ZIP 负载，插件包可能下载不完整');
+  if (start < 0) throw new Error(browserExtensionTexts().incomplete);
   return bytes.subarray(start);
 }
 
@@ -73,9 +74,7 @@ export function locateManifestDirectory(root: string): string {
     .map(({ name }) => join(root, name))
     .find(hasManifest);
   if (inner) return inner;
-  throw new Error(
-    '未找到 manifest.json：请选择已解压的 Chrome 插件目录，或包含 manifest.json 的 .crx / .zip 包',
-  );
+  throw new Error(browserExtensionTexts().noManifest);
 }
 
 export function readManifest(folder: string): JsonRecord {
@@ -83,9 +82,9 @@ export function readManifest(folder: string): JsonRecord {
   try {
     const manifest: unknown = JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''));
     if (isRecord(manifest)) return manifest;
-    throw new Error('manifest.json 顶层必须是对象');
+    throw new Error(browserExtensionTexts().noObject);
   } catch (error) {
-    throw new Error(`manifest.json 解析失败（${path}）：${messageOf(error)}`);
+    throw new Error(browserExtensionTexts().unreadableManifest(path, messageOf(error)));
   }
 }
 

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ViewPoint } from '../../../platform/view_port';
+import { browserTexts } from '../../common/texts/browser_texts';
 import type { PageElement, PageNode } from './page/page_dom';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
@@ -76,7 +77,7 @@ export class PageActor {
     if (!hasLocator && !hasPoint)
       throw new Error('[INVALID_ARGUMENT] ref, text, selector or numeric x/y is required');
     const target = hasLocator
-      ? await this.locate(findClickTarget, locators, '未找到匹配的可见元素。当前页面可点击候选：')
+      ? await this.locate(findClickTarget, locators, browserTexts().noClickTarget)
       : await this.describePoint({ x: Number(x), y: Number(y) });
 
     const point = { x: Math.round(target.x), y: Math.round(target.y) };
@@ -84,11 +85,11 @@ export class PageActor {
       action: 'move',
       x: target.x,
       y: target.y,
-      label: `${hover ? '悬停' : '移动'} · ${target.label}`,
+      label: `${browserTexts()[hover ? 'hover' : 'move']} · ${target.label}`,
     });
     await tab.view.movePointer(point);
     if (!hover) {
-      await tab.cursor.update({ action: 'click', label: `点击 · ${target.label}` }, true);
+      await tab.cursor.update({ action: 'click', label: `${browserTexts().click} · ${target.label}` }, true);
       await tab.view.click(point);
       await wait(CLICK_PAUSE_MS);
     }
@@ -115,13 +116,13 @@ export class PageActor {
         role: trim(locators.role),
         name: trim(locators.name),
       },
-      '未找到匹配的可见输入框。当前页面可交互候选：',
+      browserTexts().noField,
     );
     const { x, y, label } = target;
-    await tab.cursor.update({ action: 'move', x, y, label: `定位 · ${label}` });
+    await tab.cursor.update({ action: 'move', x, y, label: `${browserTexts().locate} · ${label}` });
     const shown = text.slice(0, SHOWN_TEXT_LENGTH);
     const shownText = isPassword ? '•'.repeat(shown.length) : shown;
-    await tab.cursor.update({ action: 'type', label: `输入 · ${shownText}` }, true);
+    await tab.cursor.update({ action: 'type', label: `${browserTexts().type} · ${shownText}` }, true);
     await tab.view.click({ x, y });
     const isWritten = await runInPage(tab.view, writeText, {
       x,
@@ -132,19 +133,22 @@ export class PageActor {
       submit,
     });
     if (submit) await wait(CLICK_PAUSE_MS);
-    if (!isWritten) throw new Error(`[BROWSER_TYPE_FAILED] 文本未能写入目标输入框（${label}）`);
+    if (!isWritten) throw new Error(`[BROWSER_TYPE_FAILED] ${browserTexts().notWritten(label)}`);
     await tab.waitForIdle(2000);
     return target;
   }
 
   async performPress({ key, modifiers = 0 }: BrowserKeySpec): Promise<void> {
     const names = [...MODIFIER_NAMES.filter((_name, bit) => modifiers & (1 << bit)), key];
-    await this.tab.cursor.update({ action: 'press', label: `按键 · ${names.join('+')}` }, true);
+    await this.tab.cursor.update(
+      { action: 'press', label: `${browserTexts().press} · ${names.join('+')}` },
+      true,
+    );
     await this.tab.view.pressKey(key, modifiers);
   }
 
   async performScroll(deltaX: number, deltaY: number): Promise<void> {
-    const label = `滚动 · (${Math.round(deltaX)}, ${Math.round(deltaY)})`;
+    const label = `${browserTexts().scroll} · (${Math.round(deltaX)}, ${Math.round(deltaY)})`;
     await this.tab.cursor.update({ action: 'scroll', label });
     await runInPage(this.tab.view, ({ page }, [x, y]) => page.scrollBy(x, y), [deltaX, deltaY] as const);
   }
@@ -156,7 +160,7 @@ export class PageActor {
   ): Promise<Target> {
     const found: Found<Target> = await runInPage(this.tab.view, find, input);
     if ('target' in found) return found.target;
-    throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || '无'}`);
+    throw new Error(`[ELEMENT_NOT_FOUND] ${failure}${found.candidates || browserTexts().none}`);
   }
 
   private async describePoint({ x, y }: ViewPoint): Promise<ActionTarget> {

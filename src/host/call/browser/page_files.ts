@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { ViewDownload } from '../../../platform/view_port';
 import { messageOf } from '../../../shared/api/failure';
+import { browserTexts } from '../../common/texts/browser_texts';
 import type { PageElement, PageRoot } from './page/page_dom';
 import { buildPageScript } from './page/page_script';
 import type { PageTools } from './page/page_tools';
@@ -88,7 +89,7 @@ export class PageFiles {
     else {
       const locators = { ref: trim(input.ref), selector: trim(input.selector) };
       if (!(await this.tab.view.setFiles(buildPageScript(findFileInput, locators), files)))
-        throw new Error('[ELEMENT_NOT_FOUND] 未找到可用于上传的文件选择框 <input type="file">');
+        throw new Error(`[ELEMENT_NOT_FOUND] ${browserTexts().noFileInput}`);
     }
     await this.tab.waitForIdle(2000);
   }

@@ -1,4 +1,5 @@
 import type { ViewPort, ViewSessionPort } from '../../../platform/view_port';
+import { browserTexts } from '../../common/texts/browser_texts';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 
@@ -84,8 +85,6 @@ export interface BrowserQueryResult {
 const DEFAULT_CHARS = 6000;
 const AUTH_COOKIE = /sess|token|uid|auth|sid|login|user|key|jct/i;
 const KEPT_COOKIE_NAMES = 10;
-const ISOLATION_NOTE =
-  '当前为 tessarin 内置浏览器独立会话；若需登录，可调用 browser.open(..., presentToUser: true) 请用户在内置浏览器登录，登录态与智能体实时共享';
 const QUERY_ALLOWED_ATTRIBUTES = [
   'href',
   'src',
@@ -143,7 +142,7 @@ export class PageReader {
       authCookieNames: names.slice(0, KEPT_COOKIE_NAMES),
       loginPromptDetected: loginSignals.length > 0,
       loginSignals,
-      isolationNote: ISOLATION_NOTE,
+      isolationNote: browserTexts().isolationNote,
     };
   }
 

@@ -1,4 +1,5 @@
 import type { StringSealer } from '../../../platform/app_port';
+import { proxyTexts } from '../../common/texts/proxy_texts';
 
 const CIPHER_PREFIX = 'safeStorage:v1:';
 
@@ -21,14 +22,13 @@ export function createKeychainCipher(sealer: StringSealer): KeychainCipher {
   return {
     isAvailable,
     encrypt(text) {
-      if (!isAvailable())
-        throw new Error('[PROXY_CRYPTO_UNAVAILABLE] 系统钥匙串加密不可用，拒绝以明文保存代理密码');
+      if (!isAvailable()) throw new Error(`[PROXY_CRYPTO_UNAVAILABLE] ${proxyTexts().keychainCannotSeal}`);
       return `${CIPHER_PREFIX}${Buffer.from(sealer.seal(text)).toString('base64')}`;
     },
     decrypt(sealedText) {
       if (!sealedText.startsWith(CIPHER_PREFIX))
-        throw new Error('[PROXY_CRYPTO_INVALID] 代理密码密文格式无效');
-      if (!isAvailable()) throw new Error('[PROXY_CRYPTO_UNAVAILABLE] 系统钥匙串解密不可用');
+        throw new Error(`[PROXY_CRYPTO_INVALID] ${proxyTexts().damagedPassword}`);
+      if (!isAvailable()) throw new Error(`[PROXY_CRYPTO_UNAVAILABLE] ${proxyTexts().keychainCannotUnseal}`);
       return sealer.unseal(Buffer.from(sealedText.slice(CIPHER_PREFIX.length), 'base64'));
     },
   };

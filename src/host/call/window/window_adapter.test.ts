@@ -20,7 +20,7 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
   };
   const adapter = new WindowAdapter(app, windows, 'linux');
   const opened: string[] = [];
-  adapter.buildApplicationMenu('xx', { onOpenSpace: (id) => opened.push(id) });
+  adapter.buildApplicationMenu('zh-CN', { onOpenSpace: (id) => opened.push(id) });
   expect(menu.map(label)[1]).toEqual({ 文件: ['新建窗口 Ctrl+N'] });
 
   adapter.buildApplicationMenu('en-US', { spaces: [{ id: 's1', name: 'Home' }] });

@@ -1,6 +1,7 @@
 import type { AppPort, MenuItem } from '../../../platform/app_port';
 import type { WindowPort, WindowsPort } from '../../../platform/window_port';
-import { nativeTexts } from '../../common/constants/native_texts';
+import type { AppLocale } from '../../../shared/api/locale';
+import { nativeTexts } from '../../common/texts/native_texts';
 
 /** A space as the menu lists it. */
 export interface MenuSpace {
@@ -51,7 +52,7 @@ export class WindowAdapter {
     this.menuContext = { ...this.menuContext, ...context };
   }
 
-  buildApplicationMenu(locale: string, context: Partial<MenuContext> = {}): void {
+  buildApplicationMenu(locale: AppLocale, context: Partial<MenuContext> = {}): void {
     this.setApplicationMenuContext(context);
     const { spaces, onNewWindow, onOpenSpace } = this.menuContext;
     const texts = nativeTexts(locale);

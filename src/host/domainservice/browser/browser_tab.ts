@@ -1,9 +1,12 @@
 import type { BrowserProxyInfo, BrowserTabDto } from '../../../shared/api/browser_tabs';
+import { proxyTexts } from '../../common/texts/proxy_texts';
 
 export const DIRECT_TAB_PROXY: BrowserProxyInfo = {
   mode: 'direct',
   proxyKey: 'direct',
-  label: '直连',
+  get label() {
+    return proxyTexts().direct;
+  },
   presetId: null,
   presetName: null,
   partition: 'persist:inapp-browser',

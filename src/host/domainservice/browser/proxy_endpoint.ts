@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { BrowserProxyScheme } from '../../../shared/api/browser_records';
 import { findProxyScheme, isProxyPort } from '../../call/storage/browser_proxy_storage';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { proxyTexts } from '../../common/texts/proxy_texts';
 
 export interface ProxyEndpoint {
   scheme: BrowserProxyScheme;
@@ -15,10 +16,7 @@ export interface ParsedProxyUrl extends Omit<ProxyEndpoint, 'bypassRules'> {
   password?: string;
 }
 
-const invalid = (message: string, detail: unknown) =>
-  new Error(
-    `[PROXY_INVALID] ${message} ${typeof detail === 'string' ? redactProxyCredentials(detail) : detail}`,
-  );
+const invalid = (reason: string) => new Error(`[PROXY_INVALID] ${reason}`);
 
 function decode(text: string): string {
   try {
@@ -30,25 +28,23 @@ function decode(text: string): string {
 
 /** Reads a proxy's address, which has to name a port and nothing behind it. */
 export function parseProxyUrl(text: string): ParsedProxyUrl {
+  const texts = proxyTexts();
   const address = text.trim();
-  if (!address) throw new Error('[PROXY_INVALID] 代理地址不能为空');
+  const shown = redactProxyCredentials(address);
+  if (!address) throw invalid(texts.noAddress);
   const [, schemeText = '', rest = ''] = /^([a-z][a-z0-9+.-]*):\/\/(.*)$/is.exec(address) ?? [];
-  if (!schemeText) throw invalid('代理地址缺少协议头（支持 http/https/socks5/socks5h）:', address);
+  if (!schemeText) throw invalid(texts.noScheme(shown));
   const scheme = findProxyScheme(schemeText);
-  if (!scheme)
-    throw new Error(
-      `[PROXY_INVALID] 不支持的代理协议 '${schemeText.toLowerCase()}'，仅支持 http/https/socks5/socks5h`,
-    );
-  if (!URL.canParse(`http://${rest}`)) throw invalid('无法解析代理地址:', address);
+  if (!scheme) throw invalid(texts.unknownScheme(schemeText.toLowerCase()));
+  if (!URL.canParse(`http://${rest}`)) throw invalid(texts.unreadable(shown));
   const url = new URL(`http://${rest}`);
-  if (!url.hostname) throw invalid('代理地址缺少主机名:', address);
+  if (!url.hostname) throw invalid(texts.noHost(shown));
   // The parser drops a port that is the standard one of its scheme.
   const portText = /:(\d+)$/.exec(rest.split(/[/?#]/, 1)[0] ?? '')?.[1];
-  if (!portText) throw invalid('代理地址必须显式指定端口 (1-65535):', address);
+  if (!portText) throw invalid(texts.noPort(shown));
   const port = Number(portText);
-  if (!isProxyPort(port)) throw invalid('代理端口越界:', port);
-  if (url.pathname !== '/' || url.search || url.hash)
-    throw invalid('代理地址不应包含路径或查询参数:', address);
+  if (!isProxyPort(port)) throw invalid(texts.portOutOfRange(port));
+  if (url.pathname !== '/' || url.search || url.hash) throw invalid(texts.hasPath(shown));
   return {
     scheme,
     host: url.hostname.replace(/^\[|\]$/g, '').toLowerCase(),

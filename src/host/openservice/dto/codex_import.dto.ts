@@ -1,5 +1,6 @@
 import { type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { CodexImportResult } from '../../../shared/api/provider_records';
+import { requestTexts } from '../../common/texts/request_texts';
 import { API_KEY_MASK } from './provider_details.dto';
 
 const TOKEN_MASK = 'token ••••';
@@ -34,7 +35,7 @@ const memberNames = {
 export function normalizeCodexImportResult(answer: JsonRecord): CodexImportResult {
   if (answer.ok === false || answer.success === false) {
     const reason = textOf(answer, 'errorMessage', 'message', 'error').trim();
-    return { success: false, errorMessage: reason || '未能从本机 ~/.codex/auth.json 导入' };
+    return { success: false, errorMessage: reason || requestTexts().noCodexLogin };
   }
   const account = recordOf(answer.account);
   const auth = recordOf(answer.auth);

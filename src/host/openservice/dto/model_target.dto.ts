@@ -1,5 +1,6 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
+import { requestTexts } from '../../common/texts/request_texts';
 import { requireText } from './request_checks';
 
 /** Which model a request means. An instance and its provider's name stand in for each other. */
@@ -50,10 +51,7 @@ export function activeModelTarget(payload: unknown) {
 function requireCanonicalTarget(target: unknown, label: string): Record<string, string> {
   const fields = ['providerInstanceId', 'modelId', 'wireProtocol'].map((name) => {
     const text = optionalTrimmed(recordOf(target)[name]);
-    if (text === null)
-      throw new Error(
-        `MODEL_IDENTITY_INCOMPLETE: ${label} 需要 providerInstanceId/modelId/wireProtocol 三字段齐全。`,
-      );
+    if (text === null) throw new Error(`MODEL_IDENTITY_INCOMPLETE: ${requestTexts().incompleteModel(label)}`);
     return [name, text];
   });
   return Object.fromEntries(fields);

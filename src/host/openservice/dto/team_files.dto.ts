@@ -1,5 +1,6 @@
 import { recordOf } from '../../../shared/api/json_record';
 import { bytesOf } from '../../common/byte_array';
+import { requestTexts } from '../../common/texts/request_texts';
 import { requiredId, trimmedText } from './request_checks';
 
 const MAX_TEAM_UPLOAD_FILE_BYTES = 50 * 1024 * 1024;
@@ -40,9 +41,9 @@ function checkedFiles(files: readonly unknown[]): UploadFile[] {
     const name = teamWorkspaceFileName(recordOf(file).name);
     const bytes = bytesOf(recordOf(file).bytes);
     if (!bytes) throw new Error('Invalid upload payload.');
-    if (bytes.byteLength > MAX_TEAM_UPLOAD_FILE_BYTES) throw new Error(`${name} 超过 50 MiB 上限。`);
+    if (bytes.byteLength > MAX_TEAM_UPLOAD_FILE_BYTES) throw new Error(requestTexts().fileTooLarge(name));
     totalBytes += bytes.byteLength;
-    if (totalBytes > MAX_TEAM_UPLOAD_TOTAL_BYTES) throw new Error('单次上传总大小超过 200 MiB 上限。');
+    if (totalBytes > MAX_TEAM_UPLOAD_TOTAL_BYTES) throw new Error(requestTexts().filesTooLarge);
     return { name, bytes, type: trimmedText(file, 'mimeType') || 'application/octet-stream' };
   });
 }
@@ -51,7 +52,7 @@ function checkedFiles(files: readonly unknown[]): UploadFile[] {
 export function teamUploadForm(input: unknown): FormData {
   const teamId = requiredId(input, 'teamId');
   const { dirPath, overwrite, files } = recordOf(input);
-  if (!Array.isArray(files) || files.length === 0) throw new Error('至少选择一个文件。');
+  if (!Array.isArray(files) || files.length === 0) throw new Error(requestTexts().noFiles);
   const folder = typeof dirPath === 'string' ? joinedBySlashes(dirPath) : '';
 
   const form = new FormData();

@@ -9,14 +9,13 @@ import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_re
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { requestTexts } from '../../common/texts/request_texts';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { startAssistantChatBody, stopAssistantChatIds } from '../dto/assistant_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
-
-const NEW_SESSION_TITLE = '助理';
 
 /** The sessions and chats of the built-in assistant. */
 export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
@@ -41,7 +40,7 @@ export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: Daemon
     const session = mapSessionSummary(
       await call(binding, 'CreateSessionAsync', {
         projectId: ASSISTANT_PROJECT_ID,
-        title: NEW_SESSION_TITLE,
+        title: requestTexts().assistantSession,
       }),
     );
     if (!session) throw new Error('CreateSession did not return an assistant session.');

@@ -12,21 +12,21 @@ import { trimmedText } from '../dto/request_checks';
 
 const MAXIMUM_BYTES = 8 * 1024 * 1024;
 
-interface RequestTexts {
+interface RequestFailures {
   /** Stands in brackets before every failure, so that the page can tell them apart. */
   code: string;
-  unreachable: string;
-  tooLarge: string;
+  /** In the language of the moment. */
+  texts(): { unreachable: string; tooLarge: string };
   /** The members of a refusal that may hold its reason. */
   reasons: readonly string[];
 }
 
 /** Requests for what an extension brought along: its answers are not trusted to be small. */
 export class BoundedRequests {
-  constructor(private readonly texts: RequestTexts) {}
+  constructor(private readonly failures: RequestFailures) {}
 
   failure(text: string, status?: number): Failure {
-    const { code } = this.texts;
+    const { code } = this.failures;
     return new Failure(`[${code}] ${text}`, { code, status, explanation: text });
   }
 
@@ -49,14 +49,14 @@ export class BoundedRequests {
     try {
       answer = await sendDaemonRequest(connection, request);
     } catch {
-      throw this.failure(this.texts.unreachable);
+      throw this.failure(this.failures.texts().unreachable);
     }
     const body = await readBoundedBody(answer, MAXIMUM_BYTES);
-    if (!body) throw this.failure(this.texts.tooLarge);
+    if (!body) throw this.failure(this.failures.texts().tooLarge);
     const text = new TextDecoder().decode(body);
     if (!isSuccess(answer)) {
       const refusal = { status: answer.statusCode ?? 0, text };
-      throw this.failure(refusalText(refusal, this.texts.reasons, { showsBody: true }), refusal.status);
+      throw this.failure(refusalText(refusal, this.failures.reasons, { showsBody: true }), refusal.status);
     }
     return { text, contentType: answer.headers['content-type'] ?? 'text/plain; charset=utf-8' };
   }

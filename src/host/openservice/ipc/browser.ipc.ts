@@ -8,6 +8,7 @@ import type { BrowserProxyService } from '../../bizservice/browser/browser_proxy
 import type { InAppBrowserOrchestrator } from '../../bizservice/browser/in_app_browser_orchestrator';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
 import { isOAuthOrExternalAuthUrl } from '../../domainservice/browser/navigation_policy';
 import { readProxyPresetInput, readTabRequest } from '../dto/browser_request.dto';
 import { readBrowserViewDisplay, readBrowserViewInput } from '../dto/browser_view_input.dto';
@@ -98,33 +99,34 @@ function registerProxies(gate: IpcGate, proxies: BrowserProxyService): void {
 }
 
 function registerExtensions(gate: IpcGate, host: IpcHostCapabilities): void {
-  const withoutBrowser: InAppBrowserExtensionsResult = {
+  const withoutBrowser = (): InAppBrowserExtensionsResult => ({
     ok: false,
     extensions: [],
-    error: '内置浏览器尚未就绪，请稍后重试',
-  };
+    error: browserExtensionTexts().notReady,
+  });
 
   async function chooseSource({ window }: WindowBinding, input: unknown): Promise<string | undefined> {
+    const texts = browserExtensionTexts();
     const isArchive = isRecord(input) && input.kind === 'archive';
     const { canceled, filePaths } = await host.showOpenDialog(
       window,
       isArchive
         ? {
-            title: '选择 Chrome 插件包（.crx / .zip）',
+            title: texts.chooseArchive,
             properties: ['openFile'],
-            filters: [{ name: 'Chrome 插件包', extensions: ['crx', 'zip'] }],
+            filters: [{ name: texts.archives, extensions: ['crx', 'zip'] }],
           }
-        : { title: '选择已解压的 Chrome 插件文件夹', properties: ['openDirectory'] },
+        : { title: texts.chooseFolder, properties: ['openDirectory'] },
     );
     return canceled ? undefined : filePaths[0];
   }
 
   gate.handle(browserBridge.listInAppBrowserExtensions, async ({ inAppBrowser }) =>
-    inAppBrowser ? { ok: true, extensions: await inAppBrowser.listExtensions() } : withoutBrowser,
+    inAppBrowser ? { ok: true, extensions: await inAppBrowser.listExtensions() } : withoutBrowser(),
   );
   gate.handle(browserBridge.installInAppBrowserExtensionLocal, async (binding, input) => {
     const { inAppBrowser } = binding;
-    if (!inAppBrowser) return withoutBrowser;
+    if (!inAppBrowser) return withoutBrowser();
     const path = trimmedText(input, 'sourcePath') || (await chooseSource(binding, input));
     if (!path) return { ok: false, canceled: true, extensions: await inAppBrowser.listExtensions() };
     return inAppBrowser.changeExtensions((extensions) => extensions.installFromLocal(path));
@@ -132,11 +134,11 @@ function registerExtensions(gate: IpcGate, host: IpcHostCapabilities): void {
   gate.handle(browserBridge.installInAppBrowserExtensionWebStore, async ({ inAppBrowser }, input) =>
     inAppBrowser
       ? inAppBrowser.changeExtensions((extensions) => extensions.installFromWebStore(textOf(input)))
-      : withoutBrowser,
+      : withoutBrowser(),
   );
   gate.handle(browserBridge.removeInAppBrowserExtension, async ({ inAppBrowser }, id) =>
     inAppBrowser
       ? inAppBrowser.changeExtensions((extensions) => extensions.remove(textOf(id)))
-      : withoutBrowser,
+      : withoutBrowser(),
   );
 }

@@ -5,8 +5,8 @@ import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { AttachmentStore } from '../../call/storage/attachment_store';
 import { bytesOf } from '../../common/byte_array';
-import { nativeTexts } from '../../common/constants/native_texts';
 import { homeFolder } from '../../common/data_dir';
+import { nativeTexts } from '../../common/texts/native_texts';
 import {
   ATTACHMENT_DIALOG_EXTENSIONS,
   attachmentNameForMimeType,

@@ -1,10 +1,12 @@
 import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { textOrNull } from '../../../shared/api/json_value';
+import { requestTexts } from '../../common/texts/request_texts';
 import { BoundedRequests } from './bounded_requests';
 import type { IpcGate } from './gate';
 
-const texts = { tooLarge: '渲染器响应体积超出上限。', reasons: ['message', 'errorMessage', 'error'] };
+const reasons = ['message', 'errorMessage', 'error'];
+const texts = () => requestTexts().renderer;
 
 /** Keeps the slashes between the segments. */
 const encodeAssetPathSegments = (path: string) => path.split('/').map(encodeURIComponent).join('/');
@@ -38,21 +40,21 @@ function readToolResult(value: unknown) {
 /** The views that extensions bring, and the tools that these views may run. */
 export function registerPluginRendererIpc(gate: IpcGate): void {
   const assets = new BoundedRequests({
-    ...texts,
     code: 'PLUGIN_RENDERER_UNAVAILABLE',
-    unreachable: '无法连接守护进程，插件渲染器暂不可用。',
+    texts,
+    reasons,
   });
   const tools = new BoundedRequests({
-    ...texts,
     code: 'PLUGIN_RENDERER_INVOKE_FAILED',
-    unreachable: '无法连接守护进程，工具未执行。',
+    texts: () => ({ ...texts(), unreachable: texts().toolUnreachable }),
+    reasons,
   });
 
   gate.handle(extensionBridge.loadPluginRendererAsset, async (binding, input) => {
     const { entry, ...renderer } = assets.requireTexts(input, 'pluginId', 'rendererId', 'entry');
     const path = `${rendererPath(assets, renderer, `assets/${entry}`)}?inline=1`;
     const { text, contentType } = await assets.ask(binding, { path });
-    if (text.trim() === '') throw assets.failure('渲染器入口内容为空。');
+    if (text.trim() === '') throw assets.failure(texts().empty);
     return { html: text, mime: contentType, ...renderer };
   });
   gate.handle(extensionBridge.invokePluginRendererTool, async (binding, input) => {
@@ -72,7 +74,7 @@ export function registerPluginRendererIpc(gate: IpcGate): void {
     } catch {
       // Told below, like an answer without a value.
     }
-    if (answer === null) throw tools.failure('守护进程响应格式无效。');
+    if (answer === null) throw tools.failure(texts().unreadable);
     return readToolResult(answer);
   });
 }

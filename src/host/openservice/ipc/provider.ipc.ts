@@ -3,6 +3,7 @@ import { Failure, messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonRequest, hostServiceCall } from '../../call/daemon_http/daemon_request';
+import { requestTexts } from '../../common/texts/request_texts';
 import { normalizeCodexImportResult } from '../dto/codex_import.dto';
 import { refusalDetails, refusalText } from '../dto/daemon_refusal.dto';
 import { mergeProviderDetails } from '../dto/provider_details.dto';
@@ -44,7 +45,7 @@ async function listProviders(binding: WindowBinding): Promise<unknown[]> {
   } catch {
     // Whatever the reason, the user can only try again.
   }
-  throw new Error('[PROVIDER_LIST_FAILED] 无法读取供应商配置，请重试。');
+  throw new Error(`[PROVIDER_LIST_FAILED] ${requestTexts().providersUnread}`);
 }
 
 async function testConnection(binding: WindowBinding, input: unknown): Promise<unknown> {
@@ -58,7 +59,7 @@ async function testConnection(binding: WindowBinding, input: unknown): Promise<u
     const answer = await askDaemon(binding.connection, hostServiceCall('TestProvider', input));
     return answer.isSuccess ? JSON.parse(answer.text) : failure(`HTTP ${answer.status}`);
   } catch {
-    return failure('无法连接守护进程，请重试。');
+    return failure(requestTexts().noDaemon);
   }
 }
 

@@ -1,11 +1,13 @@
 import { providerBridge } from '../../../shared/api/bridge/provider.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { queryOf } from '../../call/daemon_http/daemon_request';
+import { requestTexts } from '../../common/texts/request_texts';
 import { trimmedText } from '../dto/request_checks';
 import { BoundedRequests } from './bounded_requests';
 import type { IpcGate } from './gate';
 
-const texts = { tooLarge: '面板响应体积超出上限。', reasons: ['message', 'errorMessage'] };
+const reasons = ['message', 'errorMessage'];
+const texts = () => requestTexts().panel;
 
 const panelPath = (driverId: string, verb: string) =>
   `/api/v1/providers/drivers/${encodeURIComponent(driverId)}/${verb}`;
@@ -13,14 +15,14 @@ const panelPath = (driverId: string, verb: string) =>
 /** The configuration panel that an extension brings for its own kind of provider. */
 export function registerProviderPanelIpc(gate: IpcGate): void {
   const panels = new BoundedRequests({
-    ...texts,
     code: 'PROVIDER_PANEL_UNAVAILABLE',
-    unreachable: '无法连接守护进程，插件面板暂不可用。',
+    texts,
+    reasons,
   });
   const actions = new BoundedRequests({
-    ...texts,
     code: 'PROVIDER_PANEL_ACTION_FAILED',
-    unreachable: '无法连接守护进程，动作未执行。',
+    texts: () => ({ ...texts(), unreachable: texts().actionUnreachable }),
+    reasons,
   });
 
   gate.handle(providerBridge.loadProviderPanel, async (binding, input) => {
@@ -28,7 +30,7 @@ export function registerProviderPanelIpc(gate: IpcGate): void {
     const entry = trimmedText(input, 'entry');
     const path = `${panelPath(driverId, 'panel-asset')}${queryOf({ providerInstanceId, entry })}`;
     const { text, contentType } = await panels.ask(binding, { path });
-    if (text.trim() === '') throw panels.failure('面板内容为空。');
+    if (text.trim() === '') throw panels.failure(texts().empty);
     return { entry, contentType, html: text };
   });
   gate.handle(providerBridge.invokeProviderPanelAction, async (binding, input) => {
@@ -40,7 +42,7 @@ export function registerProviderPanelIpc(gate: IpcGate): void {
     try {
       return JSON.parse(text);
     } catch {
-      throw actions.failure('响应格式无效。');
+      throw actions.failure(texts().unreadable);
     }
   });
 }

@@ -3,7 +3,7 @@ import { workspaceBridge } from '../../../shared/api/bridge/workspace.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { GW_RECENT_EVENTS_CAPACITY } from '../../../shared/api/resource_records';
-import { nativeTexts } from '../../common/constants/native_texts';
+import { nativeTexts } from '../../common/texts/native_texts';
 import { trimmedText } from '../dto/request_checks';
 import { resolveRevealTarget } from '../dto/reveal_target.dto';
 import type { ResourceScope } from './daemon_resources';

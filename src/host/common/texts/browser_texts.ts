@@ -1,0 +1,44 @@
+import { createHostTexts } from './host_texts';
+
+/** What the user sees of an agent in the in-app browser, and what the agent is told of its pages. */
+export const browserTexts = createHostTexts({
+  'zh-CN': {
+    browsing: 'AI 正在浏览页面',
+    working: 'AI 正在操作页面',
+    hover: '悬停',
+    move: '移动',
+    click: '点击',
+    locate: '定位',
+    type: '输入',
+    press: '按键',
+    scroll: '滚动',
+    noClickTarget: '未找到匹配的可见元素。当前页面可点击候选：',
+    noField: '未找到匹配的可见输入框。当前页面可交互候选：',
+    none: '无',
+    notWritten: (label: string) => `文本未能写入目标输入框（${label}）`,
+    noFileInput: '未找到可用于上传的文件选择框 <input type="file">',
+    proxyStays: (tabId: string) => `标签页 ${tabId} 分区不可变更，请指定 newTab=true 新建代理标签`,
+    isolationNote:
+      '当前为 tessarin 内置浏览器独立会话；若需登录，可调用 browser.open(..., presentToUser: true) 请用户在内置浏览器登录，登录态与智能体实时共享',
+  },
+  'en-US': {
+    browsing: 'AI is browsing',
+    working: 'AI is using this page',
+    hover: 'Hover',
+    move: 'Move',
+    click: 'Click',
+    locate: 'Find',
+    type: 'Type',
+    press: 'Press',
+    scroll: 'Scroll',
+    noClickTarget: 'No visible element matches. What can be clicked on this page: ',
+    noField: 'No visible field matches. What can be used on this page: ',
+    none: 'nothing',
+    notWritten: (label: string) => `The text did not get into the field (${label})`,
+    noFileInput: 'This page has no <input type="file"> to upload with',
+    proxyStays: (tabId: string) =>
+      `Tab ${tabId} can’t change its proxy; use newTab=true to open a tab with another one`,
+    isolationNote:
+      'This is a session of tessarin’s in-app browser. If a login is needed, call browser.open(..., presentToUser: true) to ask the user to log in there; agents share the login at once',
+  },
+});

@@ -1,0 +1,53 @@
+import { createHostTexts } from './host_texts';
+
+/** What is wrong with a proxy for the in-app browser. */
+export const proxyTexts = createHostTexts({
+  'zh-CN': {
+    direct: '直连',
+    noAddress: '代理地址不能为空',
+    noScheme: (address: string) => `代理地址缺少协议头（支持 http/https/socks5/socks5h）: ${address}`,
+    unknownScheme: (scheme: string) => `不支持的代理协议 '${scheme}'，仅支持 http/https/socks5/socks5h`,
+    unreadable: (address: string) => `无法解析代理地址: ${address}`,
+    noHost: (address: string) => `代理地址缺少主机名: ${address}`,
+    noPort: (address: string) => `代理地址必须显式指定端口 (1-65535): ${address}`,
+    portOutOfRange: (port: number) => `代理端口越界: ${port}`,
+    hasPath: (address: string) => `代理地址不应包含路径或查询参数: ${address}`,
+    noName: '代理预设名称不能为空',
+    unknownPresetScheme: (scheme: string) => `不支持的代理协议 '${scheme}'`,
+    invalidHost: (host: string) => `代理主机名无效: ${host}`,
+    invalidPort: (port: unknown) => `代理端口必须在 1..65535 之间，收到: ${port}`,
+    takenName: (name: string) => `代理预设名称已存在: ${name}`,
+    noDefault: (id: string) => `默认代理预设不存在: ${id}`,
+    notFound: (wanted: string) => `未找到代理预设且非合法代理 URL: ${wanted}`,
+    cannotUnseal: '解密引擎不可用，无法使用带密码预设',
+    cannotSeal: '加密引擎不可用，拒绝明文保存代理密码',
+    keychainCannotSeal: '系统钥匙串加密不可用，拒绝以明文保存代理密码',
+    keychainCannotUnseal: '系统钥匙串解密不可用',
+    damagedPassword: '代理密码密文格式无效',
+  },
+  'en-US': {
+    direct: 'Direct',
+    noAddress: 'The proxy needs an address',
+    noScheme: (address: string) =>
+      `The proxy’s address must begin with http, https, socks5 or socks5h: ${address}`,
+    unknownScheme: (scheme: string) =>
+      `“${scheme}” is no kind of proxy that works here; http, https, socks5 and socks5h do`,
+    unreadable: (address: string) => `This is no address of a proxy: ${address}`,
+    noHost: (address: string) => `The proxy’s address names no host: ${address}`,
+    noPort: (address: string) => `The proxy’s address must name a port (1-65535): ${address}`,
+    portOutOfRange: (port: number) => `There is no such port: ${port}`,
+    hasPath: (address: string) => `The proxy’s address must end with its port: ${address}`,
+    noName: 'The proxy needs a name',
+    unknownPresetScheme: (scheme: string) => `“${scheme}” is no kind of proxy that works here`,
+    invalidHost: (host: string) => `This is no host: ${host}`,
+    invalidPort: (port: unknown) => `A port lies between 1 and 65535, not at ${port}`,
+    takenName: (name: string) => `There is a proxy named ${name} already`,
+    noDefault: (id: string) => `The proxy for new tabs doesn’t exist: ${id}`,
+    notFound: (wanted: string) => `This is neither a saved proxy nor the address of one: ${wanted}`,
+    cannotUnseal: 'Passwords can’t be decrypted here, so a proxy with a password can’t be used',
+    cannotSeal: 'Passwords can’t be encrypted here, and are not saved in the clear',
+    keychainCannotSeal: 'The system’s keychain can’t encrypt, and passwords are not saved in the clear',
+    keychainCannotUnseal: 'The system’s keychain can’t decrypt',
+    damagedPassword: 'The saved password of the proxy is damaged',
+  },
+});

@@ -1,0 +1,55 @@
+import { createHostTexts } from './host_texts';
+
+/** Why a request of a window could not be served. */
+export const requestTexts = createHostTexts({
+  'zh-CN': {
+    assistantSession: '助理',
+    incompleteModel: (label: string) => `${label} 需要 providerInstanceId/modelId/wireProtocol 三字段齐全。`,
+    fileTooLarge: (name: string) => `${name} 超过 50 MiB 上限。`,
+    filesTooLarge: '单次上传总大小超过 200 MiB 上限。',
+    noFiles: '至少选择一个文件。',
+    noCodexLogin: '未能从本机 ~/.codex/auth.json 导入',
+    noRelayToken: '未配置',
+    providersUnread: '无法读取供应商配置，请重试。',
+    noDaemon: '无法连接守护进程，请重试。',
+    panel: {
+      tooLarge: '面板响应体积超出上限。',
+      unreachable: '无法连接守护进程，插件面板暂不可用。',
+      actionUnreachable: '无法连接守护进程，动作未执行。',
+      empty: '面板内容为空。',
+      unreadable: '响应格式无效。',
+    },
+    renderer: {
+      tooLarge: '渲染器响应体积超出上限。',
+      unreachable: '无法连接守护进程，插件渲染器暂不可用。',
+      toolUnreachable: '无法连接守护进程，工具未执行。',
+      empty: '渲染器入口内容为空。',
+      unreadable: '守护进程响应格式无效。',
+    },
+  },
+  'en-US': {
+    assistantSession: 'Assistant',
+    incompleteModel: (label: string) => `${label} needs providerInstanceId, modelId and wireProtocol.`,
+    fileTooLarge: (name: string) => `${name} is larger than 50 MiB.`,
+    filesTooLarge: 'These files are larger than 200 MiB together. Upload them in parts.',
+    noFiles: 'Choose at least one file.',
+    noCodexLogin: 'There was nothing to import from ~/.codex/auth.json',
+    noRelayToken: 'Not set up',
+    providersUnread: 'The providers could not be read. Please try again.',
+    noDaemon: 'The daemon can’t be reached. Please try again.',
+    panel: {
+      tooLarge: 'The panel’s answer is too large.',
+      unreachable: 'The daemon can’t be reached, so the extension’s panel can’t be shown.',
+      actionUnreachable: 'The daemon can’t be reached. Nothing was done.',
+      empty: 'The panel is empty.',
+      unreadable: 'The answer can’t be read.',
+    },
+    renderer: {
+      tooLarge: 'The extension’s answer is too large.',
+      unreachable: 'The daemon can’t be reached, so the extension can’t show this.',
+      toolUnreachable: 'The daemon can’t be reached. The tool did not run.',
+      empty: 'The extension has nothing to show.',
+      unreadable: 'The daemon’s answer can’t be read.',
+    },
+  },
+});

@@ -1,0 +1,91 @@
+import { createHostTexts } from './host_texts';
+
+/** Looking for updates of the application, and fetching them. */
+export const updateTexts = createHostTexts({
+  'zh-CN': {
+    notificationTitle: 'tessarin 自动更新',
+    readyForRestart: (version: string | null) =>
+      `tessarin 已在后台准备好底层更新，重启后将升级至新版本 v${version}`,
+    applied: (version: string | null) =>
+      `tessarin 已在后台自动完成免重启热更，当前已升级至新版本 v${version}`,
+    invalidOwnVersion: (version: string) => `本地客户端版本不是合法 semver：${version}`,
+    noSource: '未配置更新源',
+    invalidSource: '更新源地址不是合法的 http/https URL',
+    checkFailed: (reason: string) => `检查更新失败：${reason}`,
+    checkRefused: (status: number, url: string) => `检查更新失败（HTTP ${status}）：GET ${url}`,
+    noJson: (url: string) => `更新清单不是合法 JSON：GET ${url}`,
+    invalidManifest: (reason: string) => `更新清单格式无效：${reason}`,
+    otherChannel: (found: string, wanted: string) => `清单 channel=${found} 与请求通道 ${wanted} 不一致`,
+    noPackage: (key: string) => `无适用于本机的包（需要 ${key}）`,
+    nothingToDownload: '没有可下载的更新，请先检查更新',
+    invalidPackage: '下载参数非法',
+    downloadFailed: (reason: string) => `下载失败：${reason}`,
+    downloadRefused: (status: number, url: string) => `下载失败（HTTP ${status}）：GET ${url}`,
+    damaged: '安装包校验失败，已删除临时文件',
+    otherSize: (bytes: number, size: number) => `安装包大小不匹配（${bytes} != ${size}），已删除临时文件`,
+    request: {
+      address: (url: string) => `非法 URL：${url}`,
+      protocol: (scheme: string) => `不允许的协议 ${scheme}`,
+      redirects: () => '重定向次数过多',
+      silence: (limit: string) => `请求超时（${limit}ms）`,
+      size: (limit: string) => `响应超过 ${limit} 字节上限`,
+    },
+    manifest: {
+      noObject: '清单根节点必须是对象',
+      schemaVersion: '缺少或非法 schemaVersion（需要 1）',
+      channel: '缺少或非法 channel（需要 stable 或 beta）',
+      version: '缺少或非法 version（需要 semver）',
+      publishedAt: '缺少 publishedAt',
+      platforms: '缺少 platforms 对象',
+      object: (name: string) => `${name} 必须是对象`,
+      text: (name: string) => `${name} 必须是字符串`,
+      address: (name: string) => `${name} 必须是 http/https URL`,
+      digest: (name: string) => `${name} 必须是 64 位十六进制`,
+      size: (name: string) => `${name} 必须是非负整数`,
+    },
+  },
+  'en-US': {
+    notificationTitle: 'tessarin updates',
+    readyForRestart: (version: string | null) =>
+      `Version ${version} is ready. It starts with the next restart.`,
+    applied: (version: string | null) =>
+      `tessarin has updated itself to version ${version}, without a restart.`,
+    invalidOwnVersion: (version: string) => `This application’s own version can’t be compared: ${version}`,
+    noSource: 'No update server is set up',
+    invalidSource: 'The update server’s address must begin with http or https',
+    checkFailed: (reason: string) => `Could not look for updates: ${reason}`,
+    checkRefused: (status: number, url: string) => `Could not look for updates (HTTP ${status}): GET ${url}`,
+    noJson: (url: string) => `The update server answered no JSON: GET ${url}`,
+    invalidManifest: (reason: string) => `The update server’s answer can’t be used: ${reason}`,
+    otherChannel: (found: string, wanted: string) =>
+      `The update server answered for channel ${found} instead of ${wanted}`,
+    noPackage: (key: string) => `There is no package for this computer (${key})`,
+    nothingToDownload: 'There is no update to download. Check for updates first.',
+    invalidPackage: 'The update’s address or checksum can’t be used',
+    downloadFailed: (reason: string) => `The download failed: ${reason}`,
+    downloadRefused: (status: number, url: string) => `The download failed (HTTP ${status}): GET ${url}`,
+    damaged: 'The package arrived damaged and was deleted',
+    otherSize: (bytes: number, size: number) =>
+      `The package has ${bytes} bytes instead of ${size} and was deleted`,
+    request: {
+      address: (url: string) => `this is no address: ${url}`,
+      protocol: (scheme: string) => `the protocol ${scheme} is not allowed`,
+      redirects: () => 'too many redirects',
+      silence: (limit: string) => `no answer for ${limit} ms`,
+      size: (limit: string) => `the answer is longer than ${limit} bytes`,
+    },
+    manifest: {
+      noObject: 'it is no object',
+      schemaVersion: 'schemaVersion must be 1',
+      channel: 'channel must be stable or beta',
+      version: 'version is missing or no version',
+      publishedAt: 'publishedAt is missing',
+      platforms: 'platforms is missing',
+      object: (name: string) => `${name} must be an object`,
+      text: (name: string) => `${name} must be a text`,
+      address: (name: string) => `${name} must be an http or https address`,
+      digest: (name: string) => `${name} must have 64 hexadecimal digits`,
+      size: (name: string) => `${name} must be a whole number, not below 0`,
+    },
+  },
+});
