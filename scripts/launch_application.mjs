@@ -23,11 +23,12 @@ async function waitFor(what, probe, milliseconds, host) {
   }
 }
 
+const findPortFile = (profileFolder) =>
+  readdirSync(profileFolder, { recursive: true }).find((name) => name.endsWith('DevToolsActivePort'));
+
 function readDebuggingPort(profileFolder) {
   try {
-    const file = readdirSync(profileFolder, { recursive: true }).find((name) =>
-      name.endsWith('DevToolsActivePort'),
-    );
+    const file = findPortFile(profileFolder);
     return file && readFileSync(join(profileFolder, file), 'utf8').split('\n')[0];
   } catch {
     return undefined;
@@ -44,6 +45,9 @@ export async function launchApplication({
   const dataDirectory = join(ownFolder, 'data');
   const profileFolder = join(ownFolder, 'profile');
   mkdirSync(profileFolder, { recursive: true });
+  // An earlier run on the same folder has left its own.
+  const oldPortFile = findPortFile(profileFolder);
+  if (oldPortFile) rmSync(join(profileFolder, oldPortFile));
   const output = [];
   const host = spawn(
     process.execPath,

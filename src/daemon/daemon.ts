@@ -13,6 +13,7 @@ import { ExtensionRows } from './extensions/extension_rows';
 import { ExtensionStore } from './extensions/extension_store';
 import { FeedbackStore } from './feedback/feedback_store';
 import { ModelAnswers } from './model_answers/model_answers';
+import { ServiceCalls } from './model_answers/service_calls';
 import type { ChosenModel } from './models/choose_model';
 import { ProjectEvents } from './projects/project_events';
 import type { ProjectFolders } from './projects/project_files';
@@ -64,6 +65,7 @@ export class Daemon {
   readonly queues: QueueService;
   readonly schedules: ScheduleService;
   readonly sessions: SessionStore;
+  readonly services: ServiceCalls;
   readonly settings: SpaceSettings;
   readonly skillChannels: JsonList<JsonRecord & { channelId: string }>;
   readonly spaces: SpaceStore;
@@ -92,6 +94,7 @@ export class Daemon {
     this.extensionRows = new ExtensionRows(folder);
     this.feedback = new FeedbackStore(folder);
     this.providers = new ProviderStore(dataDir);
+    this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {
       noun: 'Skill channel',

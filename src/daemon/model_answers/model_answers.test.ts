@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { JsonRecord } from '../../shared/api/json_record';
+import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
+import { samplePicture } from '../projects/sample_picture';
 import { DaemonClient } from '../testing/daemon_client';
 import { SERVICE_KEY, startModelService, type TestModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
@@ -8,20 +9,33 @@ let service: TestModelService;
 let daemon: TestDaemon;
 let client: DaemonClient;
 
+/** A provider whose models are the service's, in one of the protocols. */
+async function addProvider(name: string, changes: object = {}, protocol = 'openai-compatible') {
+  const models = ['steady', 'slow', 'endless', 'cut', 'busy', 'blind', 'unheard'];
+  const modelObjects = models.map((id) => ({ id, protocol }));
+  const provider = {
+    baseUrl: service.baseUrl,
+    protocols: [protocol],
+    models,
+    modelObjects,
+    key: SERVICE_KEY,
+  };
+  await client.call('UpsertProvider', { ...provider, ...changes, name });
+}
+
 beforeAll(async () => {
   [service, daemon] = await Promise.all([startModelService(), startDaemon()]);
   client = new DaemonClient(daemon);
-  const models = ['steady', 'slow', 'endless', 'cut', 'busy', 'unheard'];
-  const modelObjects = models.map((id) => ({ id, protocol: 'openai-compatible' }));
-  const provider = { baseUrl: service.baseUrl, protocols: ['openai-compatible'], models, modelObjects };
-  await client.call('UpsertProvider', { ...provider, name: 'Local', key: SERVICE_KEY });
+  await addProvider('Local');
 });
 
 afterAll(() => Promise.all([service.stop(), daemon.stop()]));
 
+const openSession = () => client.call('CreateSession', { projectId: '__assistant__' });
+
 async function chat(request: object, react: (event: JsonRecord) => unknown = () => undefined) {
   const events: JsonRecord[] = [];
-  const said = { requestId: 'request', providerName: 'Local', ...request };
+  const said = { requestId: 'request', providerName: 'Local', userPrompt: 'Hello', ...request };
   for await (const event of client.stream('StreamChat', said)) {
     events.push(event);
     await react(event);
@@ -29,17 +43,114 @@ async function chat(request: object, react: (event: JsonRecord) => unknown = () 
   return events;
 }
 
-test('gives a model the conversation and keeps what it answers', async () => {
-  const session = await client.call('CreateSession', { projectId: '__assistant__' });
-  for (const userPrompt of ['Hello', 'And then?']) await chat({ ...session, modelId: 'steady', userPrompt });
-  const { messages } = await client.call('GetSessionHistory', session);
-  expect(messages).toMatchObject([
-    {},
-    {
-      orderedParts: [{ type: 'reasoning', text: 'Let me see.' }, { type: 'text' }],
-      servingModelId: 'steady',
-    },
-    {},
-    { content: 'I was given 3 messages and 0 pictures. You said: And then?', status: 'completed' },
+async function historyOf(session: JsonRecord): Promise<JsonRecord[]> {
+  return listOf((await client.call('GetSessionHistory', session)).messages).map(recordOf);
+}
+
+test('gives a model the conversation, its pictures and what came in meanwhile', async () => {
+  const session = await openSession();
+  const form = new FormData();
+  form.set('owner', JSON.stringify({ kind: 'project', projectId: '__assistant__', ...session }));
+  form.set('file', new File([samplePicture], 'landscape.png', { type: 'image/png' }));
+  const { daemonUrl } = daemon.endpoint;
+  const upload = { method: 'POST', headers: daemon.headers, body: form };
+  const { attachmentId } = recordOf(
+    await (await fetch(`${daemonUrl}/api/attachments/upload`, upload)).json(),
+  );
+
+  await chat({ ...session, modelId: 'steady', attachmentIds: [attachmentId] });
+  await chat({ ...session, modelId: 'slow', userPrompt: 'And then?' }, async (event) => {
+    if (event.eventType === 'turn_started')
+      await client.call('SteerChat', { ...session, steerContent: 'Wait!' });
+  });
+  const blind = await chat({ ...session, modelId: 'blind', userPrompt: 'Look' });
+  expect((await historyOf(session)).map(({ content }) => content)).toEqual([
+    'Hello',
+    'I was given 1 messages and 1 pictures. You said: Hello',
+    'And then?',
+    'I was given 3 messages and 1 pictures. You said: And then?',
+    'Wait!',
+    'I was given 5 messages and 1 pictures. You said: Wait!',
+    'Look',
+    'I was given 7 messages and 0 pictures. You said: Look',
   ]);
+  expect(blind.at(-2)).toMatchObject({
+    eventType: 'turn_completed',
+    contextUsage: { usedTokens: 1234, provenance: 'accurate' },
+  });
+  expect(await client.call('GetUsageBreakdown', { modelId: 'blind' })).toMatchObject({
+    byModel: [{ providerName: 'Local', inputTokens: 1200, outputTokens: 34 }],
+  });
+});
+
+test.each([
+  ['openai-compatible', '/v1/chat/completions'],
+  ['openai-responses', '/v1/responses'],
+  ['anthropic', '/v1/messages'],
+  ['gemini', '/v1/models/steady:streamGenerateContent?alt=sse'],
+])('speaks %s', async (protocol, path) => {
+  await addProvider(protocol, {}, protocol);
+  const session = await openSession();
+  const events = await chat({ ...session, providerName: protocol, modelId: 'steady' });
+  const said = events.map(({ textDelta = '' }) => textDelta).join('');
+  expect(said).toMatch(/^I was given \d messages and 0 pictures\. You said: /);
+  expect(events.at(-2)).toMatchObject({ contextUsage: { usedTokens: 1234 } });
+  expect(service.requests.at(-1)?.path).toBe(path);
+});
+
+test('ends the request at the service when the turn is stopped', async () => {
+  const session = await openSession();
+  await chat({ ...session, modelId: 'endless' }, (event) =>
+    event.eventType === 'text_delta' ? client.call('StopChat', session) : undefined,
+  );
+  await expect.poll(() => service.requests.at(-1)?.wasStopped, { timeout: 1000 }).toBe(true);
+  expect(await historyOf(session)).toMatchObject([{}, { status: 'canceled', servingModelId: 'endless' }]);
+});
+
+test.each([
+  ['cut', {}, 'The answer of Broken broke off.'],
+  ['busy', {}, 'Broken has too many requests at the moment. Try again later. (429: Rate limit reached)'],
+  ['unheard', {}, 'Broken has no model unheard. (404: The model unheard does not exist)'],
+  [
+    'steady',
+    { key: 'sk-secret' },
+    'Broken does not accept the key. Check it in the settings of the provider. (401: Incorrect API key provided: ••••)',
+  ],
+  [
+    'steady',
+    { baseUrl: 'http://127.0.0.1:9' },
+    'Broken does not answer. Make sure that the service runs and that its address is right.',
+  ],
+])('says in words why %s fails with %o', async (modelId, changes, error) => {
+  await addProvider('Broken', changes);
+  const events = await chat({ ...(await openSession()), providerName: 'Broken', modelId });
+  expect(events.at(-2)).toMatchObject({ eventType: 'turn_failed', error });
+});
+
+test('goes on with the next account, then with the next model of a group', async () => {
+  const accounts = [
+    { accountId: 'old', key: 'sk-expired', preferred: true },
+    { accountId: 'new', key: SERVICE_KEY },
+  ];
+  await addProvider('Pool', { accounts });
+  const [busy, steady] = ['busy', 'steady'].map((modelId) => ({
+    providerInstanceId: 'Pool',
+    modelId,
+    wireProtocol: 'openai-compatible',
+  }));
+  await client.call('SaveCategorySettings', {
+    category: 'text',
+    primaries: [{ id: 'grp_pool', ...busy, fallbacks: [{ ...steady, reasoningEffort: 'high' }] }],
+  });
+  const events = await chat({ ...(await openSession()), providerName: null, groupId: 'grp_pool' });
+  expect(events).toContainEqual(
+    expect.objectContaining({
+      eventType: 'model_fallback',
+      fallbackFromModel: 'busy',
+      fallbackToProvider: 'Pool',
+      fallbackToModel: 'steady',
+    }),
+  );
+  expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed', servingModelId: 'steady' });
+  expect(service.requests.at(-1)?.body).toMatchObject({ reasoning_effort: 'high' });
 });

@@ -10,10 +10,9 @@ import { isScripted } from '../models/model_catalog';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { toRefusal } from '../server/refusal';
 import { repeatConversation, repeatMessage } from './conversation';
-import { describeFailure } from './failure_words';
 import { describeTask } from './instructions';
+import { describeFailure } from './model_failure';
 import { type ModelFunction, modelFunctions } from './model_functions';
-import { askService } from './service_caller';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 12;
@@ -78,7 +77,6 @@ export class ModelAnswers {
         await followScripts(this.voice, message);
         return null;
       }
-      let hasSpoken = false;
       const question = {
         instructions: this.instructions,
         messages: this.messages,
@@ -86,17 +84,17 @@ export class ModelAnswers {
         retries: next ? 0 : 1,
         signal: turn.signal,
       };
-      const reply = await askService(this.daemon.providers, candidate, question, (type, text) => {
-        hasSpoken = true;
-        return this.voice.passOn(type, text);
-      });
+      const reply = await this.daemon.services.ask(candidate, question, (type, text) =>
+        this.voice.passOn(type, text),
+      );
       if (reply.kind === 'answered') {
         if (reply.tokens) turn.counts.push(reply.tokens);
         return reply;
       }
-      if (hasSpoken || !next) {
+      if (reply.hasSpoken || !next) {
         const { providerInstanceId: provider, modelId: model } = candidate.model;
-        throw new Error(describeFailure(reply, { provider, model }, languageOf(message.text)));
+        const language = languageOf(message.text);
+        throw new Error(describeFailure(reply, { provider, model }, (wording) => wording[language]));
       }
       this.candidates.shift();
       await turn.changeModel(next.model);

@@ -20,31 +20,36 @@ import type {
   HearPiece,
   ModelReply,
   ModelRequest,
+  ServiceFailure,
   ServiceTokens,
 } from './model_request';
+import type { ProxiedFetch } from './proxied_fetch';
+import { SERVICE_NAME } from './tunings';
 
 /*
  * The client library and all that it brings are loaded with this file: the daemon imports it with the first
  * message that a model answers, and nothing else may import it but as types.
  */
 
-const SERVICE_NAME = 'service';
-
-function openModel({ protocol, address, modelId }: ModelRequest): LanguageModel {
+function openModel(
+  { protocol, address, modelId }: ModelRequest,
+  fetch: ProxiedFetch['fetch'] | undefined,
+): LanguageModel {
   const baseURL = address.baseUrl.replace(/\/+$/, '');
   // Without a key of its own the library would look for one in the environment.
   const apiKey = address.key ?? 'none';
   switch (protocol) {
     case 'openai-responses':
-      return createOpenAI({ baseURL, apiKey }).responses(modelId);
+      return createOpenAI({ baseURL, apiKey, fetch }).responses(modelId);
     case 'anthropic':
-      return createAnthropic({ baseURL, apiKey })(modelId);
+      return createAnthropic({ baseURL, apiKey, fetch })(modelId);
     case 'gemini':
-      return createGoogleGenerativeAI({ baseURL, apiKey })(modelId);
+      return createGoogleGenerativeAI({ baseURL, apiKey, fetch })(modelId);
     case 'openai-compatible': {
       const service = createOpenAICompatible({
         name: SERVICE_NAME,
         baseURL,
+        fetch,
         ...(address.key !== null && { apiKey: address.key }),
         includeUsage: true,
       });
@@ -76,53 +81,63 @@ const tokensOf = (usage: LanguageModelUsage): ServiceTokens | null =>
       };
 
 /** What a service says of a failure stands in its answer, in one of a few usual places. */
-function describeFailure(error: unknown): ModelReply {
+function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   const last = RetryError.isInstance(error) ? error.lastError : error;
   if (APICallError.isInstance(last)) {
-    // It began well, so it is the connection that failed.
-    if (last.statusCode === 200) return { kind: 'cut' };
-    return { kind: 'failed', status: last.statusCode ?? null, detail: last.message || 'No reason given.' };
+    const { statusCode: status = null, message: detail } = last;
+    // A request that began well and failed later has lost its connection.
+    return status === 200 ? { kind: 'cut', hasSpoken } : { kind: 'failed', hasSpoken, status, detail };
   }
   // Failures in the middle of a stream come as the service's own records.
   const record = isRecord(last) ? last : { message: String(last) };
   const message = record.message ?? recordOf(record.error).message ?? JSON.stringify(record);
-  return { kind: 'failed', status: null, detail: String(message) };
+  return { kind: 'failed', hasSpoken, status: null, detail: String(message) };
 }
 
 /** Asks a model and passes its words on as they come. Fails only when it is stopped. */
 export async function askModel(request: ModelRequest, hear: HearPiece): Promise<ModelReply> {
-  const { signal } = request;
-  const answer = streamText({
-    model: openModel(request),
-    system: request.instructions,
-    messages: [...request.messages],
-    tools: offerTools(request.functions),
-    maxRetries: request.retries,
-    abortSignal: signal,
-    // The library would write failures, with the whole request, into the daemon's log.
-    onError: () => undefined,
-  });
+  const { address, signal } = request;
+  const proxy = address.proxy ? (await import('./proxied_fetch')).openProxiedFetch(address.proxy) : null;
   const calls: FunctionCall[] = [];
   let tokens: ServiceTokens | null = null;
   let isWhole = false;
+  let hasSpoken = false;
+  const passOn: HearPiece = (type, text) => {
+    hasSpoken = true;
+    return hear(type, text);
+  };
   try {
+    const answer = streamText({
+      model: openModel(request, proxy?.fetch),
+      system: request.instructions,
+      messages: [...request.messages],
+      tools: offerTools(request.functions),
+      providerOptions: request.tuning,
+      maxRetries: request.retries,
+      abortSignal: signal,
+      // The library would write failures, with the whole request, into the daemon's log.
+      onError: () => undefined,
+    });
     for await (const part of answer.fullStream) {
       signal.throwIfAborted();
-      if (part.type === 'text-delta') await hear('text', part.text);
-      else if (part.type === 'reasoning-delta') await hear('reasoning', part.text);
+      if (part.type === 'text-delta') await passOn('text', part.text);
+      else if (part.type === 'reasoning-delta') await passOn('reasoning', part.text);
       else if (part.type === 'tool-call' && !part.invalid) {
         calls.push({ callId: part.toolCallId, name: part.toolName, input: recordOf(part.input) });
-      } else if (part.type === 'error') return describeFailure(part.error);
+      } else if (part.type === 'error') return describeFailure(part.error, hasSpoken);
       else if (part.type === 'finish-step') {
         tokens = tokensOf(part.usage);
-        isWhole = part.rawFinishReason !== undefined;
+        // What the library says of an answer without any end.
+        isWhole = part.finishReason !== 'other' || part.rawFinishReason !== undefined;
       }
     }
     signal.throwIfAborted();
-    if (!isWhole) return { kind: 'cut' };
+    if (!isWhole) return { kind: 'cut', hasSpoken };
     return { kind: 'answered', calls, tokens, messages: (await answer.response).messages };
   } catch (error) {
     signal.throwIfAborted();
-    return describeFailure(error);
+    return describeFailure(error, hasSpoken);
+  } finally {
+    await proxy?.close();
   }
 }

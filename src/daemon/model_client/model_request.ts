@@ -1,5 +1,6 @@
 import type { ModelMessage } from 'ai';
 import type { JsonRecord } from '../../shared/api/json_record';
+import type { Tuning } from './tunings';
 
 /** The protocols that need no more than an address and a key. */
 export const ANSWERING_PROTOCOLS = ['openai-compatible', 'openai-responses', 'anthropic', 'gemini'] as const;
@@ -9,7 +10,6 @@ export type AnsweringProtocol = (typeof ANSWERING_PROTOCOLS)[number];
 export interface ServiceAddress {
   baseUrl: string;
   key: string | null;
-  /** An `http`, `https` or `socks5` address. */
   proxy: string | null;
 }
 
@@ -26,8 +26,7 @@ export interface ModelRequest {
   address: ServiceAddress;
   protocol: AnsweringProtocol;
   modelId: string;
-  reasoningEffort: string | null;
-  serviceTier: string | null;
+  tuning: Tuning;
   instructions: string;
   messages: readonly ModelMessage[];
   functions: readonly FunctionOffer[];
@@ -50,6 +49,15 @@ export interface ServiceTokens {
   reasoning: number;
 }
 
+export type ServiceFailure = {
+  /** The user has read a part of the answer by now, so nobody may begin another one. */
+  hasSpoken: boolean;
+} & (
+  | { kind: 'failed'; status: number | null; detail: string }
+  /** The connection ended before the answer did. */
+  | { kind: 'cut' }
+);
+
 export type ModelReply =
   | {
       kind: 'answered';
@@ -58,8 +66,6 @@ export type ModelReply =
       messages: ModelMessage[];
       tokens: ServiceTokens | null;
     }
-  | { kind: 'failed'; status: number | null; detail: string }
-  /** The connection ended before the answer did. */
-  | { kind: 'cut' };
+  | ServiceFailure;
 
 export type HearPiece = (type: 'text' | 'reasoning', text: string) => Promise<void>;

@@ -12,21 +12,15 @@ const common = {
   configMode: 'standard',
 };
 
-/** The kinds of provider that need no extension. Only the first one's models answer here. */
+const vendor = {
+  ...common,
+  groupCategory: 'vendor',
+  placeholderKey: 'sk-…',
+  description: inSystemLanguage({ zh: '官方接口，需要密钥。', en: 'The official interface, with your key.' }),
+};
+
+/** The kinds of provider that need no extension: an address and a key are enough. */
 export const coreDrivers: readonly ProviderDriverSpec[] = [
-  {
-    ...common,
-    id: `${CORE_EXTENSION_ID}:stand-in`,
-    driverKey: 'stand-in',
-    name: ownProviderName,
-    groupCategory: 'official',
-    authType: 'none',
-    isLocal: true,
-    description: inSystemLanguage({
-      zh: '按脚本回答的内置模型，无需密钥。',
-      en: 'Built-in models that answer from scripts, without a key.',
-    }),
-  },
   {
     ...common,
     id: `${CORE_EXTENSION_ID}:ollama`,
@@ -50,5 +44,31 @@ export const coreDrivers: readonly ProviderDriverSpec[] = [
     defaultBaseUrl: 'https://api.example.com/v1',
     placeholderKey: 'sk-…',
     description: inSystemLanguage({ zh: '任意 OpenAI 兼容接口。', en: 'Any OpenAI-compatible interface.' }),
+  },
+  {
+    ...vendor,
+    id: `${CORE_EXTENSION_ID}:openai`,
+    driverKey: 'openai',
+    name: 'OpenAI',
+    defaultProtocols: ['openai-responses'],
+    defaultBaseUrl: 'https://api.openai.com/v1',
+  },
+  {
+    ...vendor,
+    id: `${CORE_EXTENSION_ID}:anthropic`,
+    driverKey: 'anthropic',
+    name: 'Anthropic',
+    defaultProtocols: ['anthropic'],
+    defaultBaseUrl: 'https://api.anthropic.com/v1',
+    placeholderKey: 'sk-ant-…',
+  },
+  {
+    ...vendor,
+    id: `${CORE_EXTENSION_ID}:google`,
+    driverKey: 'google',
+    name: 'Google Gemini',
+    defaultProtocols: ['gemini'],
+    defaultBaseUrl: 'https://generativelanguage.googleapis.com/v1beta',
+    placeholderKey: 'AIza…',
   },
 ];

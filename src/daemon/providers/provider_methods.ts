@@ -4,7 +4,7 @@ import type { Daemon } from '../daemon';
 import { modelCatalog } from '../models/model_catalog';
 import type { MethodTable, RecordRouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
-import { optionalText, requiredText } from '../server/request_fields';
+import { optionalText, requiredText, textList } from '../server/request_fields';
 import { ownProviderName } from './core_drivers';
 import type { StoredProvider } from './provider_store';
 import { testProvider } from './test_provider';
@@ -100,9 +100,11 @@ export const providerMethods: MethodTable = {
     const stored = daemon.providers.find(name);
     const storedKey = stored?.key ?? stored?.accounts?.find(({ key }) => key)?.key;
     return testProvider({
+      providerName: name,
       baseUrl: optionalText(request, 'baseUrl') ?? stored?.baseUrl,
       key: optionalText(request, 'key') ?? storedKey,
       proxy: optionalText(request, 'proxy') ?? undefined,
+      protocols: textList(request, 'protocols'),
     });
   },
 };

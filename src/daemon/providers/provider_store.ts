@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
+import { inSystemLanguage } from '../language';
 import { hasErrorCode } from '../process_state';
 import { Refusal } from '../server/refusal';
 import { replaceFile } from '../state/json_file';
@@ -43,6 +44,7 @@ export class ProviderStore {
       throw new Refusal('already_exists', `There is already a provider ${changes.name}.`);
     }
     const stored = providers[index];
+    requireAddresses(changes);
     const saved = withStoredKeys({ ...stored, ...changes }, stored);
     this.replace(stored ? providers.with(index, saved) : [...providers, saved]);
     return saved;
@@ -67,14 +69,47 @@ export class ProviderStore {
   }
 }
 
+const ADDRESS = /^https?:\/\/[^\s/]/i;
+const PROXY = /^(https?|socks5?):\/\/[^\s/]/i;
+
+/** Refuses an address that no request could use. */
+function requireAddresses({ baseUrl, proxy, accounts = [] }: Partial<ProviderSaveInput>): void {
+  for (const entry of [{ baseUrl, proxy }, ...accounts]) {
+    if (entry.baseUrl?.trim() && !ADDRESS.test(entry.baseUrl.trim())) {
+      throw new Refusal(
+        'invalid_argument',
+        inSystemLanguage({
+          zh: '服务端点须以 http:// 或 https:// 开头。',
+          en: 'The address must begin with http:// or https://.',
+        }),
+      );
+    }
+    if (entry.proxy?.trim() && !PROXY.test(entry.proxy.trim())) {
+      throw new Refusal(
+        'invalid_argument',
+        inSystemLanguage({
+          zh: '网络代理须以 http://、https:// 或 socks5:// 开头。',
+          en: 'The proxy must begin with http://, https:// or socks5://.',
+        }),
+      );
+    }
+  }
+}
+
 /** Clients see masks in place of keys and may send them back. */
 const isKey = (key: string | undefined): key is string =>
   Boolean(key?.trim()) && !/[•●]|\*{3}/.test(key ?? '');
 
 function withStoredKeys(provider: StoredProvider, stored: StoredProvider | undefined): StoredProvider {
+  // The only account of a provider gets its new key by the provider's own.
+  const renewed =
+    stored?.accounts?.length === 1 && isKey(provider.key) && provider.key !== stored.key
+      ? provider.key
+      : undefined;
   const keepKey = (account: ProviderAccountInput): ProviderAccountInput => {
     const earlier = stored?.accounts?.find(({ accountId }) => accountId === account.accountId);
-    return { ...account, key: isKey(account.key) ? account.key : earlier?.key };
+    const isNew = isKey(account.key) && account.key !== earlier?.key;
+    return { ...account, key: isNew ? account.key : ((earlier && renewed) ?? earlier?.key) };
   };
   return {
     ...provider,

@@ -1,20 +1,22 @@
 /**
- * A service for tests that speaks the protocol of model providers. The model's id says how it answers:
+ * A service for tests that speaks the protocols of model providers. The model's id says how it answers:
  *
  *   steady   word by word, after some reasoning; it tells what it was given
  *   slow     a word every 200 ms
  *   endless  goes on until it is stopped
  *   cut      the connection ends in the middle of a sentence
  *   busy     refuses as many requests as it gets
+ *   blind    takes no pictures
  */
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { type Dialect, findDialect, type PlannedCall } from './model_dialects';
 
 export const SERVICE_KEY = 'sk-of-the-test-service';
-const MODELS = ['steady', 'slow', 'endless', 'cut', 'busy'];
+const MODELS = ['steady', 'slow', 'endless', 'cut', 'busy', 'blind'];
+const WORDS_BEFORE_THE_CUT = 3;
 
 export interface ReceivedRequest {
   path: string;
@@ -23,10 +25,10 @@ export interface ReceivedRequest {
   wasStopped: boolean;
 }
 
-/** What a model does in answer to a request; without words it only calls the function. */
+/** What a model does in answer to a request. */
 export interface PlannedAnswer {
-  words: readonly string[];
-  call?: { name: string; arguments: JsonRecord };
+  text: string;
+  call?: PlannedCall;
 }
 
 export interface TestModelService {
@@ -35,20 +37,23 @@ export interface TestModelService {
   stop(): Promise<void>;
 }
 
-const partsOf = (message: JsonRecord): JsonRecord[] =>
-  typeof message.content === 'string'
-    ? [{ type: 'text', text: message.content }]
-    : listOf(message.content).map(recordOf);
+const partsOf = ({ content }: JsonRecord): JsonRecord[] =>
+  typeof content === 'string' ? [{ type: 'text', text: content }] : listOf(content).map(recordOf);
 
-/** Tells what the model was given, so a test sees it in the conversation itself. */
+const countPictures = (body: JsonRecord): number =>
+  listOf(body.messages)
+    .map(recordOf)
+    .flatMap(partsOf)
+    .filter(({ type }) => type === 'image_url').length;
+
+/** Tells what the model was given, so that the conversation itself shows it. */
 function echo(body: JsonRecord): PlannedAnswer {
-  const messages = listOf(body.messages)
+  const said = listOf(body.messages)
     .map(recordOf)
     .filter(({ role }) => role !== 'system');
-  const pictures = messages.flatMap(partsOf).filter(({ type }) => type === 'image_url');
-  const latest = textOf(partsOf(messages.at(-1) ?? {}).findLast(({ type }) => type === 'text') ?? {}, 'text');
-  const given = `${messages.length} messages and ${pictures.length} pictures`;
-  return { words: `I was given ${given}. You said: ${latest}`.split(/(?<= )/) };
+  const texts = partsOf(said.at(-1) ?? {}).filter(({ type }) => type === 'text');
+  const given = `${said.length} messages and ${countPictures(body)} pictures`;
+  return { text: `I was given ${given}. You said: ${textOf(texts.at(-1) ?? {}, 'text')}` };
 }
 
 async function readJson(request: IncomingMessage): Promise<JsonRecord> {
@@ -57,40 +62,46 @@ async function readJson(request: IncomingMessage): Promise<JsonRecord> {
   return chunks.length > 0 ? recordOf(JSON.parse(Buffer.concat(chunks).toString('utf8'))) : {};
 }
 
-function refuse(response: ServerResponse, status: number, message: string): void {
+function answerJson(response: ServerResponse, status: number, value: object): void {
   response.writeHead(status, { 'content-type': 'application/json' });
-  response.end(JSON.stringify({ error: { message } }));
+  response.end(JSON.stringify(value));
 }
+
+const refuse = (response: ServerResponse, status: number, message: string): void =>
+  answerJson(response, status, { error: { message } });
 
 async function stream(
   response: ServerResponse,
+  dialect: Dialect,
   model: string,
-  { words, call }: PlannedAnswer,
+  { text, call }: PlannedAnswer,
 ): Promise<void> {
-  const send = (delta: object, finish: string | null = null) =>
-    response.write(
-      `data: ${JSON.stringify({ id: 'c1', model, choices: [{ index: 0, delta, finish_reason: finish }] })}\n\n`,
-    );
+  const send = (frames: object[] = []) => {
+    for (const frame of frames) response.write(`data: ${JSON.stringify(frame)}\n\n`);
+  };
+  const words = text.split(/(?<= )/);
   response.writeHead(200, { 'content-type': 'text/event-stream' });
-  send({ role: 'assistant', reasoning_content: 'Let me see.' });
-  const pause = model === 'slow' ? 200 : 5;
+  send(dialect.begin());
+  send(dialect.think?.('Let me see.'));
   for (let index = 0; index < words.length || model === 'endless'; index += 1) {
     if (response.destroyed) return;
-    if (model === 'cut' && index === 3) {
+    if (model === 'cut' && index === WORDS_BEFORE_THE_CUT) {
       response.destroy();
       return;
     }
-    send({ content: words[index % words.length] });
-    await wait(pause);
+    send(dialect.say(words[index % words.length] ?? ''));
+    await wait(model === 'slow' ? 200 : 5);
   }
-  const described = call && { name: call.name, arguments: JSON.stringify(call.arguments) };
-  if (described) send({ tool_calls: [{ index: 0, id: 'call1', type: 'function', function: described }] });
-  send({}, call ? 'tool_calls' : 'stop');
-  const usage = { prompt_tokens: 1200, completion_tokens: 34, total_tokens: 1234 };
-  response.end(`data: ${JSON.stringify({ id: 'c1', model, choices: [], usage })}\n\ndata: [DONE]\n\n`);
+  send(dialect.end(call));
+  response.end('data: [DONE]\n\n');
 }
 
-/** `plan` may answer a request in another way than by telling what was given. */
+function keyOf({ headers }: IncomingMessage): string {
+  const key = headers['x-api-key'] ?? headers['x-goog-api-key'] ?? headers.authorization ?? '';
+  return String(key).replace('Bearer ', '');
+}
+
+/** `plan` may have a model answer in another way than by telling what it was given. */
 export async function startModelService(
   plan: (body: JsonRecord) => PlannedAnswer | undefined = () => undefined,
 ): Promise<TestModelService> {
@@ -98,23 +109,23 @@ export async function startModelService(
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const body = await readJson(request);
-    const key = request.headers.authorization?.replace('Bearer ', '');
+    const path = request.url ?? '';
+    const key = keyOf(request);
     if (key !== SERVICE_KEY) return refuse(response, 401, `Incorrect API key provided: ${key}`);
-    if (request.url === '/v1/models') {
-      response.writeHead(200, { 'content-type': 'application/json' });
-      response.end(JSON.stringify({ data: MODELS.map((id) => ({ id })) }));
-      return;
-    }
-    const received: ReceivedRequest = { path: request.url ?? '', body, wasStopped: false };
+    if (path === '/v1/models') return answerJson(response, 200, { data: MODELS.map((id) => ({ id })) });
+
+    const received: ReceivedRequest = { path, body, wasStopped: false };
     requests.push(received);
     response.once('close', () => {
       received.wasStopped = !response.writableFinished;
     });
-    const model = textOf(body, 'model');
-    if (request.url !== '/v1/chat/completions') return refuse(response, 404, 'Not found');
+    const dialect = findDialect(path);
+    if (!dialect) return refuse(response, 404, 'Not found');
+    const model = textOf(body, 'model') || (/models\/(\w+):/.exec(path)?.[1] ?? '');
     if (!MODELS.includes(model)) return refuse(response, 404, `The model ${model} does not exist`);
     if (model === 'busy') return refuse(response, 429, 'Rate limit reached');
-    await stream(response, model, plan(body) ?? echo(body));
+    if (model === 'blind' && countPictures(body) > 0) return refuse(response, 400, 'No image input here');
+    await stream(response, dialect, model, plan(body) ?? echo(body));
   }
 
   const server = createServer((request, response) => {
@@ -122,14 +133,13 @@ export async function startModelService(
   });
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  const address = server.address();
   return {
-    baseUrl: `http://127.0.0.1:${port}/v1`,
+    baseUrl: `http://127.0.0.1:${isRecord(address) ? address.port : ''}/v1`,
     requests,
     async stop() {
-      server.closeAllConnections();
       server.close();
-      await once(server, 'close');
+      server.closeAllConnections();
     },
   };
 }

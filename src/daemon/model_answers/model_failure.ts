@@ -1,0 +1,61 @@
+import type { Wording } from '../language';
+import type { ServiceFailure } from '../model_client/model_request';
+
+export type FailureCause = 'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'down' | 'refused' | 'cut';
+
+const words: Readonly<Record<FailureCause, Wording>> = {
+  key: {
+    zh: '{provider} 不接受所填的密钥，请在供应商设置里检查。',
+    en: '{provider} does not accept the key. Check it in the settings of the provider.',
+  },
+  credit: {
+    zh: '{provider} 的账户余额或额度不足。',
+    en: 'The account at {provider} has run out of credit or quota.',
+  },
+  tooLong: {
+    zh: '对话超出了模型 {model} 的长度上限。请压缩或清空上下文，或者换一个更大的模型。',
+    en: 'The conversation is too long for the model {model}. Compact or clear its context, or choose a model with more room.',
+  },
+  model: { zh: '{provider} 没有模型 {model}。', en: '{provider} has no model {model}.' },
+  busy: {
+    zh: '{provider} 的请求过多，请稍后再试。',
+    en: '{provider} has too many requests at the moment. Try again later.',
+  },
+  down: {
+    zh: '{provider} 没有响应，请确认服务已启动、地址无误。',
+    en: '{provider} does not answer. Make sure that the service runs and that its address is right.',
+  },
+  refused: { zh: '{provider} 拒绝了请求。', en: '{provider} refused the request.' },
+  cut: { zh: '{provider} 的回答中途断开了。', en: 'The answer of {provider} broke off.' },
+};
+
+const patterns = {
+  key: /(invalid|incorrect|missing|wrong).{0,20}(key|token|credential)|(key|token|credential).{0,30}(invalid|incorrect|missing|not valid)|unauthori[sz]ed/i,
+  credit: /insufficient|credit|balance|billing|quota|payment|欠费|余额/i,
+  tooLong:
+    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}tokens/i,
+  model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
+};
+
+/** What went wrong, as far as the service's status and words tell. */
+export function causeOf(failure: ServiceFailure): FailureCause {
+  if (failure.kind === 'cut') return 'cut';
+  const { status, detail } = failure;
+  if (status === 402 || patterns.credit.test(detail)) return 'credit';
+  if (status === 413 || patterns.tooLong.test(detail)) return 'tooLong';
+  if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
+  if (status === 429) return 'busy';
+  if (status === 404 || patterns.model.test(detail)) return 'model';
+  return status === null || status >= 500 ? 'down' : 'refused';
+}
+
+/** What the user reads when a service has failed; its own words follow where it has any. */
+export function describeFailure(
+  failure: ServiceFailure,
+  { provider, model }: { provider: string; model: string },
+  word: (wording: Wording) => string,
+): string {
+  const text = word(words[causeOf(failure)]).replace('{provider}', provider).replace('{model}', model);
+  if (failure.kind === 'cut' || failure.status === null) return text;
+  return `${text} (${[failure.status, failure.detail.trim()].filter(Boolean).join(': ')})`;
+}

@@ -1,0 +1,129 @@
+import type { ModelMessage } from 'ai';
+import {
+  ANSWERING_PROTOCOLS,
+  type AnsweringProtocol,
+  type HearPiece,
+  type ModelReply,
+  type ModelRequest,
+} from '../model_client/model_request';
+import { listTunings } from '../model_client/tunings';
+import type { ModelCandidate } from '../models/choose_model';
+import { AccountPool, type ServiceAccount } from '../providers/account_pool';
+import type { ProviderStore } from '../providers/provider_store';
+import { Refusal } from '../server/refusal';
+import { causeOf, type FailureCause } from './model_failure';
+
+type Question = Pick<ModelRequest, 'instructions' | 'messages' | 'functions' | 'retries' | 'signal'>;
+
+/** In which form a model takes requests; found out by asking, as no service tells. */
+interface Manners {
+  protocol: AnsweringProtocol;
+  /** Which of the protocol's tunings. */
+  tuning: number;
+  seesPictures: boolean;
+}
+
+const hasPictures = (messages: readonly ModelMessage[]): boolean =>
+  messages.some(({ content }) => Array.isArray(content) && content.some(({ type }) => type === 'image'));
+
+function withoutPictures(messages: readonly ModelMessage[]): ModelMessage[] {
+  return messages.map((message) => {
+    if (message.role !== 'user' || typeof message.content === 'string') return message;
+    const content = message.content.map((part) =>
+      part.type === 'image' ? { type: 'text' as const, text: '[A picture, which you cannot see]' } : part,
+    );
+    return { ...message, content };
+  });
+}
+
+/** Another form for a request that was refused in this one; null when the form is not to blame. */
+function changeManners(
+  manners: Manners,
+  reply: ModelReply,
+  { tuningCount, messages }: { tuningCount: number; messages: readonly ModelMessage[] },
+): Manners | null {
+  if (reply.kind !== 'failed' || reply.hasSpoken) return null;
+  const { status, detail } = reply;
+  if (manners.protocol !== 'openai-compatible' && status !== null && [404, 405, 501].includes(status)) {
+    return { ...manners, protocol: 'openai-compatible', tuning: 0 };
+  }
+  if (status !== null && [401, 402, 403, 404, 429].includes(status)) return null;
+  if (manners.tuning + 1 < tuningCount && /reason|think|effort|budget|tier|option/i.test(detail)) {
+    return { ...manners, tuning: manners.tuning + 1 };
+  }
+  const isAboutPictures = /image|vision|visual|multi-?modal|modalit/i.test(detail);
+  return isAboutPictures && manners.seesPictures && hasPictures(messages)
+    ? { ...manners, seesPictures: false }
+    : null;
+}
+
+/** What may be different with another account. */
+const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
+
+/** Asks the services behind the models as the settings of their providers say. */
+export class ServiceCalls {
+  private readonly accounts = new AccountPool();
+  private readonly manners = new Map<string, Manners>();
+
+  constructor(private readonly providers: ProviderStore) {}
+
+  /** The reply of the first account that the service doesn't turn down. */
+  async ask(candidate: ModelCandidate, question: Question, hear: HearPiece): Promise<ModelReply> {
+    const name = candidate.model.providerInstanceId;
+    const provider = this.providers.find(name);
+    if (!provider) throw new Refusal('not_found', `Provider not found: ${name}`);
+    const accounts = this.accounts.order(provider);
+    for (const [index, account] of accounts.entries()) {
+      const isLast = index + 1 === accounts.length;
+      const retries = isLast ? question.retries : 0;
+      const reply = await this.askAccount(candidate, account, { ...question, retries }, hear);
+      const isTurnedDown = reply.kind !== 'answered' && ACCOUNT_CAUSES.has(causeOf(reply));
+      this.accounts.note(provider, account, isTurnedDown);
+      if (reply.kind === 'answered' || reply.hasSpoken || !isTurnedDown || isLast) return reply;
+    }
+    throw new Refusal('failed_precondition', `Every account of the provider ${name} is switched off.`);
+  }
+
+  private async askAccount(
+    candidate: ModelCandidate,
+    { key, ...address }: ServiceAccount,
+    question: Question,
+    hear: HearPiece,
+  ): Promise<ModelReply> {
+    const { model } = candidate;
+    const id = `${model.providerInstanceId}/${model.modelId}/${model.wireProtocol}`;
+    let manners = this.manners.get(id) ?? {
+      protocol: ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible',
+      tuning: 0,
+      seesPictures: true,
+    };
+    // The client library is large, and most starts of the daemon never need it.
+    const { askModel } = await import('../model_client/model_client');
+    for (;;) {
+      const { protocol, tuning, seesPictures } = manners;
+      const tunings = listTunings(protocol, candidate);
+      const { messages } = question;
+      const request: ModelRequest = {
+        ...question,
+        messages: seesPictures ? messages : withoutPictures(messages),
+        address: { ...address, key },
+        protocol,
+        modelId: model.modelId,
+        tuning: tunings[tuning] ?? tunings[0],
+      };
+      const reply = await askModel(request, hear);
+      if (reply.kind === 'answered') {
+        this.manners.set(id, manners);
+        return reply;
+      }
+      const changed = changeManners(manners, reply, { tuningCount: tunings.length, messages });
+      if (changed) manners = changed;
+      // Some services repeat the key that they refuse.
+      else return key && reply.kind === 'failed' ? hideKey(reply, key) : reply;
+    }
+  }
+}
+
+function hideKey(reply: Extract<ModelReply, { kind: 'failed' }>, key: string): ModelReply {
+  return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
+}
