@@ -1,4 +1,4 @@
-import { LiveConversation } from '../../src/interface/conversation/testing/live_conversation';
+import { LiveConversation } from '../../src/interface/messages/testing/live_conversation';
 import { normalizeAgUiStreamEvent } from '../../src/shared/api/sessions/types';
 
 const EVENT_COUNT = 10_000;

@@ -1,7 +1,7 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
-import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
+import { type ApprovalDecision, type ChatStreamEnvelope, kindOfEvent } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { createAgentSession, getAgent, listAgents, saveAgent } from '../data/agent_operations';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
@@ -171,9 +171,9 @@ function createAgentsWorkspace(spaceId: string) {
       const output = recordOf(event.output);
       const agent = [recordOf(output.data).agent, output.agent].find(isRecord);
       void profiles.refresh(textOf(agent ?? {}, 'id') || agentId);
-    } else if (event.eventType === 'tool_result' && !event.isError) {
+    } else if (kindOfEvent(event) === 'tool_result' && !event.isError) {
       if (event.toolName?.includes(PROFILE_UPDATE_TOOL)) void profiles.refresh(agentId);
-    } else if (event.eventType === 'turn_failed') {
+    } else if (kindOfEvent(event) === 'turn_failed') {
       banner.reportFailure('turnFailed', event.toolResult || '后台回合执行失败');
     }
   }

@@ -6,9 +6,9 @@ import { normalizeAgUiStreamEvent } from '../../shared/api/sessions/types';
 import { recordsOf } from '../messages/history/history_message';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { LiveConversation } from '../messages/testing/live_conversation';
 import { toToolUiPart } from '../messages/tools/tool_ui_part';
 import { formatMessage } from '../texts/message_formatter';
-import { LiveConversation } from './testing/live_conversation';
 
 let daemon: TestDaemon;
 let client: DaemonClient;
@@ -90,7 +90,7 @@ it('follows a turn from its reasoning to the files of a background task', async 
         expect.objectContaining({
           id: expect.stringMatching(/^p_tc_call_/),
           type: 'tool-call',
-          state: 'done',
+          state: 'success',
           callId,
           name: 'shell.run',
           argumentsJson: '{"command":"render landscape","mode":"async"}',

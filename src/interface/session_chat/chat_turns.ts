@@ -10,14 +10,15 @@ import { formatErrorMessage, notify } from '../design/notify';
 import { classifyAssistantError } from '../messages/records/chat_errors';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { classifySteerOutcome } from '../messages/records/steers';
+import { endAnswer } from '../messages/stream/answer_end';
+import { isOfAnswer } from '../messages/stream/scene';
 import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
-import { endAnswer, isOfAnswer, markStreamWatchdogInterrupted } from './messages/answer_end';
-import { applyAssistantStreamEventWithPhase } from './messages/assistant_stream_reducer';
+import { followOwnTurn, markStreamWatchdogInterrupted } from './messages/followed_turns';
 import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
@@ -291,9 +292,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
       if (envelope.type === 'event' && noteSteers(envelope.event, { sessionId, projectId })) return;
       const hasAnswer = envelope.type === 'error' && hasOutput(own.requestId);
-      changeMessages(state, (messages) =>
-        applyAssistantStreamEventWithPhase(messages, answerIdOf(own.requestId), envelope, formatMessage),
-      );
+      changeMessages(state, (messages) => followOwnTurn(messages, answerIdOf(own.requestId), envelope));
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
 
       clearPendingSteers(sessionId);

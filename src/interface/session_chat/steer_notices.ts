@@ -1,4 +1,4 @@
-import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
+import { type DeliveredStreamEvent, endsTurn, kindOfEvent } from '../../shared/api/sessions/types';
 import { QUEUE_REFRESH_EVENT } from '../composer/queue/queue_tray';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import {
@@ -14,15 +14,6 @@ export interface SteeredSession {
   projectId: string;
 }
 
-const turnEndTypes: ReadonlySet<string> = new Set([
-  'turn_completed',
-  'turn_failed',
-  'cancelled',
-  'error',
-  'RUN_FINISHED',
-  'RUN_ERROR',
-]);
-
 /** Has the queue above the composer read again. */
 export const refreshQueue = (session: SteeredSession): void =>
   firePageEvent(pageEvents, QUEUE_REFRESH_EVENT, session);
@@ -33,19 +24,20 @@ export const refreshQueue = (session: SteeredSession): void =>
  */
 export function noteSteers(event: DeliveredStreamEvent, session: SteeredSession): boolean {
   const { sessionId } = session;
-  const { eventType, turnId, steerId, steerIds } = event;
-  if (eventType === 'steer_pending') {
+  const { turnId, steerId, steerIds } = event;
+  const kind = kindOfEvent(event);
+  if (kind === 'steer_pending') {
     applySteerEvent({ ...event, sessionId });
     return true;
   }
-  if (eventType === 'steer_pending_cleared') {
+  if (kind === 'steer_pending_cleared') {
     consumeTurnSteers({ sessionId, turnId, steerIds });
     if (event.recycledToQueue) refreshQueue(session);
     return true;
   }
-  if (eventType === 'turn_steered') {
+  if (kind === 'turn_steered') {
     consumePendingSteer({ sessionId, steerId, content: steerEventText(event), turnId });
-  } else if (turnEndTypes.has(eventType)) {
+  } else if (endsTurn(event)) {
     clearPendingSteers(sessionId, turnId);
   }
   return false;

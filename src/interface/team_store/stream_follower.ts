@@ -1,6 +1,10 @@
 import {
   type ChatStreamEnvelope,
   type DeliveredStreamEvent,
+  endsTurn,
+  isChunk,
+  isTaskEvent,
+  kindOfEvent,
   RELAYED_REQUEST_PREFIX,
 } from '../../shared/api/sessions/types';
 import type { TeamMember } from '../../shared/api/team_records';
@@ -8,9 +12,8 @@ import { QUEUE_REFRESH_EVENT } from '../composer/queue/queue_tray';
 import { extractOriginSource } from '../messages/executions/origin_source';
 import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
-import { isTaskEvent } from '../messages/stream/stream_message';
+import { groupChatRules } from '../messages/stream/conversation_rules';
 import { applyChatStreamEvent } from '../messages/stream/stream_reducer';
-import { getStreamTerminalState } from '../messages/stream/stream_terminal_state';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import { type pendingSteerStore, steerEventText } from '../stores/pending_steer_store';
 import { formatMessage } from '../texts/message_formatter';
@@ -29,33 +32,6 @@ import { settledSteerIds } from './merge/settled_messages';
 import type { Publisher } from './publisher';
 import { createStreamOrder } from './stream_order';
 
-const TERMINAL_TYPES: ReadonlySet<string> = new Set([
-  'turn_completed',
-  'turn_failed',
-  'chat_stream_done',
-  'chat_stream_error',
-  'RUN_FINISHED',
-  'RUN_ERROR',
-]);
-/** They say nothing that a conversation shows. */
-const IGNORED_TYPES: ReadonlySet<string> = new Set([
-  'session.compaction.started',
-  'team.session.updated',
-  'agent.profile.updated',
-  'context_stats',
-]);
-const STEP_TYPES: ReadonlySet<string> = new Set([
-  'step_started',
-  'step_finished',
-  'tool_started',
-  'tool_completed',
-]);
-const DELTA_TYPES: ReadonlySet<string> = new Set([
-  'text_delta',
-  'thinking_delta',
-  'message_delta',
-  'reasoning_delta',
-]);
 const PROFILE_TOOLS: ReadonlySet<unknown> = new Set([
   '@tessarin.core:agent.profile.update',
   '@tessarin/core/agent.profile.update',
@@ -148,28 +124,31 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
 
   /** Answers whether the event only tells what became of the user's interjections. */
   function followSteers(sessionId: string, event: DeliveredStreamEvent): boolean {
-    const { eventType, turnId, steerId } = event;
-    if (eventType === 'steer_pending') {
+    const { turnId, steerId } = event;
+    const kind = kindOfEvent(event);
+    if (kind === 'steer_pending') {
       steers.applySteerEvent({ ...event, sessionId });
       return true;
     }
-    if (eventType === 'steer_pending_cleared') {
+    if (kind === 'steer_pending_cleared') {
       steers.consumeTurnSteers({ sessionId, turnId, steerIds: event.steerIds });
       if (event.recycledToQueue) firePageEvent(pageEvents, QUEUE_REFRESH_EVENT, { sessionId });
       return true;
     }
-    if (eventType === 'turn_steered') {
+    if (kind === 'turn_steered') {
       steers.consumePendingSteer({ sessionId, steerId, turnId, content: steerEventText(event) });
     }
     return false;
   }
 
   /** Has the history read where it knows more than the stream tells. */
-  function followHistory(sessionId: string, { eventType, turnId = '' }: DeliveredStreamEvent): void {
-    if (eventType === 'turn_steered') void history.pullHistory(sessionId);
-    else if (STEP_TYPES.has(eventType) || state.brokenTurns.get(sessionId) === turnId) {
+  function followHistory(sessionId: string, event: DeliveredStreamEvent): void {
+    const { turnId = '' } = event;
+    const kind = kindOfEvent(event);
+    if (kind === 'turn_steered') void history.pullHistory(sessionId);
+    else if (kind === 'step_started' || state.brokenTurns.get(sessionId) === turnId) {
       history.scheduleThrottledHistoryPull(sessionId);
-    } else if (turnId && !DELTA_TYPES.has(eventType) && !TERMINAL_TYPES.has(eventType)) {
+    } else if (turnId && !isChunk(event) && kind !== 'turn_completed' && kind !== 'turn_failed') {
       // Someone else has started the turn, and the stream doesn't carry the prompt.
       const knowsPrompt = state
         .historyOf(sessionId)
@@ -190,9 +169,8 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
 
   function reduce(envelope: EventEnvelope, messages: Messages, assistantId: string) {
     const { sessionId, requestId } = envelope;
-    const options = { targetSessionId: sessionId, requestId, t: formatMessage };
-    const terminal = getStreamTerminalState(envelope, options);
-    return applyChatStreamEvent(messages, assistantId, envelope, options, terminal);
+    const options = { targetSessionId: sessionId, requestId, t: formatMessage, rules: groupChatRules };
+    return applyChatStreamEvent(messages, assistantId, envelope, options);
   }
 
   function endTurn(envelope: EventEnvelope): void {
@@ -278,14 +256,14 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
       state.recordActiveSessionOwner(state.team.id, ownerKey, sessionId);
     }
     if (target.isNew) agents.projectAgents();
-    if (event.eventType === 'tool_result' && !event.isError) {
+    if (kindOfEvent(event) === 'tool_result' && !event.isError) {
       const agentId = state.agents.get()[ownerKey]?.id;
       if (PROFILE_TOOLS.has(event.toolName) && agentId && event.agentId === agentId) {
         void agents.refreshMemberProfile(agentId);
       }
       goals.handleGoalToolResult(event, nextMessages);
     }
-    if (event.eventType === 'turn_steered') publisher.flushPublishOwner(ownerKey);
+    if (kindOfEvent(event) === 'turn_steered') publisher.flushPublishOwner(ownerKey);
     else publisher.schedulePublishOwner(ownerKey);
   }
 
@@ -295,28 +273,26 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
     const owner = state.memberOf(state.sessionKeys.get(sessionId) ?? '');
     const envelope = { ...received, event: withoutOwnMember(received.event, owner) };
     const { event } = envelope;
-    const { eventType, turnId = '' } = event;
-    if (isTaskEvent(eventType)) {
+    const { turnId = '' } = event;
+    if (isTaskEvent(event)) {
       followTask(envelope);
       return;
     }
     if (turnId) {
       const place = placeEvent(sessionId, event);
-      if (place === 'repeated' && DELTA_TYPES.has(eventType)) return;
+      if (place === 'repeated' && isChunk(event)) return;
       if (place === 'missing') {
         state.brokenTurns.set(sessionId, turnId);
         void history.pullHistory(sessionId);
       }
     }
-    if (followSteers(sessionId, event) || IGNORED_TYPES.has(eventType)) return;
-    if (eventType === 'session.compaction.completed') {
-      void history.pullHistory(sessionId);
-      return;
-    }
+    if (followSteers(sessionId, event)) return;
+    if (event.eventType === 'session.compaction.completed') void history.pullHistory(sessionId);
+    if (!kindOfEvent(event)) return;
     if (turnId && endedTurns.get(sessionId) === turnId) return;
     followHistory(sessionId, event);
     // The end of a member's turn inside the lead's isn't the end of that.
-    if (TERMINAL_TYPES.has(eventType) && !event.memberId) endTurn(envelope);
+    if (endsTurn(event)) endTurn(envelope);
     else continueTurn(envelope);
   }
 

@@ -1,8 +1,7 @@
 import { hostFailures } from '../../../shared/api/failure';
-import type { ChatStreamEnvelope, StreamFailure } from '../../../shared/api/sessions/types';
+import { type ChatStreamEnvelope, isChunk, type StreamFailure } from '../../../shared/api/sessions/types';
 import type { StreamHandlers } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
-import { isChunk } from '../../domainservice/stream/joined_chunks';
 import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
 import { type StreamEnd, type StreamLane, streamFailure, terminateChatStream } from './stream_lane';

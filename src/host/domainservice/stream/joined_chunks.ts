@@ -1,6 +1,7 @@
 import {
   type ChatStreamEnvelope,
   type DeliveredStreamEvent,
+  isChunk,
   kindOfEvent,
 } from '../../../shared/api/sessions/types';
 
@@ -10,11 +11,6 @@ const TEXT_NAMES = ['delta', 'textDelta', 'thinkingDelta', 'thought'] as const;
 const PLACE_NAMES = ['turnId', 'stepIndex', 'messageId', 'memberId', 'servingModelId'] as const;
 /** Far more than a window falls behind; one that hangs must not fill the host's memory with one text. */
 const MAX_CHUNK_LENGTH = 16 * 1024 * 1024;
-
-export function isChunk(event: DeliveredStreamEvent): boolean {
-  const kind = kindOfEvent(event);
-  return kind === 'text_delta' || kind === 'thinking_delta';
-}
 
 function isContinued(first: DeliveredStreamEvent, second: DeliveredStreamEvent): boolean {
   return (

@@ -1,8 +1,7 @@
-import type { ChatStreamEnvelope } from '../../../shared/api/sessions/chat_stream_envelope';
+import { type ChatStreamEnvelope, endsTurn } from '../../../shared/api/sessions/types';
 
 /** So long after a turn the daemon has written down what it took. */
 const TURN_SETTLED_MS = 4000;
-const turnEnds: readonly string[] = ['turn_completed', 'turn_failed'];
 
 export interface RefreshSurroundings {
   page: Pick<Document, 'hidden' | 'addEventListener' | 'removeEventListener'>;
@@ -35,7 +34,7 @@ export function followRefreshes(periodMs: number, surroundings: RefreshSurroundi
   restart();
   page.addEventListener('visibilitychange', followVisibility);
   const stopListening = onChatStreamEvent((envelope) => {
-    const isEnd = envelope.type === 'event' && turnEnds.includes(envelope.event.eventType);
+    const isEnd = envelope.type === 'event' && endsTurn(envelope.event);
     if (!isEnd || turnTimer !== undefined || page.hidden || !isRouteActive()) return;
     turnTimer = setTimeout(() => {
       turnTimer = undefined;

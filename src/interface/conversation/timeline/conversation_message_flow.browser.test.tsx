@@ -6,8 +6,8 @@ import '../../design/design.css';
 import { onChatStreamEvent } from '../../data/chat_operations';
 import { removeBridge, type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { LiveConversation } from '../../messages/testing/live_conversation';
 import { activeLocale } from '../../texts/active_locale';
-import { LiveConversation } from '../testing/live_conversation';
 import { ConversationMessageFlow, type ConversationMessageFlowProps } from './conversation_message_flow';
 
 let root: Root;

@@ -1,8 +1,8 @@
 import type { ChatMessage } from '../records/chat_message';
 import { appendStreamingDelta, finalizeStreamingParts } from '../records/message_parts';
-import { changeTarget, firstText, latestServing, rebuild, type Scene, servingOf } from './scene';
+import { changeTarget, firstText, latestServing, type Scene, servingOf } from './scene';
 
-/** Changes the target without giving it content: it goes on waiting for that. */
+/** Changes the target without giving it content. */
 function noteProgress(
   scene: Scene,
   describe: (message: ChatMessage) => Partial<ChatMessage>,
@@ -38,30 +38,22 @@ export function addReasoning(scene: Scene): readonly ChatMessage[] {
   const { event } = scene;
   const delta = firstText(event, 'thinkingDelta', 'textDelta', 'delta', 'thought', 'content');
   if (delta === '') return scene.messages;
-  return changeTarget(scene, (message) =>
-    rebuild(message, {
-      turnId: event.turnId || message.turnId,
-      parts: appendStreamingDelta(
-        message.parts,
-        'reasoning',
-        partIdOf(scene, 'thk'),
-        delta,
-        servingOf(event),
-      ),
-    }),
-  );
+  return changeTarget(scene, (message) => ({
+    ...message,
+    turnId: event.turnId || message.turnId,
+    parts: appendStreamingDelta(message.parts, 'reasoning', partIdOf(scene, 'thk'), delta, servingOf(event)),
+  }));
 }
 
 export function addText(scene: Scene): readonly ChatMessage[] {
   const { event } = scene;
   const delta = firstText(event, 'textDelta', 'delta', 'content');
   if (delta === '') return scene.messages;
-  return changeTarget(scene, (message) =>
-    rebuild(message, {
-      ...latestServing(event, message),
-      parts: appendStreamingDelta(message.parts, 'text', partIdOf(scene, 'txt'), delta, servingOf(event)),
-    }),
-  );
+  return changeTarget(scene, (message) => ({
+    ...message,
+    ...latestServing(event, message),
+    parts: appendStreamingDelta(message.parts, 'text', partIdOf(scene, 'txt'), delta, servingOf(event)),
+  }));
 }
 
 function partIdOf({ event }: Scene, kind: 'txt' | 'thk'): string {

@@ -1,8 +1,9 @@
 import type { AgUiStreamEvent } from '../../../shared/api/sessions/types';
 import type { FormatMessage } from '../../texts/message_formatter';
-import { type ChatMessage, type MessagePart, makeChatMessage } from '../records/chat_message';
+import { type ChatMessage, makeChatMessage } from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
-import { changeEach, closeOpenParts, type ServingModel } from '../records/message_parts';
+import type { ServingModel } from '../records/message_parts';
+import type { ConversationRules } from './conversation_rules';
 
 /** An event and the conversation that it changes. */
 export interface Scene {
@@ -12,11 +13,19 @@ export interface Scene {
   event: AgUiStreamEvent;
   sessionId: string;
   requestId: string | null;
+  rules: ConversationRules;
   /** Names the messages that a turn's own account of itself holds. */
   historyKey: string;
   /** Why the turn failed, where that is known already. */
   errorText: string | null;
   t: FormatMessage;
+}
+
+/** What an event makes of the conversation. */
+export interface Reduction {
+  messages: readonly ChatMessage[];
+  /** After a steer: the message in which the answer goes on, where that isn't the same. */
+  nextAssistantMessageId?: string;
 }
 
 export const isoTimeOr = (unixMs: unknown): string => toIsoTime(unixMs) || new Date().toISOString();
@@ -40,13 +49,6 @@ export const latestServing = (event: AgUiStreamEvent, message: ChatMessage): Req
   servingProvider: event.servingProvider ?? message.servingProvider ?? null,
   servingModelId: event.servingModelId ?? message.servingModelId ?? null,
 });
-
-/** Changes a message that has something to show now, so it no longer waits for its first content. */
-export function rebuild(message: ChatMessage, changes: Partial<ChatMessage>): ChatMessage {
-  const next = makeChatMessage({ ...message, ...changes });
-  if (message.sessionId !== undefined) next.sessionId = message.sessionId;
-  return next;
-}
 
 export function changeAt(
   messages: readonly ChatMessage[],
@@ -90,9 +92,15 @@ export function changeTarget(
   return messages.toSpliced(principalIndex < 0 ? messages.length : principalIndex, 0, change(member));
 }
 
-/** A steer closes the answer so far and lets it go on in a new message, whose id names the closed ones. */
-export const isEarlierSegment = ({ id }: ChatMessage, assistantId: string): boolean =>
-  assistantId.startsWith(`${id}_steer_`);
+/** The ids of the closed part of an answer and of the one that goes on, once a steer has come between them. */
+export const idsAfterSteer = ({ assistantId, event, rules }: Scene): [closed: string, next: string] =>
+  rules.answerKeepsId
+    ? [`${assistantId}_seg_${event.ordinal}`, assistantId]
+    : [assistantId, `${assistantId}_steer_${event.ordinal}`];
+
+/** Whether a message is the answer, or a part of it that a steer has closed. */
+export const isOfAnswer = ({ id }: ChatMessage, answerId: string): boolean =>
+  id === answerId || id.startsWith(`${answerId}_seg_`) || answerId.startsWith(`${id}_steer_`);
 
 /** Like `changeTarget`, but a call that was open when a steer came is found in the closed part of the answer. */
 export function changeHolderOfCall(
@@ -101,29 +109,10 @@ export function changeHolderOfCall(
   change: (message: ChatMessage) => ChatMessage,
 ): readonly ChatMessage[] {
   const { messages, assistantId, event } = scene;
-  if (event.memberId || !assistantId.includes('_steer_')) return changeTarget(scene, change);
-  const index = messages.findLastIndex(
-    (message) =>
-      (message.id === assistantId || isEarlierSegment(message, assistantId)) &&
-      message.parts.some((part) => part.callId === callId),
-  );
+  const index = event.memberId
+    ? -1
+    : messages.findLastIndex(
+        (message) => isOfAnswer(message, assistantId) && message.parts.some((part) => part.callId === callId),
+      );
   return index < 0 ? changeTarget(scene, change) : changeAt(messages, index, change);
 }
-
-/** Changes the principal's answer at its end, and settles what is still open in its earlier segments. */
-export function endAnswer(
-  messages: readonly ChatMessage[],
-  assistantId: string,
-  mode: Parameters<typeof closeOpenParts>[1],
-  change: (message: ChatMessage) => ChatMessage,
-): readonly ChatMessage[] {
-  const settled = changeEach(messages, (message) => {
-    if (!isEarlierSegment(message, assistantId)) return message;
-    const parts = closeOpenParts(message.parts, mode);
-    return parts === message.parts ? message : { ...message, parts };
-  });
-  return changeAt(settled, indexOfMessage(settled, assistantId), change);
-}
-
-export const setState = (part: MessagePart, state: MessagePart['state']): MessagePart =>
-  part.state === state ? part : { ...part, state };

@@ -1,17 +1,14 @@
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
-import { changeEach } from '../records/message_parts';
+import { finalizeStreamingParts } from '../records/message_parts';
 import { getSteerText } from '../records/steers';
-import { indexOfMessage, rebuild, type Scene, setState } from './scene';
+import { idsAfterSteer, indexOfMessage, type Reduction, type Scene } from './scene';
 
 /**
  * The agent has taken in what the user said meanwhile: it stands where the answer had got to, and the answer
- * goes on below it in a message of its own, whose id is answered too.
+ * goes on below it in a message of its own, whose id is answered too where it is another.
  */
-export function takeSteer(scene: Scene): {
-  messages: readonly ChatMessage[];
-  nextAssistantMessageId?: string;
-} {
+export function takeSteer(scene: Scene): Reduction {
   const { messages, assistantId, event, requestId } = scene;
   const text = getSteerText(event);
   const steerId = event.steerId?.trim() || undefined;
@@ -40,14 +37,16 @@ export function takeSteer(scene: Scene): {
   const hasShownNothing = answer.parts.every((part) => part.type === 'text' && !part.text?.trim());
   if (hasShownNothing) return { messages: messages.toSpliced(index, 0, steer) };
 
-  const closed = rebuild(answer, {
+  const [closedId, nextId] = idsAfterSteer(scene);
+  const closed: ChatMessage = {
+    ...answer,
+    id: closedId,
     status: 'complete',
     requestId: requestId ?? answer.requestId ?? null,
-    parts: changeEach(answer.parts, (part) => (part.state === 'streaming' ? setState(part, 'done') : part)),
-  });
-  const nextAssistantMessageId = `${assistantId}_steer_${ordinal}`;
+    parts: finalizeStreamingParts(answer.parts),
+  };
   const next: ChatMessage = {
-    id: nextAssistantMessageId,
+    id: nextId,
     role: 'assistant',
     parts: [],
     createdAt: toIsoTime(Math.max(time, Date.parse(answer.createdAt) || 0) + 1),
@@ -60,5 +59,8 @@ export function takeSteer(scene: Scene): {
     pendingPhase: 'thinking',
     pendingStartedAtUnixMs: event.timestampUnixMs || time,
   };
-  return { messages: messages.toSpliced(index, 1, closed, steer, next), nextAssistantMessageId };
+  return {
+    messages: messages.toSpliced(index, 1, closed, steer, next),
+    ...(nextId !== assistantId && { nextAssistantMessageId: nextId }),
+  };
 }

@@ -21,16 +21,3 @@ export function toEnvelope(message: StreamMessage, fallbackRequestId: string): C
     event: message,
   };
 }
-
-const taskEventTypes: ReadonlySet<string> = new Set([
-  'task.result',
-  'task.updated',
-  'execution.updated',
-  'execution.completed',
-]);
-
-/** Executions go on after the turn that started them, and so do their events. */
-export const isTaskEvent = (eventType: string): boolean => taskEventTypes.has(eventType);
-
-/** A member's turn runs inside that of the principal agent. */
-export const isMemberEvent = ({ memberId }: { memberId?: string | null }): boolean => Boolean(memberId);

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
-import { LiveConversation } from '../../conversation/testing/live_conversation';
 import type { ChatMessage } from '../records/chat_message';
+import { LiveConversation } from '../testing/live_conversation';
 
 const now = 1_700_000_000_000;
 vi.useFakeTimers({ now });
@@ -96,46 +96,6 @@ it('gives every step, tool call and resumed text its own part and leaves the oth
   expect(before.every((part, index) => part === after[index])).toBe(true);
 });
 
-it('shows a member’s turn in front of the answer and goes on after its end', () => {
-  const conversation = new LiveConversation();
-  const member = { memberId: 'm', memberName: 'Wren' };
-  conversation.take(text(0, 'mine'));
-  conversation.take(text(1, 'yours', member));
-  expect(conversation.take(event('turn_completed', { seq: 2, ...member })).isTerminal).toBe(false);
-  conversation.take(text(3, ' still'));
-  expect(outline(conversation.messages)).toEqual([
-    'assistant, complete, text done yours',
-    'assistant, streaming, text streaming mine still',
-  ]);
-  expect(conversation.messages[0]).toMatchObject({
-    id: 'mem_live_a_m_t',
-    agentRole: 'subagent',
-    parentRunId: 'a',
-    memberName: 'Wren',
-    memberStatus: 'completed',
-  });
-});
-
-it('puts a steer where the answer had got to, once, and finds the calls that were open then', () => {
-  const conversation = new LiveConversation();
-  const steer = (seq: number, steerId: string) =>
-    event('turn_steered', { seq, steerId, steerContent: ' faster ', createdAtUnixMs: now });
-  conversation.take(steer(0, 'early'));
-  conversation.take(text(1, 'first'));
-  conversation.take(event('tool_executing', { seq: 2, callId: 'c' }));
-  expect(conversation.take(steer(3, 'late')).nextAssistantMessageId).toBe('a_steer_3');
-  conversation.take(steer(4, 'late'));
-  conversation.take(text(5, 'second'));
-  expect(outline(conversation.messages)).toEqual([
-    'user, complete, text done faster',
-    'assistant, complete, text done first, tool-call running',
-    'user, complete, text done faster',
-    'assistant, streaming, text streaming second',
-  ]);
-  conversation.take(event('tool_result', { seq: 6, callId: 'c', toolResult: 'ok' }));
-  expect(conversation.messages[1]?.parts[1]).toMatchObject({ state: 'success', resultText: 'ok' });
-});
-
 it('tells a refusal of the user from a failure of the approved tool', () => {
   const conversation = new LiveConversation('a', { seqTracker: null });
   for (const callId of ['refused', 'approved']) {
@@ -170,28 +130,6 @@ it('brings news of an execution to the call that started it, else adds a notice'
   expect(outline(conversation.messages)).toEqual([
     'assistant, streaming, tool-call success',
     'system, complete, status done render y failed：dark',
-  ]);
-});
-
-it('notices what the service has changed by itself, each once', () => {
-  const conversation = new LiveConversation('a', { seqTracker: null });
-  const groupFallbackApplied = { requestedGroupId: 'g', reason: 'group_deleted' };
-  const compaction = event('context_compacted', { ordinal: 4, beforeTokens: 3400, afterTokens: 1200 });
-  conversation.take(text(0, 'a', { groupFallbackApplied }));
-  for (const _time of [1, 2]) conversation.take(compaction);
-  conversation.take(
-    event('model_fallback', {
-      fallbackFromProvider: 'p',
-      fallbackFromModel: 'm',
-      fallbackToProvider: 'q',
-      fallbackToModel: 'n',
-    }),
-  );
-  expect(conversation.messages.map(({ id, systemKind }) => [id, systemKind])).toEqual([
-    ['a', undefined],
-    ['system_group_fallback_t_g', 'group_fallback'],
-    ['system_compact_t_4', 'context_compact'],
-    ['system_fallback_t_0', 'model_fallback'],
   ]);
 });
 

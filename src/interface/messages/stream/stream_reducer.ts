@@ -1,13 +1,19 @@
-import { type AgUiStreamEvent, normalizeAgUiStreamEvent } from '../../../shared/api/sessions/types';
+import {
+  type AgUiStreamEvent,
+  isTaskEvent,
+  kindOfEvent,
+  readDeliveredEvent,
+  type StreamEventKind,
+} from '../../../shared/api/sessions/types';
 import { extractOriginSource } from '../executions/origin_source';
-import { formatChatErrorText } from '../records/chat_errors';
 import type { ChatMessage } from '../records/chat_message';
 import { addReasoning, addText, closeText, noteServingModel, startStep } from './answer_events';
-import { changeAt, indexOfMessage, type Scene } from './scene';
+import { changeAt, indexOfMessage, type Reduction, type Scene } from './scene';
 import { takeSteer } from './steer_event';
-import { isTaskEvent, type StreamMessage, toEnvelope } from './stream_message';
+import { type StreamMessage, toEnvelope } from './stream_message';
 import { type StreamSeqTracker, trackEvent } from './stream_seq_tracker';
 import {
+  getStreamTerminalState,
   keyAsText,
   RUNNING,
   type StreamReduceOptions,
@@ -36,15 +42,15 @@ export interface StreamReduceResult extends StreamTerminalState {
 const isForeign = (own?: string | null, other?: string | null) => Boolean(own && other && own !== other);
 
 /**
- * The conversation after a message of its stream. `terminalState` is what `getStreamTerminalState` said of the
- * same message.
+ * The conversation after a message of its stream, whoever holds it: the rules say in what the kinds of conversation
+ * differ. `terminalState` is what `getStreamTerminalState` said of the same message.
  */
 export function applyChatStreamEvent(
   messages: readonly ChatMessage[],
   assistantId: string,
   message: StreamMessage,
   options: StreamReduceOptions,
-  terminalState: StreamTerminalState,
+  terminalState: StreamTerminalState = getStreamTerminalState(message, options),
 ): StreamReduceResult {
   const envelope = toEnvelope(message, assistantId);
   if (
@@ -54,25 +60,19 @@ export function applyChatStreamEvent(
     return { nextMessages: messages, ...RUNNING, seqIgnored: true };
   }
   if (envelope.type === 'event') {
-    const event = normalizeAgUiStreamEvent(envelope.event);
+    const event = readDeliveredEvent(envelope.event);
     return applyEvent(messages, assistantId, { ...envelope, event }, options, terminalState);
   }
   const tracking = options.seqTracker ? { updatedSeqTracker: options.seqTracker } : {};
   if (envelope.type === 'todo_updated') return { nextMessages: messages, ...terminalState, ...tracking };
 
-  const { t = keyAsText, turnCompletedReceived } = options;
-  let { errorText } = terminalState;
-  if (envelope.type === 'error') errorText ??= formatChatErrorText(envelope.error, t);
-  else errorText = turnCompletedReceived ? null : (errorText ?? t('chat.incompleteStreamError'));
+  const { t = keyAsText, rules, turnCompletedReceived } = options;
+  const isBrokenOff = envelope.type === 'cancelled' && rules.needsTurnEnd && !turnCompletedReceived;
+  const errorText = isBrokenOff ? t('chat.incompleteStreamError') : terminalState.errorText;
   return {
-    // What happens to a stream after its turn no longer concerns the answer.
-    nextMessages:
-      envelope.type === 'error' && turnCompletedReceived
-        ? endStream(messages, assistantId, 'completed', null)
-        : endStream(messages, assistantId, envelope.type, errorText),
-    isTerminal: true,
+    nextMessages: endStream(messages, assistantId, envelope.type, errorText),
+    ...terminalState,
     errorText,
-    isTurnCompleted: false,
     ...tracking,
   };
 }
@@ -115,6 +115,7 @@ function applyEvent(
     event,
     sessionId,
     requestId: options.requestId ?? null,
+    rules: options.rules,
     historyKey: `${options.targetSessionId ?? ''}_${options.requestId ?? ''}`,
     errorText: terminalState.errorText,
     t: options.t ?? keyAsText,
@@ -142,39 +143,59 @@ function withOrigin(
   );
 }
 
-interface Reduction {
-  messages: readonly ChatMessage[];
-  nextAssistantMessageId?: string;
-}
-
-interface Reducer {
-  /** It takes events of one of these types, in the daemon's words or in the protocol's. */
-  types: readonly string[];
-  apply(scene: Scene): readonly ChatMessage[];
-}
-
-/** The first that fits an event takes it. */
-const reducers: readonly Reducer[] = [
-  { types: ['group_fallback_applied'], apply: ({ messages }) => messages },
-  { types: ['context_compacted'], apply: noticeCompaction },
-  { types: ['step_started', 'STEP_STARTED'], apply: startStep },
-  { types: ['context_updated', 'turn_started', 'RUN_STARTED'], apply: noteServingModel },
-  { types: ['REASONING_START'], apply: closeText },
-  { types: ['model_fallback'], apply: noticeModelFallback },
-  { types: ['thinking_delta', 'thought_delta', 'REASONING_MESSAGE_CONTENT'], apply: addReasoning },
-  { types: ['text_delta', 'chat_stream_delta', 'TEXT_MESSAGE_CONTENT'], apply: addText },
-  { types: ['turn_suspended_for_approval'], apply: requestApproval },
-  { types: ['tool_executing', 'tool_started', 'TOOL_CALL_START'], apply: startTool },
-  { types: ['tool_result', 'tool_completed', 'TOOL_CALL_RESULT'], apply: finishTool },
-  { types: ['turn_failed', 'chat_stream_error', 'error', 'RUN_ERROR'], apply: failTurn },
-  { types: ['turn_completed', 'chat_stream_done', 'RUN_FINISHED'], apply: completeTurn },
-];
+const handlers: Partial<Record<StreamEventKind, (scene: Scene) => readonly ChatMessage[]>> = {
+  context_compacted: noticeCompaction,
+  model_fallback: noticeModelFallback,
+  turn_started: noteServingModel,
+  context_updated: noteServingModel,
+  step_started: startStep,
+  reasoning_start: closeText,
+  thinking_delta: addReasoning,
+  text_delta: addText,
+  turn_suspended_for_approval: requestApproval,
+  tool_executing: startTool,
+  tool_result: finishTool,
+  turn_failed: failTurn,
+  turn_completed: completeTurn,
+};
 
 function reduceEvent(scene: Scene): Reduction {
-  const { eventType, aguiType } = scene.event;
-  if (isTaskEvent(eventType)) return { messages: applyTaskEvent(scene) };
+  const { event, rules } = scene;
+  if (isTaskEvent(event)) return { messages: applyTaskEvent(scene) };
+  if (event.memberId && !rules.showsMembers) return { messages: scene.messages };
+  const kind = kindOfEvent(event);
   const noticed = { ...scene, messages: noticeGroupFallback(scene) };
-  if (eventType === 'turn_steered') return takeSteer(noticed);
-  const reducer = reducers.find(({ types }) => types.includes(eventType) || types.includes(aguiType));
-  return { messages: reducer ? reducer.apply(noticed) : noticed.messages };
+  // What the user says meanwhile is kept apart until the turn takes it.
+  if (!kind || kind === 'steer_pending' || kind === 'steer_pending_cleared') return noticed;
+  const reduction =
+    kind === 'turn_steered'
+      ? takeSteer(noticed)
+      : { messages: handlers[kind]?.(noticed) ?? noticed.messages };
+  return { ...reduction, messages: notePhase(reduction.messages, scene, kind) };
+}
+
+/** What an answer is doing, by the event that came last. */
+const phases: Partial<Record<StreamEventKind, ChatMessage['pendingPhase']>> = {
+  step_dispatched: 'thinking',
+  thinking_delta: 'thinking',
+  tool_result: 'thinking',
+  turn_steered: 'thinking',
+  text_delta: 'generating',
+  tool_executing: 'tool',
+};
+
+function notePhase(
+  messages: readonly ChatMessage[],
+  { assistantId, event }: Scene,
+  kind: StreamEventKind,
+): readonly ChatMessage[] {
+  if (event.memberId) return messages;
+  const pendingPhase = phases[kind] ?? 'generic';
+  const pendingToolName = pendingPhase === 'tool' ? event.toolName : null;
+  return changeAt(messages, indexOfMessage(messages, assistantId), (message) =>
+    message.status !== 'streaming' ||
+    (message.pendingPhase === pendingPhase && message.pendingToolName === pendingToolName)
+      ? message
+      : { ...message, pendingPhase, pendingToolName },
+  );
 }

@@ -1,5 +1,10 @@
-import { type AgUiStreamEvent, firstSeqOf } from '../../../shared/api/sessions/types';
-import { isMemberEvent, isTaskEvent } from './stream_message';
+import {
+  type AgUiStreamEvent,
+  firstSeqOf,
+  isChunk,
+  isTaskEvent,
+  kindOfEvent,
+} from '../../../shared/api/sessions/types';
 
 /** Where a live stream stands. It belongs to one stream and is updated in place. */
 export interface StreamSeqTracker {
@@ -41,22 +46,6 @@ export function createStreamSeqTracker(
 /** What becomes of an event: `repeated` and `late` ones are ignored, text behind a gap is dropped. */
 export type SeqVerdict = 'accepted' | 'repeated' | 'late' | 'gap';
 
-const turnEndTypes: ReadonlySet<string> = new Set([
-  'turn_completed',
-  'turn_failed',
-  'RUN_FINISHED',
-  'RUN_ERROR',
-]);
-const deltaTypes: ReadonlySet<string> = new Set([
-  'text_delta',
-  'thinking_delta',
-  'TEXT_MESSAGE_CONTENT',
-  'REASONING_MESSAGE_CONTENT',
-]);
-
-const isOfTypes = ({ eventType, aguiType }: AgUiStreamEvent, types: ReadonlySet<string>) =>
-  types.has(eventType) || types.has(aguiType);
-
 /** The next number, given that task events take numbers of the stream without going through the check. */
 function nextSeqOf({ expectedSeq, taskSeqs }: StreamSeqTracker): number {
   let next = expectedSeq;
@@ -76,13 +65,14 @@ export function trackEvent(
   let tracker = given;
   const { turnId, seq = event.ordinal } = event;
   const firstSeq = firstSeqOf(event);
-  if (isTaskEvent(event.eventType)) {
+  if (isTaskEvent(event)) {
     if (!tracker.isTerminal) tracker.taskSeqs = (tracker.taskSeqs ?? new Set()).add(seq);
     return { tracker, verdict: 'accepted' };
   }
 
-  const isMember = isMemberEvent(event);
-  const isTurnEnd = isOfTypes(event, turnEndTypes);
+  const isMember = Boolean(event.memberId);
+  const kind = kindOfEvent(event);
+  const isTurnEnd = kind === 'turn_completed' || kind === 'turn_failed';
   if (turnId && !isMember) {
     if (tracker.turnId === null) {
       tracker.turnId = turnId;
@@ -97,7 +87,7 @@ export function trackEvent(
   if (firstSeq > nextSeqOf(tracker)) {
     tracker.hasGap = true;
     tracker.desynced = true;
-    if (isOfTypes(event, deltaTypes)) return { tracker, verdict: 'gap' };
+    if (isChunk(event)) return { tracker, verdict: 'gap' };
   }
   tracker.lastSeenSeq = seq;
   tracker.expectedSeq = seq + 1;

@@ -1,10 +1,13 @@
-import { type JsonRecord, textOf } from '../../../shared/api/json_record';
+import { textOf } from '../../../shared/api/json_record';
+import { type DeliveredStreamEvent, isTaskEvent, kindOfEvent } from '../../../shared/api/sessions/types';
 import type { FormatMessage } from '../../texts/message_formatter';
 import { formatChatErrorText } from '../records/chat_errors';
-import { isBareEvent, isMemberEvent, isTaskEvent, type StreamMessage } from './stream_message';
+import type { ConversationRules } from './conversation_rules';
+import { isBareEvent, type StreamMessage } from './stream_message';
 import type { StreamSeqTracker } from './stream_seq_tracker';
 
 export interface StreamReduceOptions {
+  rules: ConversationRules;
   /** Without it notices and errors carry the catalogs' keys. */
   t?: FormatMessage;
   /** Messages of another session or request are ignored. */
@@ -30,50 +33,21 @@ export const TURN_ENDED: StreamTerminalState = { isTerminal: true, errorText: nu
 
 export const keyAsText: FormatMessage = (key: string) => key;
 
-const endTypes: ReadonlySet<unknown> = new Set(['turn_completed', 'RUN_FINISHED']);
-const failureTypes: ReadonlySet<unknown> = new Set([
-  'turn_failed',
-  'error',
-  'chat_stream_error',
-  'RUN_ERROR',
-]);
-
 /** Whether a message of the stream ends it, and with what error. */
 export function getStreamTerminalState(
   message: StreamMessage,
-  options: StreamReduceOptions = {},
+  options: StreamReduceOptions,
 ): StreamTerminalState {
-  const { t = keyAsText, seqTracker, turnCompletedReceived } = options;
-  const failed = (event: JsonRecord, ...names: string[]): StreamTerminalState => ({
-    isTerminal: true,
-    errorText: formatChatErrorText(textOf(event, ...names) || 'Run error', t),
-    isTurnCompleted: true,
-  });
-
-  if (isBareEvent(message)) {
-    if (isMemberEvent(message)) return RUNNING;
-    if (message.type === 'RUN_FINISHED') return TURN_ENDED;
-    return message.type === 'RUN_ERROR' ? failed(message, 'message', 'error', 'toolResult') : RUNNING;
-  }
+  const { t = keyAsText, rules, turnCompletedReceived } = options;
+  if (isBareEvent(message)) return stateAfterEvent(message, options);
   switch (message.type) {
-    case 'event': {
-      const { event } = message;
-      const { eventType } = event;
-      if (eventType === 'steer_pending' || eventType === 'steer_pending_cleared') return RUNNING;
-      const aguiType = event.aguiType ?? event.type;
-      const isEnd = endTypes.has(eventType) || endTypes.has(aguiType);
-      const isFailure = failureTypes.has(eventType) || failureTypes.has(aguiType);
-      if (isEnd || isFailure) {
-        if (isMemberEvent(event)) return RUNNING;
-        return isFailure ? failed(event, 'toolResult', 'message', 'error') : TURN_ENDED;
-      }
-      const isOfOtherTurn = event.turnId && seqTracker?.turnId && event.turnId !== seqTracker.turnId;
-      return seqTracker?.isTerminal && !isTaskEvent(eventType) && !isOfOtherTurn ? TURN_ENDED : RUNNING;
+    case 'event':
+      return stateAfterEvent(message.event, options);
+    case 'completed': {
+      const isBrokenOff = rules.needsTurnEnd && !turnCompletedReceived;
+      const errorText = isBrokenOff ? t('chat.incompleteStreamError') : null;
+      return { isTerminal: true, errorText, isTurnCompleted: false };
     }
-    case 'completed':
-      return turnCompletedReceived
-        ? { isTerminal: true, errorText: null, isTurnCompleted: false }
-        : { isTerminal: true, errorText: t('chat.incompleteStreamError'), isTurnCompleted: false };
     case 'cancelled':
       return { isTerminal: true, errorText: null, isTurnCompleted: false };
     case 'error':
@@ -81,4 +55,19 @@ export function getStreamTerminalState(
     default:
       return RUNNING;
   }
+}
+
+function stateAfterEvent(
+  event: DeliveredStreamEvent,
+  { t = keyAsText, seqTracker }: StreamReduceOptions,
+): StreamTerminalState {
+  const kind = kindOfEvent(event);
+  if (event.memberId || kind === 'steer_pending' || kind === 'steer_pending_cleared') return RUNNING;
+  if (kind === 'turn_completed') return TURN_ENDED;
+  if (kind === 'turn_failed') {
+    const reason = textOf(event, 'toolResult', 'message', 'error');
+    return { ...TURN_ENDED, errorText: formatChatErrorText(reason, t) };
+  }
+  const isOfOtherTurn = event.turnId && seqTracker?.turnId && event.turnId !== seqTracker.turnId;
+  return seqTracker?.isTerminal && !isTaskEvent(event) && !isOfOtherTurn ? TURN_ENDED : RUNNING;
 }

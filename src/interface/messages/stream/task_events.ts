@@ -23,8 +23,7 @@ export function applyTaskEvent({ messages, event, sessionId }: Scene): readonly 
   );
   if (!result) return messages;
   const notice = buildTaskResultMessage(turnId || 'live', ordinal, { id, turnId }, result);
-  return [
-    ...messages.filter((message) => message.id !== notice.id),
-    { ...notice, createdAt: isoTimeOr(event.timestampUnixMs) },
-  ];
+  // Both a task and its execution may tell of the end.
+  if (messages.some((message) => message.id === notice.id)) return messages;
+  return [...messages, { ...notice, createdAt: isoTimeOr(event.timestampUnixMs) }];
 }

@@ -4,7 +4,7 @@ import { mergeExecutionResultIntoPart } from '../executions/execution_parts';
 import { parseExecutionResultEnvelope, readExecutionMode } from '../executions/execution_records';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { changeEach, finalizeStreamingParts } from '../records/message_parts';
-import { changeHolderOfCall, firstText, latestServing, rebuild, type Scene, servingOf } from './scene';
+import { changeHolderOfCall, firstText, latestServing, type Scene, servingOf } from './scene';
 
 const isCall = ({ type, callId }: MessagePart, id: string) => type === 'tool-call' && callId === id;
 
@@ -15,12 +15,11 @@ const unnamedCallId = () => `tool_${Date.now()}`;
 export function requestApproval(scene: Scene): readonly ChatMessage[] {
   const { event } = scene;
   const callId = event.callId || unnamedCallId();
-  return changeHolderOfCall(scene, callId, (message) =>
-    rebuild(message, {
-      parts: suspendCall(message, callId, event),
-      ...latestServing(event, message),
-    }),
-  );
+  return changeHolderOfCall(scene, callId, (message) => ({
+    ...message,
+    parts: suspendCall(message, callId, event),
+    ...latestServing(event, message),
+  }));
 }
 
 function suspendCall(message: ChatMessage, callId: string, event: Scene['event']): readonly MessagePart[] {
@@ -77,12 +76,11 @@ function suspendCall(message: ChatMessage, callId: string, event: Scene['event']
 export function startTool(scene: Scene): readonly ChatMessage[] {
   const { event } = scene;
   const callId = firstText(event, 'callId', 'toolCallId', 'id') || unnamedCallId();
-  return changeHolderOfCall(scene, callId, (message) =>
-    rebuild(message, {
-      parts: startCall(message.parts, callId, event),
-      ...latestServing(event, message),
-    }),
-  );
+  return changeHolderOfCall(scene, callId, (message) => ({
+    ...message,
+    parts: startCall(message.parts, callId, event),
+    ...latestServing(event, message),
+  }));
 }
 
 function startCall(
@@ -134,13 +132,28 @@ function startCall(
 }
 
 export function finishTool(scene: Scene): readonly ChatMessage[] {
-  const { event } = scene;
+  const { event, rules } = scene;
   const callId = firstText(event, 'callId', 'toolCallId', 'id');
   return changeHolderOfCall(scene, callId, (message) => {
-    const parts = finishCall(message.parts, callId, event);
-    return parts === message.parts ? message : rebuild(message, { parts });
+    const isLoose = callId === '' || !message.parts.some((part) => part.callId === callId);
+    const parts =
+      isLoose && rules.showsLooseResults
+        ? [...message.parts, looseResult(callId, event)]
+        : finishCall(message.parts, callId, event);
+    return parts === message.parts ? message : { ...message, parts };
   });
 }
+
+const looseResult = (callId: string, { toolName, toolResult, isError }: Scene['event']): MessagePart =>
+  makeMessagePart({
+    id: `p_tr_${callId || Date.now()}`,
+    type: 'tool-result',
+    callId: callId || undefined,
+    name: toolName || 'tool',
+    resultText: toolResult ?? '',
+    isError: isError === true,
+    state: isError ? 'error' : 'success',
+  });
 
 function finishCall(
   parts: readonly MessagePart[],

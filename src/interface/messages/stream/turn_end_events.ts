@@ -1,30 +1,13 @@
 import { recordOf, textOf } from '../../../shared/api/json_record';
+import { isNonBlankText } from '../../../shared/api/json_value';
 import type { AgUiStreamEvent } from '../../../shared/api/sessions/types';
 import { recordsOf } from '../history/history_message';
 import { mapPublicTurnHistory } from '../history/public_turn_history';
 import { formatChatErrorText } from '../records/chat_errors';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
-import { changeEach, closeOpenParts, isOpen } from '../records/message_parts';
-import { changeTarget, endAnswer, latestServing, rebuild, type Scene, setState } from './scene';
-
-type ErrorCode = 'TurnFailed' | 'MemberTurnFailed' | 'IncompleteStream' | 'StreamError';
-
-const isEmptyText = ({ type, text }: MessagePart) => type === 'text' && !text;
-
-/** The parts as they stand when the turn broke off, and below them why. */
-export function breakOff(
-  parts: readonly MessagePart[],
-  errorText: string,
-  errorCode: ErrorCode,
-): readonly MessagePart[] {
-  const idBase = errorCode === 'MemberTurnFailed' ? `p_err_mem_${Date.now()}` : `p_err_${Date.now()}`;
-  const sameMoment = parts.filter(({ id }) => id.startsWith(idBase)).length;
-  const id = sameMoment > 0 ? `${idBase}_${sameMoment}` : idBase;
-  return [
-    ...closeOpenParts(parts, 'cancel_or_error').filter((part) => !isEmptyText(part)),
-    makeMessagePart({ id, type: 'error', state: 'error', errorText, errorCode }),
-  ];
-}
+import { changeEach } from '../records/message_parts';
+import { closeMessage, endAnswer, failAnswer, withError } from './answer_end';
+import { changeTarget, indexOfMessage, isOfAnswer, latestServing, type Scene } from './scene';
 
 export function failTurn(scene: Scene): readonly ChatMessage[] {
   const { messages, assistantId, event, t } = scene;
@@ -32,102 +15,111 @@ export function failTurn(scene: Scene): readonly ChatMessage[] {
     scene.errorText || textOf(event, 'toolResult', 'message', 'error'),
     t,
   );
-  const fail = (message: ChatMessage, errorCode: ErrorCode, changes: Partial<ChatMessage> = {}) =>
-    rebuild(message, {
-      status: 'error',
-      parts: breakOff(message.parts, errorText, errorCode),
-      ...latestServing(event, message),
-      ...changes,
+  if (!event.memberId) {
+    return failAnswer(messages, assistantId, {
+      id: `p_err_${Date.now()}`,
+      errorCode: 'TurnFailed',
+      errorText,
     });
-  if (event.memberId) {
-    return changeTarget(scene, (message) => fail(message, 'MemberTurnFailed', { memberStatus: 'failed' }));
   }
-  return endAnswer(messages, assistantId, 'cancel_or_error', (message) => fail(message, 'TurnFailed'));
+  return changeTarget(scene, (message) => ({
+    ...withError(closeMessage(message, 'cancel_or_error'), {
+      id: `p_err_mem_${Date.now()}`,
+      errorCode: 'MemberTurnFailed',
+      errorText,
+    }),
+    ...latestServing(event, message),
+    memberStatus: 'failed',
+  }));
 }
 
 export function completeTurn(scene: Scene): readonly ChatMessage[] {
   const { messages, assistantId, event, historyKey } = scene;
   const { generatedMessages } = recordOf(event.completed);
-  const complete = (
-    message: ChatMessage,
-    parts: readonly MessagePart[],
-    changes: Partial<ChatMessage> = {},
-  ) => rebuild(message, { status: 'complete', parts, ...latestServing(event, message), ...changes });
   if (event.memberId) {
-    return changeTarget(scene, (message) =>
-      complete(message, completeMemberParts(message, event), { memberStatus: 'completed' }),
-    );
+    return changeTarget(scene, (message) => {
+      const closed = closeMessage(message, 'complete');
+      const parts = completeMemberParts(closed.parts, event);
+      return { ...closed, parts, ...latestServing(event, message), memberStatus: 'completed' };
+    });
   }
-  const results = Array.isArray(generatedMessages)
-    ? indexResults(mapPublicTurnHistory(recordsOf(generatedMessages), historyKey))
-    : undefined;
-  return endAnswer(messages, assistantId, 'complete', (message) =>
-    complete(
-      message,
-      changeEach(message.parts, (part) => (results ? settleByResult(part, results) : setState(part, 'done'))),
-    ),
-  );
+  const reported = Array.isArray(generatedMessages)
+    ? withReportedResults(
+        messages,
+        assistantId,
+        mapPublicTurnHistory(recordsOf(generatedMessages), historyKey),
+      )
+    : messages;
+  return endAnswer(reported, assistantId, 'complete', (answer) => ({
+    ...answer,
+    ...latestServing(event, answer),
+  }));
 }
 
-type Results = ReadonlyMap<string, Pick<MessagePart, 'resultText' | 'isError'>>;
-
-/** The turn's own account of its calls, for results whose events got lost. */
-function indexResults(messages: readonly ChatMessage[]): Results {
-  return new Map(
-    messages
+/** Fills in, from the turn's own account of its calls, the results whose events got lost. */
+function withReportedResults(
+  messages: readonly ChatMessage[],
+  assistantId: string,
+  account: readonly ChatMessage[],
+): readonly ChatMessage[] {
+  const results = new Map(
+    account
       .flatMap(({ parts }) => parts)
       .filter(({ type, callId, resultText }) => type === 'tool-call' && callId && resultText !== undefined)
-      .map(({ callId = '', resultText, isError }) => [callId, { resultText, isError: isError === true }]),
+      .map(({ callId, resultText, isError = false }) => [callId, { resultText, isError }]),
   );
+  const fillIn = (part: MessagePart): MessagePart => {
+    const result = part.type === 'tool-call' ? results.get(part.callId) : undefined;
+    return result ? { ...part, ...result, state: result.isError ? 'error' : 'success' } : part;
+  };
+  return changeEach(messages, (message) => {
+    if (!isOfAnswer(message, assistantId)) return message;
+    const parts = changeEach(message.parts, fillIn);
+    return parts === message.parts ? message : { ...message, parts };
+  });
 }
 
-function settleByResult(part: MessagePart, results: Results): MessagePart {
-  const result = part.type === 'tool-call' ? results.get(part.callId ?? '') : undefined;
-  if (result) return { ...part, ...result, state: result.isError ? 'error' : 'success' };
-  const isTool = part.type === 'tool-call' || part.type === 'tool-result';
-  const isLeftOpen = part.state === 'streaming' || (isTool && part.state === 'running');
-  return isLeftOpen ? setState(part, 'done') : part;
+/** A member's words may come only with its end, a text for each of its messages. */
+function completeMemberParts(parts: readonly MessagePart[], event: AgUiStreamEvent): readonly MessagePart[] {
+  const generated = recordsOf(recordOf(event.completed).generatedMessages).filter(({ content }) =>
+    isNonBlankText(content),
+  );
+  const texts = parts.filter(({ type }) => type === 'text');
+  const isTold = texts.map(({ text }) => text).join('') === generated.map(({ content }) => content).join('');
+  if (isTold && parts.length > 0) return parts;
+  const told = generated.length > 0 ? generated : parts.length > 0 ? [] : [{ content: event.toolResult }];
+  const completed = [...parts];
+  for (const [index, record] of told.entries()) {
+    const text = textOf(recordOf(record), 'content');
+    const known = texts[index];
+    if (text === '' || known?.text === text) continue;
+    const serving = {
+      servingProvider:
+        event.servingProvider ?? (textOf(record, 'servingProvider') || known?.servingProvider || null),
+      servingModelId:
+        event.servingModelId ?? (textOf(record, 'servingModelId') || known?.servingModelId || null),
+    };
+    const id = `p_txt_mem_${event.memberId}_${event.turnId}_${completed.length}`;
+    if (known) completed[completed.indexOf(known)] = { ...known, ...serving, text };
+    else completed.push(makeMessagePart({ id, type: 'text', state: 'done', text, ...serving }));
+  }
+  return completed;
 }
 
-/** A member's text may come only with its end. */
-function completeMemberParts({ parts }: ChatMessage, event: AgUiStreamEvent): readonly MessagePart[] {
-  const settled = changeEach(parts, (part) => setState(part, 'done'));
-  const generated = recordsOf(recordOf(event.completed).generatedMessages);
-  const last = generated.findLast(({ content }) => typeof content === 'string' && content !== '');
-  const text =
-    typeof last?.content === 'string' ? last.content : parts.length === 0 ? event.toolResult : null;
-  if (!text) return settled;
-
-  const index = settled.findIndex(({ type }) => type === 'text');
-  const part = settled[index];
-  const servingProvider =
-    event.servingProvider ?? (textOf(last ?? {}, 'servingProvider') || part?.servingProvider || null);
-  const servingModelId =
-    event.servingModelId ?? (textOf(last ?? {}, 'servingModelId') || part?.servingModelId || null);
-  const id = `p_txt_mem_${event.memberId}_${event.turnId}_${settled.length}`;
-  const serving = { servingProvider, servingModelId };
-  if (part) return settled.with(index, { ...part, ...serving, text });
-  return [...settled, makeMessagePart({ id, type: 'text', state: 'done', text, ...serving })];
-}
-
-export type StreamEnd = 'completed' | 'cancelled' | 'error';
-
-/** The stream has ended; with an error text, before the turn had said that it is over. */
+/**
+ * The stream has ended, with an error text when it broke off. What happens to it after its turn no longer concerns the
+ * answer.
+ */
 export function endStream(
   messages: readonly ChatMessage[],
   assistantId: string,
-  end: StreamEnd,
+  end: 'completed' | 'cancelled' | 'error',
   errorText: string | null,
 ): readonly ChatMessage[] {
-  const mode = end === 'completed' && errorText === null ? 'complete' : 'cancel_or_error';
-  const cancelOpenPart = (part: MessagePart) => (isOpen(part) ? setState(part, 'canceled') : part);
-  return endAnswer(messages, assistantId, mode, (message) => {
-    const parts = end === 'cancelled' ? changeEach(message.parts, cancelOpenPart) : message.parts;
-    if (errorText !== null) {
-      const errorCode = end === 'error' ? 'StreamError' : 'IncompleteStream';
-      return rebuild(message, { status: 'error', parts: breakOff(parts, errorText, errorCode) });
-    }
-    if (end !== 'cancelled' && message.status !== 'streaming') return message;
-    return rebuild(message, { status: 'complete', parts: closeOpenParts(parts, mode) });
-  });
+  const isRunning = messages[indexOfMessage(messages, assistantId)]?.status === 'streaming';
+  if (errorText === null || !isRunning) {
+    return endAnswer(messages, assistantId, end === 'cancelled' ? 'cancel_or_error' : 'complete');
+  }
+  const errorCode = end === 'error' ? 'StreamError' : 'IncompleteStream';
+  return failAnswer(messages, assistantId, { id: `p_err_${Date.now()}`, errorCode, errorText });
 }

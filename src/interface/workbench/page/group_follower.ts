@@ -1,5 +1,10 @@
 import type { ReadableAtom } from 'nanostores';
-import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
+import {
+  type ChatStreamEnvelope,
+  kindOfEvent,
+  RELAYED_REQUEST_PREFIX,
+  type StreamEventKind,
+} from '../../../shared/api/sessions/types';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { onChatStreamEvent } from '../../data/chat_operations';
 import { getTeam, listTeamAgentSessions } from '../../data/team_operations';
@@ -12,7 +17,7 @@ const EVENT_DELAY_MS = 500;
 const POLL_INTERVAL_MS = 8000;
 
 /** After these events the group's record or its sessions may be others. */
-const TURN_TYPES: ReadonlySet<string> = new Set([
+const TURN_KINDS: ReadonlySet<unknown> = new Set<StreamEventKind>([
   'turn_started',
   'turn_completed',
   'turn_failed',
@@ -81,7 +86,7 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
     const { sessionId, requestId, type } = envelope;
     const isOwn = requestId.startsWith(RELAYED_REQUEST_PREFIX) || store.ownsSession(teamId, sessionId);
     const isTurnEvent =
-      type === 'event' && TURN_TYPES.has(envelope.event.eventType) && !envelope.event.memberId;
+      type === 'event' && TURN_KINDS.has(kindOfEvent(envelope.event)) && !envelope.event.memberId;
     if (!isOwn || !(isTurnEvent || type === 'completed' || type === 'error' || type === 'cancelled')) return;
     clearTimeout(eventTimer);
     eventTimer = setTimeout(refresh, EVENT_DELAY_MS);

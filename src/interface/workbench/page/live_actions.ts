@@ -1,5 +1,11 @@
 import { atom, readonlyType } from 'nanostores';
-import type { ChatStreamEnvelope, DeliveredStreamEvent } from '../../../shared/api/sessions/types';
+import {
+  type ChatStreamEnvelope,
+  type DeliveredStreamEvent,
+  endsTurn,
+  isChunk,
+  kindOfEvent,
+} from '../../../shared/api/sessions/types';
 import type { Team } from '../../../shared/api/team_records';
 import { assigneeDisplayName } from '../../groups/board/member_names';
 import { toolVerbPhrase } from '../../groups/board/team_status';
@@ -9,14 +15,6 @@ import { PRINCIPAL } from '../../team_store/group_state';
 import { keepSameEntries } from '../../team_store/share_unchanged';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
-
-const END_TYPES: ReadonlySet<string> = new Set([
-  'turn_completed',
-  'turn_failed',
-  'chat_stream_done',
-  'cancelled',
-]);
-const THINKING_TYPES: ReadonlySet<string> = new Set(['turn_started', 'thinking_delta', 'text_delta']);
 
 /** What the members of the groups are doing right now, for the board. */
 export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveStore) {
@@ -65,7 +63,7 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
         type === 'completed' ||
         type === 'error' ||
         type === 'cancelled' ||
-        (type === 'event' && END_TYPES.has(envelope.event.eventType) && !envelope.event.memberId);
+        (type === 'event' && endsTurn(envelope.event));
       if (isEnd) {
         endWhere((id) => id === sessionId);
         catalogue.scheduleRead();
@@ -73,12 +71,13 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
       }
       if (type !== 'event') return;
       const { event } = envelope;
-      if (event.eventType === 'tool_executing') {
+      const kind = kindOfEvent(event);
+      if (kind === 'tool_executing') {
         begin(team, sessionId, event, toolVerbPhrase(event.toolName ?? ''));
-      } else if (THINKING_TYPES.has(event.eventType) && !bySession.has(sessionId)) {
+      } else if ((kind === 'turn_started' || isChunk(event)) && !bySession.has(sessionId)) {
         begin(team, sessionId, event, inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
       }
-      if (event.eventType === 'turn_started') catalogue.scheduleRead();
+      if (kind === 'turn_started') catalogue.scheduleRead();
     },
   };
 }

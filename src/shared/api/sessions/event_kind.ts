@@ -39,6 +39,7 @@ const kindByName: ReadonlyMap<unknown, StreamEventKind> = new Map<unknown, Strea
   ...STREAM_EVENT_KINDS.map((kind) => [kind, kind] as const),
   ['RUN_STARTED', 'turn_started'],
   ['RUN_FINISHED', 'turn_completed'],
+  ['cancelled', 'turn_completed'],
   ['RUN_ERROR', 'turn_failed'],
   ['STEP_STARTED', 'step_started'],
   ['REASONING_START', 'reasoning_start'],
@@ -65,6 +66,12 @@ const taskKinds: ReadonlySet<unknown> = new Set<StreamEventKind>([
 
 /** Executions go on after the turn that started them, and so do their events. */
 export const isTaskEvent = (event: NamedEvent): boolean => taskKinds.has(kindOfEvent(event));
+
+/** A piece of what the agent says or thinks. */
+export function isChunk(event: NamedEvent): boolean {
+  const kind = kindOfEvent(event);
+  return kind === 'text_delta' || kind === 'thinking_delta';
+}
 
 /** The turn is over, well or badly. Inside the turn of the principal agent those of its members end, too. */
 export function endsTurn(event: NamedEvent & { memberId?: unknown }): boolean {

@@ -231,6 +231,17 @@ export function normalizeAgUiStreamEvent(raw: unknown): AgUiStreamEvent {
   };
 }
 
+const isRead = (event: DeliveredStreamEvent): event is AgUiStreamEvent =>
+  event.aguiType !== undefined &&
+  event.turnId !== undefined &&
+  event.stepIndex !== undefined &&
+  event.ordinal !== undefined &&
+  event.timestampUnixMs !== undefined;
+
+/** An event as it reached a window; the host has mostly read it already. */
+export const readDeliveredEvent = (event: DeliveredStreamEvent): AgUiStreamEvent =>
+  isRead(event) ? event : normalizeAgUiStreamEvent(event);
+
 /** The number from which a reader judges whether events before this one are missing. */
 export function firstSeqOf(event: AgUiStreamEvent): number {
   return event.firstSeq ?? event.seq ?? event.ordinal;

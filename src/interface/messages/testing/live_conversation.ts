@@ -1,11 +1,9 @@
-import { type ChatMessage, makeChatMessage } from '../../messages/records/chat_message';
-import type { StreamMessage } from '../../messages/stream/stream_message';
-import { applyChatStreamEvent, type StreamReduceResult } from '../../messages/stream/stream_reducer';
-import { createStreamSeqTracker } from '../../messages/stream/stream_seq_tracker';
-import {
-  getStreamTerminalState,
-  type StreamReduceOptions,
-} from '../../messages/stream/stream_terminal_state';
+import { type ChatMessage, makeChatMessage } from '../records/chat_message';
+import { groupChatRules } from '../stream/conversation_rules';
+import type { StreamMessage } from '../stream/stream_message';
+import { applyChatStreamEvent, type StreamReduceResult } from '../stream/stream_reducer';
+import { createStreamSeqTracker } from '../stream/stream_seq_tracker';
+import { getStreamTerminalState, type StreamReduceOptions } from '../stream/stream_terminal_state';
 
 /** A conversation that follows a stream as the screens do: an answer waits for its content. */
 export class LiveConversation {
@@ -14,9 +12,14 @@ export class LiveConversation {
 
   constructor(
     private assistantId = 'a',
-    options: StreamReduceOptions = {},
+    options: Partial<StreamReduceOptions> = {},
   ) {
-    this.options = { requestId: 'request', seqTracker: createStreamSeqTracker(), ...options };
+    this.options = {
+      rules: groupChatRules,
+      requestId: 'request',
+      seqTracker: createStreamSeqTracker(),
+      ...options,
+    };
     this.messages = [
       makeChatMessage({ id: assistantId, role: 'assistant', parts: [], createdAt: '', status: 'streaming' }),
     ];
