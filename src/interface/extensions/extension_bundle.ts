@@ -165,9 +165,3 @@ export function isUpdatable(bundle: ExtensionBundle, installed: readonly Install
       isBundleInstalled(bundle, installed),
   );
 }
-
-export function formatArchiveSize(size?: number): string {
-  if (size === undefined || !(size > 0)) return '';
-  if (size >= 1024 ** 2) return `${(size / 1024 ** 2).toFixed(2)} MB`;
-  return size >= 1024 ? `${(size / 1024).toFixed(1)} KB` : `${size} B`;
-}

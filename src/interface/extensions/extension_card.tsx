@@ -2,10 +2,11 @@ import { useStore } from '@nanostores/react';
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { appLocale } from '../texts/active_locale';
+import { formatBytes } from '../texts/formats';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
 import { ExtensionBadges } from './extension_badges';
-import { describeBundle, formatArchiveSize, isBundleInstalled, knownCoordinateOf } from './extension_bundle';
+import { describeBundle, isBundleInstalled, knownCoordinateOf } from './extension_bundle';
 import { ExtensionButtons } from './extension_buttons';
 import { ExtensionGlyph } from './extension_glyph';
 import { useExtensionTexts } from './extension_texts';
@@ -24,7 +25,7 @@ export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
   const { name, description } = describeBundle(bundle);
   const isInstalled = isBundleInstalled(bundle, installed);
   const coordinate = knownCoordinateOf(bundle);
-  const size = formatArchiveSize(bundle.archiveSize);
+  const size = formatBytes(bundle.archiveSize);
 
   return (
     <article

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { InstalledExtension } from '../../shared/api/extension_records';
 import { BUILTIN_EXTENSION_CATALOGUE as builtin } from './builtin_catalogue';
 import { capabilityCounts, readCapabilityList } from './declared_capabilities';
-import { formatArchiveSize, readBundles } from './extension_bundle';
+import { readBundles } from './extension_bundle';
 import { buildSidebarGroups, filterCatalogue, resolveSelection } from './extension_lists';
 
 const installed = (id: string, version: string, isActive = true): InstalledExtension => ({
@@ -84,10 +84,4 @@ it.each([
   };
   const selection = resolveSelection(name, lists, builtin);
   expect(selection && [...idsOf([selection.item]), selection.source]).toEqual(expected);
-});
-
-it('writes the size of an archive', () => {
-  expect([undefined, 0, 1023, 1024, 1536, 1024 ** 2].map(formatArchiveSize)).toEqual([
-    ...['', '', '1023 B', '1.0 KB', '1.5 KB', '1.00 MB'],
-  ]);
 });

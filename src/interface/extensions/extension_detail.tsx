@@ -6,6 +6,7 @@ import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { workspaceStore } from '../stores/workspace_store';
 import { appLocale } from '../texts/active_locale';
+import { formatBytes } from '../texts/formats';
 import { CapabilityEntryCard } from './capability_entry_card';
 import { capabilityLabels } from './capability_labels';
 import {
@@ -16,7 +17,7 @@ import {
 import { capabilityCounts } from './declared_capabilities';
 import { extensionActions } from './extension_actions';
 import { ExtensionBadges } from './extension_badges';
-import { describeBundle, formatArchiveSize, isBundleInstalled, knownCoordinateOf } from './extension_bundle';
+import { describeBundle, isBundleInstalled, knownCoordinateOf } from './extension_bundle';
 import { ExtensionButtons } from './extension_buttons';
 import { ExtensionGlyph } from './extension_glyph';
 import type { ExtensionSelection } from './extension_lists';
@@ -102,7 +103,7 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
   const isSelected = isInstalled && item.selected === true;
   const coordinate = knownCoordinateOf(item);
   const { name, description } = describeBundle(item);
-  const size = formatArchiveSize(item.archiveSize);
+  const size = formatBytes(item.archiveSize);
   const counts = capabilityCounts(item);
   const summary = useMemo(() => summarizeExtensionCapabilities(item, mounted), [item, mounted]);
 

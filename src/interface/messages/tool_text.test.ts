@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import {
   extractSearchSources,
-  formatDurationMs,
-  formatElapsedSeconds,
   formatToolValue,
   isSameToolText,
   skillNameFromPath,
@@ -57,14 +55,6 @@ test('a search names each site once', () => {
   expect(extractSearchSources({ results })).toEqual(expected);
   expect(extractSearchSources(JSON.stringify({ results }))).toEqual(expected);
   expect(extractSearchSources('no results')).toEqual([]);
-});
-
-test('durations are short', () => {
-  const durations = [-1, 0, 0.3, 450.4, 999.6, 1000, 1049, 1050, 61_234, 5_400_000, Number.NaN];
-  expect(durations.map(formatDurationMs)).toEqual([
-    ...['', '', '1ms', '450ms', '1000ms', '1s', '1s', '1.1s', '61.2s', '5400s', ''],
-  ]);
-  expect([-5, 0, 1999].map(formatElapsedSeconds)).toEqual(['0s', '0s', '1s']);
 });
 
 test('values fit on one line', () => {

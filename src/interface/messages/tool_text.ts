@@ -102,18 +102,6 @@ export function extractSearchSources(output: unknown): SearchSource[] {
   return [...sources.values()];
 }
 
-/** How long something took; empty for no time at all. */
-export function formatDurationMs(durationMs: number): string {
-  if (!Number.isFinite(durationMs) || durationMs <= 0) return '';
-  if (durationMs < 1000) return `${Math.max(1, Math.round(durationMs))}ms`;
-  return `${Math.round(durationMs / 100) / 10}s`;
-}
-
-/** How long something has been going on. */
-export function formatElapsedSeconds(elapsedMs: number): string {
-  return `${Number.isFinite(elapsedMs) && elapsedMs > 0 ? Math.floor(elapsedMs / 1000) : 0}s`;
-}
-
 /** A value on one line, cut when it is longer than that. */
 export function truncateValue(value: unknown, maxLength = 60): string {
   const text = (isRecord(value) ? JSON.stringify(value) : String(value ?? ''))

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ProviderRecord } from '../../shared/api/provider_records';
+import { formatContextSize } from '../texts/formats';
 import { formatMessage } from '../texts/message_formatter';
 import { describeModelMenu, type ModelMenuInputs, searchModelMenu } from './model_menu';
 import {
@@ -13,7 +14,6 @@ import { getModelTexts } from './model_texts';
 import {
   deselectShown,
   filterOptions,
-  formatContextSize,
   listEffortLevels,
   listSidebarEntries,
   selectShown,

@@ -6,6 +6,7 @@ import { Checkbox } from '../design/checkbox';
 import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
+import { formatContextSize } from '../texts/formats';
 import { useGrowingList } from './growing_list';
 import {
   DEFAULT_REASONING_EFFORT,
@@ -17,7 +18,6 @@ import { type ModelTexts, nameModelFamily, useModelTexts } from './model_texts';
 import {
   deselectShown,
   filterOptions,
-  formatContextSize,
   listEffortLevels,
   listSidebarEntries,
   type ModelPickerOption,

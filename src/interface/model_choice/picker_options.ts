@@ -138,8 +138,3 @@ export function listEffortLevels(option: Partial<ModelPickerOption> = {}): reado
     (option.reasoning === false ? [] : DEFAULT_REASONING_EFFORTS)
   );
 }
-
-export function formatContextSize(tokens: number): string {
-  if (tokens >= 1_000_000) return `${Math.round(tokens / 1_000_000)}M`;
-  return tokens >= 1000 ? `${Math.round(tokens / 1000)}K` : String(tokens);
-}

@@ -11,10 +11,3 @@ export const isImageAttachment = ({ name, mimeType }: Named): boolean =>
 
 export const isTextAttachment = ({ name, mimeType }: Named): boolean =>
   mimeType.startsWith('text/') || TEXT_NAME.test(name);
-
-export function formatAttachmentSize(sizeBytes: number | undefined): string {
-  if (sizeBytes === undefined || !Number.isFinite(sizeBytes) || sizeBytes < 0) return '';
-  if (sizeBytes < 1024) return `${sizeBytes} B`;
-  const kilobytes = sizeBytes / 1024;
-  return kilobytes < 1024 ? `${kilobytes.toFixed(1)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
-}

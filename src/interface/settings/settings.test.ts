@@ -5,7 +5,6 @@ import { describeMissingFeature } from '../../shared/api/missing_feature';
 import type { SpaceSettings } from '../../shared/api/space_settings';
 import { normalizeContextStrategy } from '../data/context_strategy';
 import { formatMessage } from '../texts/message_formatter';
-import { formatReclaimedBytes } from './context/reclaimed_bytes';
 import { createStrategyEditor } from './context/strategy_editor';
 import { createGoogleIdentity } from './google_identity';
 import { matchSettingsSections } from './settings_search';
@@ -188,14 +187,5 @@ describe('compaction strategy', () => {
       errorText: 'refused',
     });
     expect(notify.error).toHaveBeenCalledWith('保存策略失败');
-  });
-
-  it('tells how much a collection has freed', () => {
-    expect([0, 1023, 1536, 1_048_576].map(formatReclaimedBytes)).toEqual([
-      '0 B',
-      '1023 B',
-      '1.5 KB',
-      '1.0 MB',
-    ]);
   });
 });

@@ -1,6 +1,6 @@
 import { memo, type PointerEvent, useMemo, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { EmptyNote } from '../parts/panel_section';
 import { timeTicks } from './chart_axes';
 import { CHART_HEIGHT, type ChartDrawing, type ChartInput, layOutChart } from './chart_geometry';

@@ -1,5 +1,5 @@
 import type { RecentModelCall } from '../../../shared/api/usage_records';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { DataTable, type TableColumn, TwoLines } from '../parts/data_table';
 import { PanelSection } from '../parts/panel_section';
 import { tokensOf } from './context_items';

@@ -1,5 +1,5 @@
 import { mergeClasses } from '../../design/merge_classes';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { PanelSection } from '../parts/panel_section';
 import type { CacheDiagnosticCard } from './cache_misses';
 import { useContextTexts } from './context_texts';

@@ -1,4 +1,4 @@
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { EmptyNote, PanelSection } from '../parts/panel_section';
 import type { CacheTrajectory as Trajectory } from './cache_points';
 import { useContextTexts } from './context_texts';

@@ -1,6 +1,6 @@
 import type { CompactionStats, CompactionUsage } from '../../../shared/api/usage_records';
 import { Button } from '../../design/button';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { PanelSection } from '../parts/panel_section';
 import { ShareBar } from '../parts/share_bar';

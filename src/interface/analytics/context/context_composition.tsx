@@ -3,7 +3,7 @@ import type { ToolUsageRow } from '../../../shared/api/usage_records';
 import { Button } from '../../design/button';
 import { Checkbox } from '../../design/checkbox';
 import { mergeClasses } from '../../design/merge_classes';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { EmptyNote, PanelSection } from '../parts/panel_section';
 import { type ContextCategory, REMAINING_KEY, TOOL_RESULT } from './context_items';
 import { buildContextLegend } from './context_legend';

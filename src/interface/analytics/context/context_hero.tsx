@@ -1,7 +1,7 @@
 import { Badge, type BadgeProps } from '../../design/badge';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { ShareBar } from '../parts/share_bar';
 import { type ContextTexts, useContextTexts } from './context_texts';

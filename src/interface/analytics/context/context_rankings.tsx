@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import type { ToolUsageRow } from '../../../shared/api/usage_records';
 import { mergeClasses } from '../../design/merge_classes';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../../design/tabs';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { PanelSection } from '../parts/panel_section';
 import { tokensOf } from './context_items';
 import { useContextTexts } from './context_texts';

@@ -1,5 +1,5 @@
 import type { MemoryUsage } from '../../../shared/api/usage_records';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { PanelSection } from '../parts/panel_section';
 import { useContextTexts } from './context_texts';

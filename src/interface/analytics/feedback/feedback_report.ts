@@ -1,4 +1,4 @@
-import type { Formats } from '../formats';
+import type { Formats } from '../../texts/formats';
 import { describeTool } from '../tools/tool_identity';
 import type { FeedbackItem } from './feedback_items';
 import { feedbackErrorCodes, splitNumberedItems } from './feedback_text';

@@ -2,7 +2,7 @@ import { useId, useState } from 'react';
 import { Badge, type BadgeProps } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Textarea } from '../../design/textarea';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { describeTool } from '../tools/tool_identity';
 import { type FeedbackDesk, type FeedbackDeskState, rowKeyOf } from './feedback_desk';
 import {

@@ -7,7 +7,7 @@ import { Checkbox } from '../../design/checkbox';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { Input } from '../../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { PanelSection } from '../parts/panel_section';
 import { describeTool } from '../tools/tool_identity';

@@ -1,5 +1,5 @@
 import { mergeClasses } from '../../design/merge_classes';
-import { useFormats } from '../formats';
+import { useFormats } from '../../texts/formats';
 import { type FeedbackItem, feedbackStatusKey } from './feedback_items';
 import { useFeedbackTexts } from './feedback_texts';
 

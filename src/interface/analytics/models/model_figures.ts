@@ -1,5 +1,5 @@
 import type { CollaborationUsage, ModelUsageRow, RecentModelCall } from '../../../shared/api/usage_records';
-import type { Formats } from '../formats';
+import type { Formats } from '../../texts/formats';
 import type { ModelsTexts } from './models_texts';
 
 type Figures = ModelUsageRow | RecentModelCall;

@@ -2,8 +2,8 @@ import { useMemo } from 'react';
 import type { CollaborationUsage, ModelUsageRow, RecentModelCall } from '../../../shared/api/usage_records';
 import { Badge } from '../../design/badge';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
+import { formatDuration, useFormats } from '../../texts/formats';
 import { nameOf, useAnalyticsTexts } from '../analytics_texts';
-import { formatToolDuration, useFormats } from '../formats';
 import { DataTable, type TableColumn, TwoLines } from '../parts/data_table';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { EmptyNote, PanelSection } from '../parts/panel_section';
@@ -214,7 +214,7 @@ function ModelRanking({ ranking }: { ranking: readonly ModelUsageRow[] }) {
     {
       title: texts.averageDuration,
       isFigure: true,
-      cell: ({ avgDurationMs }) => formatToolDuration(avgDurationMs),
+      cell: ({ avgDurationMs }) => formatDuration(avgDurationMs),
     },
   ];
   return (
@@ -259,12 +259,12 @@ function RecentCalls({ calls }: { calls: readonly RecentModelCall[] }) {
         const { outputTokens = 0, durationMs = 0 } = call;
         const title =
           outputTokens > 0 && durationMs > 0
-            ? texts.outputWithin(formats.formatCount(outputTokens), formatToolDuration(durationMs))
+            ? texts.outputWithin(formats.formatCount(outputTokens), formatDuration(durationMs))
             : undefined;
         return <span title={title}>{formatThroughput(formats, call, durationMs)}</span>;
       },
     },
-    { title: texts.duration, isFigure: true, cell: ({ durationMs }) => formatToolDuration(durationMs) },
+    { title: texts.duration, isFigure: true, cell: ({ durationMs }) => formatDuration(durationMs) },
     {
       title: texts.status,
       cell: ({ outcome }) => <StatusBadge status={outcome} />,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatsOf } from '../formats';
+import { formatsOf } from '../../texts/formats';
 import { HOUR_MS, type RangePreset, resolveRangeWindow } from '../query/time_ranges';
 import { buildTokenBars, formatBucketSpan, labelTimeAxis, modelTokenLegend, niceAxisMax } from './token_bars';
 

@@ -1,6 +1,6 @@
 import type { ModelUsageRow, RecentModelCall, UsagePoint } from '../../../shared/api/usage_records';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
-import type { Formats } from '../formats';
+import type { Formats } from '../../texts/formats';
 import { DAY_MS, HOUR_MS, type RangePreset } from '../query/time_ranges';
 
 const MINUTE_MS = 60_000;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { useFormats } from '../../texts/formats';
 import { FiguresTable } from '../chart/figures_table';
 import { useElementWidth } from '../chart/use_element_width';
-import { useFormats } from '../formats';
 import type { RangePreset } from '../query/time_ranges';
 import { useModelsTexts } from './models_texts';
 import {

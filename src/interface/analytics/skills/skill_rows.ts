@@ -60,9 +60,3 @@ export function summariseSkills(overview: UsageOverview, rows: readonly SkillSta
     bound: overview.boundSkillCount ?? rows.filter(({ boundAgentCount }) => boundAgentCount > 0).length,
   };
 }
-
-/** Skills run longer than tools, and are compared by their seconds. */
-export function formatSkillDuration(durationMs: number | null | undefined): string {
-  if (durationMs == null || durationMs < 0) return '—';
-  return durationMs < 1000 ? `${Math.round(durationMs)}ms` : `${(durationMs / 1000).toFixed(1)}s`;
-}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { RecentSkillCall, SkillUsageRow } from '../../../shared/api/usage_records';
 import { Badge } from '../../design/badge';
-import { useFormats } from '../formats';
+import { formatDuration, useFormats } from '../../texts/formats';
 import { DataTable, type TableColumn, TwoLines } from '../parts/data_table';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { PanelSection } from '../parts/panel_section';
@@ -9,7 +9,7 @@ import { ShareBar } from '../parts/share_bar';
 import { errorRateVariant, StatusBadge } from '../parts/status_badge';
 import type { UsageRecords } from '../query/usage_cache';
 import { canonicalizeToolId } from '../tools/tool_identity';
-import { aggregateSkillRows, formatSkillDuration, type SkillStatsRow, summariseSkills } from './skill_rows';
+import { aggregateSkillRows, type SkillStatsRow, summariseSkills } from './skill_rows';
 import { useSkillsTexts } from './skills_texts';
 
 const noSkills: SkillUsageRow[] = [];
@@ -55,7 +55,7 @@ export function SkillsTab({ records, isLoading }: { records: UsageRecords; isLoa
     {
       title: texts.duration,
       isFigure: true,
-      cell: ({ avgDurationMs }) => formatSkillDuration(avgDurationMs),
+      cell: ({ avgDurationMs }) => formatDuration(avgDurationMs),
     },
   ];
   const recentColumns: TableColumn<RecentSkillCall>[] = [
@@ -70,7 +70,7 @@ export function SkillsTab({ records, isLoading }: { records: UsageRecords; isLoa
     },
     { title: texts.trigger, cell: ({ triggerKind }) => triggerKind || '—' },
     { title: texts.agent, cell: ({ agentName }) => agentName || '—' },
-    { title: texts.took, isFigure: true, cell: ({ durationMs }) => formatSkillDuration(durationMs) },
+    { title: texts.took, isFigure: true, cell: ({ durationMs }) => formatDuration(durationMs) },
     { title: texts.status, cell: ({ status }) => <StatusBadge status={status} /> },
   ];
 
@@ -101,7 +101,7 @@ export function SkillsTab({ records, isLoading }: { records: UsageRecords; isLoa
         <FigureCard
           testid="data-kpi-skill-duration"
           label={texts.averageDuration}
-          value={formatSkillDuration(overview.skillAvgDurationMs)}
+          value={formatDuration(overview.skillAvgDurationMs)}
           hint={texts.durationHint}
           isLoading={isLoading}
         />

@@ -3,7 +3,7 @@ import type { RecentToolCall, UsageOverview } from '../../../shared/api/usage_re
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
-import { formatToolDuration, useFormats } from '../formats';
+import { formatDuration, useFormats } from '../../texts/formats';
 import { DataTable, type TableColumn } from '../parts/data_table';
 import { PanelSection } from '../parts/panel_section';
 import { StatusBadge } from '../parts/status_badge';
@@ -89,7 +89,7 @@ export function RecentToolCalls({ calls, overview, selectedTool, asyncFailures }
       className: 'max-w-preset truncate',
       cell: ({ agentName }) => agentName || '—',
     },
-    { title: texts.took, isFigure: true, cell: ({ durationMs }) => formatToolDuration(durationMs) },
+    { title: texts.took, isFigure: true, cell: ({ durationMs }) => formatDuration(durationMs) },
     { title: texts.status, cell: ({ status }) => <StatusBadge status={status} /> },
     { title: texts.error, className: 'w-1/3', cell: ({ error }) => <ErrorSummary error={error} /> },
   ];

@@ -1,16 +1,8 @@
 import type { ExecutionUsage, UsageOverview } from '../../../shared/api/usage_records';
-import { formatToolDuration, useFormats } from '../formats';
+import { formatBytes, formatDuration, useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import type { AggregatedToolRow } from './tool_rows';
 import { useToolsTexts } from './tools_texts';
-
-const byteUnits = ['B', 'KB', 'MB', 'GB'] as const;
-
-function formatBytes(bytes: number | undefined): string {
-  if (!bytes || bytes < 0) return '0 B';
-  const step = Math.min(byteUnits.length - 1, Math.floor(Math.log2(bytes) / 10));
-  return `${step === 0 ? bytes : (bytes / 1024 ** step).toFixed(1)} ${byteUnits[step]}`;
-}
 
 const sumOf = (
   rows: readonly AggregatedToolRow[],
@@ -70,7 +62,7 @@ export function ToolFigures({ overview, rows, asyncFailures, isLoading }: ToolFi
       <FigureCard
         testid="data-kpi-tool-duration"
         label={texts.averageDuration}
-        value={formatToolDuration(overview.toolAvgDurationMs)}
+        value={formatDuration(overview.toolAvgDurationMs)}
         hint={texts.durationHint}
         isLoading={isLoading}
       />
@@ -100,8 +92,8 @@ export function ExecutionFigures({ usage }: { usage: ExecutionUsage }) {
       />
       <FigureCard
         label={texts.savedContext}
-        value={formatBytes(usage.savedContextBytes)}
-        hint={texts.totalOutput(formatBytes(usage.totalBytes))}
+        value={formatBytes(usage.savedContextBytes ?? 0)}
+        hint={texts.totalOutput(formatBytes(usage.totalBytes ?? 0))}
       />
     </FigureGrid>
   );

@@ -5,7 +5,7 @@ import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { Input } from '../../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
-import { formatToolDuration, useFormats } from '../formats';
+import { formatDuration, useFormats } from '../../texts/formats';
 import { DataTable, type TableColumn } from '../parts/data_table';
 import { PanelSection } from '../parts/panel_section';
 import { ShareBar } from '../parts/share_bar';
@@ -116,7 +116,7 @@ function useColumns(onToggle: (toolName: string) => void): TableColumn<Aggregate
         </Badge>
       ),
     },
-    { title: texts.duration, isFigure: true, cell: ({ avgDurationMs }) => formatToolDuration(avgDurationMs) },
+    { title: texts.duration, isFigure: true, cell: ({ avgDurationMs }) => formatDuration(avgDurationMs) },
   ];
 }
 

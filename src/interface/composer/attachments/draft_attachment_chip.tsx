@@ -3,9 +3,10 @@ import { useEffect, useRef, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../design/dialog';
 import { type AttachmentImage, useAttachmentImage } from '../../resources/attachment_image';
-import { formatAttachmentSize, isImageAttachment, isTextAttachment } from '../../resources/attachment_kind';
+import { isImageAttachment, isTextAttachment } from '../../resources/attachment_kind';
 import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import { acquireAttachment, releaseResource } from '../../resources/resource_blob_cache';
+import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart } from '../draft/draft_parts';
@@ -55,7 +56,7 @@ function AttachmentPreview({ attachment, image, sessionId }: PreviewProps) {
         </DialogTitle>
         <DialogDescription className="sr-only">{texts.attachmentDetails}</DialogDescription>
         <p data-testid={testId('metadata')} className="text-muted-foreground text-xs">
-          {[mimeType, formatAttachmentSize(attachment.sizeBytes)].filter(Boolean).join(' · ')}
+          {[mimeType, formatBytes(attachment.sizeBytes)].filter(Boolean).join(' · ')}
         </p>
       </DialogHeader>
       {image.src && (
@@ -117,7 +118,7 @@ export function DraftAttachmentChip({ attachment, sessionId, onRemove }: DraftAt
     },
     button,
   );
-  const size = formatAttachmentSize(sizeBytes);
+  const size = formatBytes(sizeBytes);
   const Placeholder = !isImage ? FileText : image.isLoading ? ImageIcon : ImageOff;
   return (
     <span

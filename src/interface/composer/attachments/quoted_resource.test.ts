@@ -1,6 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import { formatAttachmentSize } from '../../resources/attachment_kind';
 import type { ResourceQuote } from '../../resources/resource_quote';
 import type { DraftPart } from '../draft/draft_parts';
 import { resourceToDraftParts } from './quoted_resource';
@@ -67,14 +66,4 @@ it.each<[string, ResourceQuote, projectId: string, DraftPart[], calls: string[]]
 ])('quotes %s', async (_, resource, projectId, parts, calls) => {
   expect(await resourceToDraftParts(resource, { projectId, sessionId: 's' })).toEqual(parts);
   expect(bridge.calls.map(([name]) => name).filter((name) => name !== 'log')).toEqual(calls);
-});
-
-it('writes sizes as people read them', () => {
-  expect([undefined, -1, 1023, 1536, 3 * 1024 * 1024].map(formatAttachmentSize)).toEqual([
-    '',
-    '',
-    '1023 B',
-    '1.5 KB',
-    '3.0 MB',
-  ]);
 });

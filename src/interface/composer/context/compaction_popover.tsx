@@ -6,11 +6,11 @@ import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
+import { formatCount } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { type ContextActions, compactStrategyKeys } from './context_actions';
 import type { ContextPreview } from './context_preview';
 import { describeContextUsage } from './context_usage';
-import { formatTokens } from './token_text';
 
 function CompactionPanel({ actions, preview, hasSession }: CompactionPopoverProps) {
   const t = useMessages();
@@ -25,8 +25,8 @@ function CompactionPanel({ actions, preview, hasSession }: CompactionPopoverProp
           {ratio === null
             ? t('settings.space.sessionCompactUnknown')
             : t('settings.space.sessionCompactUsage', {
-                used: formatTokens(used),
-                capacity: formatTokens(capacity),
+                used: formatCount(used),
+                capacity: formatCount(capacity),
               })}
         </span>
       </p>

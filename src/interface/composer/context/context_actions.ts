@@ -2,10 +2,10 @@ import { atom } from 'nanostores';
 import type { CONTEXT_COMPACT_STRATEGIES } from '../../data/context_strategy';
 import { clearSessionContext, compactSession } from '../../data/session_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
+import { formatCount } from '../../texts/formats';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { getComposerTexts } from '../composer_texts';
-import { formatTokens } from './token_text';
 
 export type CompactStrategy = (typeof CONTEXT_COMPACT_STRATEGIES)[number];
 
@@ -70,8 +70,8 @@ export function createContextActions(getOwner: () => ContextOwner, refreshPrevie
           tokensBefore === undefined || tokensAfter === undefined
             ? formatMessage('settings.space.sessionCompactDoneUnknown')
             : formatMessage('settings.space.sessionCompactDone', {
-                before: formatTokens(tokensBefore),
-                after: formatTokens(tokensAfter),
+                before: formatCount(tokensBefore),
+                after: formatCount(tokensAfter),
               }),
         );
         change({ isCompactOpen: false, focus: '' });

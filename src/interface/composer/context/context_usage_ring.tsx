@@ -6,6 +6,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
+import { formatCount } from '../../texts/formats';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import type { ContextActions } from './context_actions';
@@ -17,7 +18,6 @@ import {
   describeContextUsage,
   fillContextCells,
 } from './context_usage';
-import { formatTokens } from './token_text';
 
 const CIRCUMFERENCE = 56.55;
 
@@ -47,7 +47,7 @@ const percentOf = (ratio: number) => `${Math.round(ratio * 100)}%`;
 
 function titleOf({ ratio, used, capacity }: ContextUsage, t: FormatMessage): string {
   if (ratio === null) return t('chat.contextUnknownWarning');
-  return `${t('chat.contextUsage')}: ${formatTokens(used)} / ${formatTokens(capacity)} (${percentOf(ratio)})`;
+  return `${t('chat.contextUsage')}: ${formatCount(used)} / ${formatCount(capacity)} (${percentOf(ratio)})`;
 }
 
 function Ring({ ratio }: { ratio: number | null }) {
@@ -128,9 +128,9 @@ function Breakdown({ stats, ownerLabel }: { stats: ContextStats | null; ownerLab
           )}
         </p>
         <p className="flex flex-wrap items-baseline gap-stack tabular-nums">
-          <span className="font-semibold text-lg">{formatTokens(used)}</span>
+          <span className="font-semibold text-lg">{formatCount(used)}</span>
           <span className="text-muted-foreground">
-            / {capacity === null ? t('chat.contextUnknownCapacity') : formatTokens(capacity)}
+            / {capacity === null ? t('chat.contextUnknownCapacity') : formatCount(capacity)}
           </span>
           {ratio !== null && (
             <span
@@ -152,7 +152,7 @@ function Breakdown({ stats, ownerLabel }: { stats: ContextStats | null; ownerLab
                 <i className={mergeClasses('size-card-pad-sm shrink-0 rounded-full', cellColors[cell])} />
                 {t(cellLabels[cell])}
               </dt>
-              <dd className="tabular-nums">{formatTokens(count)}</dd>
+              <dd className="tabular-nums">{formatCount(count)}</dd>
             </div>
           ))}
         </dl>

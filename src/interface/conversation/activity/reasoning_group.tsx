@@ -4,8 +4,8 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../desig
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import type { MessagePart } from '../../messages/records/chat_message';
-import { formatDurationMs } from '../../messages/tool_text';
 import { inLocale } from '../../texts/bilingual_text';
+import { formatDurationMs } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { formatReasoningText } from '../messages/prose_lines';
 import './activity.css';

@@ -1,6 +1,6 @@
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { formatElapsedSeconds } from '../../messages/tool_text';
+import { formatElapsedSeconds } from '../../texts/formats';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import { useSeconds } from '../../tool_cards/card/call_duration';
 

@@ -1,6 +1,6 @@
 import { Paperclip } from 'lucide-react';
 import type { MessagePart } from '../../messages/records/chat_message';
-import { formatAttachmentSize } from '../../resources/attachment_kind';
+import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { quoteOfAttachment } from './attachment_part';
 import { QuoteButton } from './quote_button';
@@ -10,7 +10,7 @@ import './file_cards.css';
 export function AttachmentChip({ part }: { part: MessagePart }) {
   const translate = useMessages();
   const name = part.name?.trim() || translate('chat.attachmentUntitled');
-  const size = formatAttachmentSize(part.size);
+  const size = formatBytes(part.size);
   return (
     <div className="message-attachment" data-testid="message-attachment">
       <Paperclip aria-hidden />

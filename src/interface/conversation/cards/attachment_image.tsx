@@ -3,10 +3,10 @@ import { useMemo, useRef } from 'react';
 import { readResourceBlob } from '../../data/resource_operations';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { useAttachmentImage } from '../../resources/attachment_image';
-import { formatAttachmentSize } from '../../resources/attachment_kind';
 import { imageMimeTypeFor } from '../../resources/image_files';
 import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import type { ResourceQuote } from '../../resources/resource_quote';
+import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { declaredTypeOf, inlineImageOf } from './attachment_part';
 import { QuoteButton } from './quote_button';
@@ -47,7 +47,7 @@ export function AttachmentImage({ part, sessionId = part.sessionId }: Attachment
   );
   if (!hasPicture) return null;
 
-  const size = formatAttachmentSize(part.size);
+  const size = formatBytes(part.size);
   const mimeType = imageMimeTypeFor(name, declaredTypeOf(part));
   const makeQuote = (): ResourceQuote => ({
     kind: 'image',

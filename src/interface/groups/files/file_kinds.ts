@@ -45,19 +45,6 @@ const canInlineText = (kind: FileKind, sizeBytes = Number.POSITIVE_INFINITY): bo
 export const isTooLarge = (kind: FileKind, sizeBytes?: number): boolean =>
   isTextKind(kind) ? !canInlineText(kind, sizeBytes) : kind === 'pdf' && (sizeBytes ?? 0) > MAX_PDF_BYTES;
 
-export function formatFileSize(bytes?: number): string {
-  if (bytes === undefined || !Number.isFinite(bytes) || bytes < 0) return '—';
-  if (bytes < 1024) return `${Math.round(bytes)} B`;
-  const units = ['KB', 'MB', 'GB', 'TB'];
-  let value = bytes / 1024;
-  while (value >= 1024 && units.length > 1) {
-    value /= 1024;
-    units.shift();
-  }
-  const rounded = value >= 100 ? Math.round(value) : Math.round(value * 10) / 10;
-  return `${rounded} ${units[0]}`;
-}
-
 export function formatFileTime(unixMs?: number): string {
   const time = new Date(unixMs && unixMs > 0 ? unixMs : Number.NaN);
   if (Number.isNaN(time.getTime())) return '—';

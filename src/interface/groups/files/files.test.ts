@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { type FileKind, fileKindOf, formatFileSize, formatFileTime, isTooLarge } from './file_kinds';
+import { type FileKind, fileKindOf, formatFileTime, isTooLarge } from './file_kinds';
 import {
   buildWorkspaceTree,
   checkScope,
@@ -34,19 +34,6 @@ it.each<[FileKind, number | undefined, boolean]>([
   ['video', 10 ** 12, false],
 ])('finds a %s of %s bytes too large: %s', (kind, sizeBytes, expected) => {
   expect(isTooLarge(kind, sizeBytes)).toBe(expected);
-});
-
-it.each([
-  [0, '0 B'],
-  [1023, '1023 B'],
-  [1536, '1.5 KB'],
-  [102_339, '99.9 KB'],
-  [1_048_575, '1024 KB'],
-  [52_428_800, '50 MB'],
-  [1024 ** 5, '1024 TB'],
-  [-1, '—'],
-])('writes %d bytes as %s', (bytes, text) => {
-  expect(formatFileSize(bytes)).toBe(text);
 });
 
 it('writes times by the clock of this computer', () => {

@@ -37,9 +37,10 @@ import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { pageStorage } from '../../stores/page_storage';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
+import { formatBytes } from '../../texts/formats';
 import type { FilesTabProps } from '../group_panels';
 import { EntryIcon } from './entry_icon';
-import { formatFileSize, formatFileTime } from './file_kinds';
+import { formatFileTime } from './file_kinds';
 import { createFilesStore, type FilesStore } from './files_store';
 import { useFilesTexts } from './files_texts';
 import { FilesTreePane } from './files_tree_pane';
@@ -183,7 +184,7 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
         <span data-testid="team-files-selected-meta" className="text-2xs text-muted-foreground">
           {isFolder(entry)
             ? texts.folderMeta(childEntries.length, time)
-            : texts.fileMeta(formatFileSize(entry.sizeBytes), time)}
+            : texts.fileMeta(formatBytes(entry.sizeBytes, '—'), time)}
         </span>
       </div>
       <div className="flex flex-wrap items-center gap-stack">
@@ -289,7 +290,7 @@ function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
           <span className="min-w-none flex-1 truncate">{child.name}</span>
           {!isFolder(child) && (
             <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">
-              {formatFileSize(child.sizeBytes)}
+              {formatBytes(child.sizeBytes, '—')}
             </span>
           )}
         </button>
@@ -314,7 +315,7 @@ function Guide({ store, onUpload }: PartProps) {
       </span>
       <h2 className="font-semibold text-base text-foreground">{texts.guide}</h2>
       <p data-testid="team-files-summary" className="break-all text-xs leading-relaxed">
-        {texts.summary(files.length, entries.length - files.length, formatFileSize(total))}
+        {texts.summary(files.length, entries.length - files.length, formatBytes(total))}
         <br />
         {texts.folderLine(store.rootFolder() || texts.pending)}
       </p>

@@ -13,9 +13,9 @@ import { memo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { formatBytes } from '../../texts/formats';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
-import { formatFileSize } from './file_kinds';
 import type { FilesStore } from './files_store';
 import { useFilesTexts } from './files_texts';
 import { isFolder } from './workspace_tree';
@@ -182,7 +182,7 @@ export const TreeRow = memo(function TreeRow({
           <span className="min-w-none flex-1 truncate">{name}</span>
           {!hasChildren && !isNear && !isSelected && (
             <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">
-              {formatFileSize(sizeBytes)}
+              {formatBytes(sizeBytes, '—')}
             </span>
           )}
         </button>

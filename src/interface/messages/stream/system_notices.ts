@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { numberOrNull } from '../../../shared/api/json_value';
+import { formatTokenCount } from '../../texts/formats';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
 import { isoTimeOr, type Scene } from './scene';
 
@@ -61,10 +62,6 @@ function describeUsage(event: JsonRecord): string {
   return before === null
     ? formatTokenCount(after)
     : `${formatTokenCount(before)} → ${formatTokenCount(after)}`;
-}
-
-export function formatTokenCount(count: number): string {
-  return count >= 1000 ? `${(count / 1000).toFixed(1).replace(/\.0$/, '')}k` : String(count);
 }
 
 export function noticeModelFallback(scene: Scene): readonly ChatMessage[] {

@@ -1,6 +1,7 @@
 import type { ExecutionTask } from '../../../shared/api/task_records';
-import { formatDurationMs, formatElapsedSeconds, skillNameFromPath } from '../../messages/tool_text';
+import { skillNameFromPath } from '../../messages/tool_text';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
+import { formatDurationMs, formatElapsedSeconds } from '../../texts/formats';
 import type { PreviewTarget } from '../entities/preview_target';
 
 const statuses: Readonly<Record<string, BilingualText>> = {

@@ -6,9 +6,9 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
+import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { Foldout } from './foldout';
-import { formatReclaimedBytes } from './reclaimed_bytes';
 import type { StrategyEditor } from './strategy_editor';
 import { IDLE_FIELDS, STORAGE_FIELDS } from './tuning_fields';
 import { TuningGrid } from './tuning_grid';
@@ -23,7 +23,7 @@ function StorageCollection({ disabled }: { disabled: boolean }) {
     try {
       const result = await runSessionStorageGc({ dryRun: isPreview, force: !isPreview });
       const { deletedMessages = 0, reclaimedBytes = 0 } = result;
-      const values = { messages: deletedMessages, bytes: formatReclaimedBytes(reclaimedBytes) };
+      const values = { messages: deletedMessages, bytes: formatBytes(reclaimedBytes) };
       notify.success(t('settings.space.ctxGcResult', values));
     } catch (error) {
       notify.error(

@@ -15,6 +15,7 @@ import { HelpTooltip } from '../../design/help_tooltip';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { Switch } from '../../design/switch';
 import { bridgeEventChannels } from '../../stores/bridge_event_channels';
+import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { ModeButtons } from '../mode_buttons';
 import { SettingRow, SettingsCard } from '../settings_card';
@@ -151,7 +152,7 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
 /** "4.2 MB"; nothing while it isn't known. */
 function describeDeltaSize({ checkResult, available }: AppUpdateState): string | null {
   const size = checkResult?.deltaSize ?? available?.deltaSize ?? 0;
-  return size > 0 ? `${(size / 1_048_576).toFixed(1)} MB` : null;
+  return size > 0 ? formatBytes(size) : null;
 }
 
 function UpdateActions({ update }: { update: AppUpdate }) {

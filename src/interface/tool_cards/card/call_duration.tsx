@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { formatDurationMs, formatElapsedSeconds } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { formatDurationMs, formatElapsedSeconds } from '../../texts/formats';
 import { isBusyCall } from './call_execution';
 
 const TICK_MS = 1000;

@@ -1,13 +1,14 @@
 import { useStore } from '@nanostores/react';
 import { CircleCheck } from 'lucide-react';
 import { useMemo } from 'react';
+import { formatDuration } from '../../../texts/formats';
 import { TimeSeriesChart } from '../../chart/time_series_chart';
 import { FigureGrid } from '../../parts/figure_card';
 import { EmptyNote, PanelSection } from '../../parts/panel_section';
 import { PERF_THRESHOLDS } from '../monitor/perf_thresholds';
 import { perfMonitor } from '../monitor/start_perf_monitor';
 import type { PerfViewProps } from './application_view';
-import { formatPerfDuration, selectRecords } from './perf_records';
+import { selectRecords } from './perf_records';
 import { buildDaemonSeries } from './perf_series';
 import { usePerformanceTexts } from './performance_texts';
 import { DegradeRecordTable, RecordCards } from './record_parts';
@@ -40,7 +41,7 @@ export function DaemonView({ selection, fromUnixMs, caption }: PerfViewProps) {
         lines={[
           [
             texts.daemonThreshold(`${(daemonSlowRequestMs / 1000).toFixed(1)}s`, daemonFailureStreak),
-            texts.bridgeElsewhere(formatPerfDuration(bridgeSlowRequestMs)),
+            texts.bridgeElsewhere(formatDuration(bridgeSlowRequestMs)),
           ],
         ]}
         caption={caption}

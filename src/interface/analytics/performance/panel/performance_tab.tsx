@@ -1,8 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { useEffect, useMemo } from 'react';
 import { ChoiceButtons } from '../../../design/choice_buttons';
+import { useFormats } from '../../../texts/formats';
 import type { PerfScope } from '../../analytics_tabs';
-import { useFormats } from '../../formats';
 import type { RangePreset } from '../../query/time_ranges';
 import { perfMonitor } from '../monitor/start_perf_monitor';
 import { ApplicationView } from './application_view';

@@ -1,6 +1,6 @@
 import { Clock, Timer, TriangleAlert } from 'lucide-react';
 import { Badge, type BadgeProps } from '../../../design/badge';
-import { useFormats } from '../../formats';
+import { useFormats } from '../../../texts/formats';
 import { DataTable, type TableColumn } from '../../parts/data_table';
 import { FigureCard } from '../../parts/figure_card';
 import { EmptyNote, PanelSection } from '../../parts/panel_section';

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { appLocale } from './active_locale';
 
 type Figure = number | null | undefined;
 
@@ -70,11 +70,51 @@ export function formatsOf(locale: AppLocale): Formats {
 /** For components: drawn anew when the locale changes. */
 export const useFormats = (): Formats => formatsOf(useStore(appLocale));
 
-export function formatToolDuration(durationMs: Figure): string {
+/** For texts that are written once, not drawn. */
+export const formatCount = (value: Figure): string => formatsOf(appLocale.get()).formatCount(value);
+
+/** "128K": what a model can take. */
+export function formatContextSize(tokens: number): string {
+  if (tokens >= 1_000_000) return `${Math.round(tokens / 1_000_000)}M`;
+  return tokens >= 1000 ? `${Math.round(tokens / 1000)}K` : String(tokens);
+}
+
+/** "12.3k": what a conversation holds. */
+export function formatTokenCount(count: number): string {
+  return count >= 1000 ? `${(count / 1000).toFixed(1).replace(/\.0$/, '')}k` : String(count);
+}
+
+/** "1.5 KB", always in steps of 1,024. */
+export function formatBytes(bytes: Figure, unknown = ''): string {
+  if (!isKnown(bytes) || !Number.isFinite(bytes) || bytes < 0) return unknown;
+  if (bytes < 1024) return `${Math.round(bytes)} B`;
+  const units = ['KB', 'MB', 'GB', 'TB'];
+  let size = bytes / 1024;
+  while (Math.round(size * 10) >= 10_240 && units.length > 1) {
+    size /= 1024;
+    units.shift();
+  }
+  return `${size.toFixed(1)} ${units[0]}`;
+}
+
+/** What something took, where figures stand below each other: "1.0s", "2m 5s". */
+export function formatDuration(durationMs: Figure): string {
   if (!isKnown(durationMs) || !Number.isFinite(durationMs) || durationMs < 0) return NO_FIGURE;
   const milliseconds = Math.round(durationMs);
   if (milliseconds < 1000) return `${milliseconds}ms`;
   if (milliseconds < 60_000) return `${(milliseconds / 1000).toFixed(1)}s`;
   const seconds = Math.round(milliseconds / 1000);
   return `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
+}
+
+/** What a step of a conversation took; empty for no time at all. */
+export function formatDurationMs(durationMs: number): string {
+  if (!Number.isFinite(durationMs) || durationMs <= 0) return '';
+  if (durationMs < 1000) return `${Math.max(1, Math.round(durationMs))}ms`;
+  return `${Math.round(durationMs / 100) / 10}s`;
+}
+
+/** How long something has been going on. */
+export function formatElapsedSeconds(elapsedMs: number): string {
+  return `${Number.isFinite(elapsedMs) && elapsedMs > 0 ? Math.floor(elapsedMs / 1000) : 0}s`;
 }
