@@ -18,6 +18,7 @@ import {
   updateTrigger,
 } from '../data/trigger_operations';
 import { Button } from '../design/button';
+import { ConfirmDialog } from '../design/confirm_dialog';
 import { Dialog } from '../design/dialog';
 import { notify } from '../design/notify';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
@@ -25,7 +26,6 @@ import { daemonStatus } from '../stores/daemon_status_store';
 import { formatMessage, useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { ChannelSettingsButton, ChannelsPanel } from './channels_panel';
-import { type Confirmation, ConfirmDialog } from './confirm_dialog';
 import { EventSourceDialog } from './event_source_dialog';
 import { EventsPanel } from './events_panel';
 import { ScheduledPanel } from './scheduled_panel';
@@ -61,6 +61,13 @@ type TabId = (typeof TABS)[number]['id'];
 type OpenDialog =
   | { kind: 'trigger'; record: ScheduledTrigger | null }
   | { kind: 'event-source'; record: TriggerEventSource | null };
+
+/** What is to be done once the user has agreed. */
+interface Confirmation {
+  action: string;
+  question: string;
+  confirm(): void;
+}
 
 function Panel({ id, children }: { id: TabId; children: ReactNode }) {
   return (
@@ -190,7 +197,19 @@ export function TriggersPage() {
           />
         )}
       </Dialog>
-      <ConfirmDialog asked={confirmation} onClose={() => setConfirmation(null)} />
+      {confirmation && (
+        <ConfirmDialog
+          title={confirmation.action}
+          question={confirmation.question}
+          action={confirmation.action}
+          testids={{ dialog: 'confirm-dialog', confirm: 'confirm-button' }}
+          onConfirm={() => {
+            confirmation.confirm();
+            setConfirmation(null);
+          }}
+          onClose={() => setConfirmation(null)}
+        />
+      )}
     </div>
   );
 }

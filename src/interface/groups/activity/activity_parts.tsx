@@ -2,8 +2,8 @@ import { LoaderCircle, RotateCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
+import { ErrorLine } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
-import { ErrorLine } from '../message_lines';
 
 export const formatTime = (unixMs: number, locale: string): string => new Date(unixMs).toLocaleString(locale);
 

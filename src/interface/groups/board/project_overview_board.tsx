@@ -10,10 +10,10 @@ import {
 } from '../../design/dropdown_menu';
 import { EmptyState } from '../../design/empty_state';
 import { mergeClasses } from '../../design/merge_classes';
+import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { OverviewBoardProps } from '../group_panels';
-import { ErrorLine } from '../message_lines';
 import { NameForm } from '../name_form';
 import { ALL_GROUPS, type BoardController, createBoardController, type DropTarget } from './board_controller';
 import { boardGroupName, teamsInGroup } from './board_layout';

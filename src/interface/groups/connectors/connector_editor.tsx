@@ -14,9 +14,9 @@ import {
 } from '../../design/dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { ErrorLine } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
-import { ErrorLine } from '../message_lines';
 import {
   type ConnectorEditorStore,
   type ConnectorEditorSurroundings,

@@ -13,10 +13,10 @@ import {
 } from '../../design/dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { ErrorLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
 import type { CreateGroupDialogProps } from '../group_panels';
-import { ErrorLine } from '../message_lines';
 import { useCreationTexts } from './creation_texts';
 import { createGroupForm, MAX_GROUP_TITLE_LENGTH } from './group_form';
 

@@ -19,14 +19,7 @@ import { revealInFinder } from '../../data/resource_operations';
 import * as teamOperations from '../../data/team_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { Button } from '../../design/button';
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '../../design/dialog';
+import { ConfirmDialog } from '../../design/confirm_dialog';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
@@ -369,39 +362,22 @@ function DeleteDialog({ store }: { store: FilesStore }) {
   const { deleting } = useStore(store.state);
   if (!deleting) return null;
   return (
-    <Dialog open onOpenChange={store.cancelDelete}>
-      <DialogContent role="alertdialog" showCloseButton={false} testid="team-files-delete-dialog">
-        <DialogHeader>
-          <DialogTitle className="break-all leading-snug">
-            {texts.removeTitle(deleting.name ?? '')}
-          </DialogTitle>
-          <DialogDescription>
-            {isFolder(deleting) ? texts.removeFolderText : texts.removeFileText}
-          </DialogDescription>
-        </DialogHeader>
-        <p title={deleting.path} className="truncate font-mono text-muted-foreground text-xs">
-          {deleting.path}
-        </p>
-        <DialogFooter>
-          <Button
-            type="button"
-            variant="outline"
-            testid="team-files-delete-cancel"
-            onClick={store.cancelDelete}
-          >
-            {texts.cancel}
-          </Button>
-          <Button
-            type="button"
-            variant="destructive"
-            testid="team-files-delete-confirm"
-            onClick={store.confirmDelete}
-          >
-            {texts.confirmRemove}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <ConfirmDialog
+      title={texts.removeTitle(deleting.name ?? '')}
+      question={isFolder(deleting) ? texts.removeFolderText : texts.removeFileText}
+      action={texts.confirmRemove}
+      testids={{
+        dialog: 'team-files-delete-dialog',
+        confirm: 'team-files-delete-confirm',
+        cancel: 'team-files-delete-cancel',
+      }}
+      onConfirm={store.confirmDelete}
+      onClose={store.cancelDelete}
+    >
+      <p title={deleting.path} className="truncate font-mono text-muted-foreground text-xs">
+        {deleting.path}
+      </p>
+    </ConfirmDialog>
   );
 }
 

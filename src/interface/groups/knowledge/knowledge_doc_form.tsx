@@ -6,8 +6,8 @@ import { Button } from '../../design/button';
 import { Card } from '../../design/card';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { Input } from '../../design/input';
+import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
-import { ErrorLine, NoticeLine } from '../message_lines';
 import {
   buildSaveInput,
   findKnowledgeProblem,

@@ -5,8 +5,8 @@ import type { TeamKnowledgeDoc, TeamKnowledgeVersion } from '../../../shared/api
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
+import { ErrorLine } from '../../design/message_lines';
 import { appLocale } from '../../texts/active_locale';
-import { ErrorLine } from '../message_lines';
 import { type KnowledgeTexts, useKnowledgeTexts } from './knowledge_texts';
 import { originText, originVariant, readKind, readLoadMode } from './knowledge_words';
 import { countDiffChanges, type DiffRow, diffLines } from './line_diff';

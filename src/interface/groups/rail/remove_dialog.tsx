@@ -1,15 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { useRef } from 'react';
-import { Button } from '../../design/button';
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '../../design/dialog';
-import { ErrorLine } from '../message_lines';
+import { ConfirmDialog } from '../../design/confirm_dialog';
 import type { RailController } from './rail_controller';
 import { filterButtonId } from './rail_footer';
 import { useRailTexts } from './rail_texts';
@@ -22,44 +13,25 @@ export function RemoveDialog({ controller }: { controller: RailController }) {
   if (!removal) return null;
   const { resource, name, isRemoving, error } = removal;
   return (
-    <Dialog open onOpenChange={controller.cancelRemove}>
-      <DialogContent
-        role="alertdialog"
-        showCloseButton={false}
-        testid="project-rail-remove-dialog"
-        onCloseAutoFocus={(event) => {
-          // The row from which the user came is gone with its record.
-          if (!isGone.current) return;
-          isGone.current = false;
-          event.preventDefault();
-          document.querySelector<HTMLElement>(`[data-testid="${filterButtonId(filter)}"]`)?.focus();
-        }}
-      >
-        <DialogHeader>
-          <DialogTitle>{texts.remove[resource.kind]}</DialogTitle>
-          <DialogDescription className="leading-relaxed">
-            {texts.removeText[resource.kind](name)}
-          </DialogDescription>
-        </DialogHeader>
-        {error && <ErrorLine>{error}</ErrorLine>}
-        <DialogFooter>
-          <Button type="button" variant="outline" disabled={isRemoving} onClick={controller.cancelRemove}>
-            {texts.cancel}
-          </Button>
-          <Button
-            type="button"
-            variant="destructive"
-            testid="project-rail-remove-confirm"
-            disabled={isRemoving}
-            onClick={async () => {
-              isGone.current = true;
-              isGone.current = await controller.confirmRemove();
-            }}
-          >
-            {texts.confirmRemove}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <ConfirmDialog
+      title={texts.remove[resource.kind]}
+      question={texts.removeText[resource.kind](name)}
+      action={texts.confirmRemove}
+      isBusy={isRemoving}
+      error={error}
+      testids={{ dialog: 'project-rail-remove-dialog', confirm: 'project-rail-remove-confirm' }}
+      onConfirm={async () => {
+        isGone.current = true;
+        isGone.current = await controller.confirmRemove();
+      }}
+      onClose={controller.cancelRemove}
+      onCloseAutoFocus={(event) => {
+        // The row from which the user came is gone with its record.
+        if (!isGone.current) return;
+        isGone.current = false;
+        event.preventDefault();
+        document.querySelector<HTMLElement>(`[data-testid="${filterButtonId(filter)}"]`)?.focus();
+      }}
+    />
   );
 }

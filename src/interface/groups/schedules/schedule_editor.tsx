@@ -12,9 +12,9 @@ import {
 } from '../../design/dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { ErrorLine } from '../../design/message_lines';
 import { formatErrorMessage } from '../../design/notify';
 import { Switch } from '../../design/switch';
-import { ErrorLine } from '../message_lines';
 import { InstructionField } from './instruction_field';
 import { readScheduleTiming, SCHEDULE_MODES, scheduleExprFromForm } from './schedule_expression';
 import { useScheduleTexts } from './schedule_texts';

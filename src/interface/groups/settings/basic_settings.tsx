@@ -3,21 +3,13 @@ import { FolderOpen, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '../../design/dialog';
+import { ConfirmDialog } from '../../design/confirm_dialog';
 import { Input } from '../../design/input';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
 import type { SettingsTabProps } from '../group_panels';
-import { ErrorLine } from '../message_lines';
 import { sharedFolderStatus } from './folder_status';
 import type { GroupSettings } from './group_settings';
 import { SettingCard, SettingHint } from './setting_card';
@@ -274,51 +266,36 @@ export function GroupDangerZone({ settings, hasActiveRuns, onDeleted }: DangerZo
           {texts.remove}
         </Button>
       </div>
-      <Dialog open={isOpen} onOpenChange={(open) => isDeleting || setOpen(open)}>
-        <DialogContent testid="delete-team-dialog" className="max-w-dialog">
-          <DialogHeader>
-            <DialogTitle className="pr-section leading-snug">
-              {texts.removeTitle(server.title ?? '')}
-            </DialogTitle>
-            <DialogDescription>{texts.removeText}</DialogDescription>
-          </DialogHeader>
-          <ul className="flex list-disc flex-col gap-stack rounded-lg bg-muted/subtle py-card-compact pr-card-compact pl-section text-xs leading-relaxed">
-            <li>{texts.removed}</li>
-            <li className="break-words">{texts.kept((server.assetFolder ?? '').trim())}</li>
-          </ul>
-          {hasActiveRuns && (
-            <p
-              role="status"
-              data-testid="delete-team-running-warning"
-              className="rounded-lg bg-warning-muted px-card-compact py-card-pad-sm text-warning-foreground-aa text-xs leading-relaxed"
-            >
-              {texts.stillRunning}
-            </p>
-          )}
-          {hasFailed && error && <ErrorLine testid="delete-team-error">{error.text}</ErrorLine>}
-          <DialogFooter>
-            <Button
-              type="button"
-              variant="outline"
-              testid="delete-team-cancel-btn"
-              disabled={isDeleting}
-              onClick={() => setOpen(false)}
-            >
-              {texts.cancel}
-            </Button>
-            <Button
-              type="button"
-              variant="destructive"
-              testid="delete-team-confirm-btn"
-              disabled={isDeleting}
-              aria-busy={isDeleting}
-              onClick={confirm}
-            >
-              {isDeleting ? texts.removing : texts.confirmRemove}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
+      <ConfirmDialog
+        open={isOpen}
+        title={texts.removeTitle(server.title ?? '')}
+        question={texts.removeText}
+        action={isDeleting ? texts.removing : texts.confirmRemove}
+        isBusy={isDeleting}
+        error={hasFailed ? error?.text : undefined}
+        testids={{
+          dialog: 'delete-team-dialog',
+          confirm: 'delete-team-confirm-btn',
+          cancel: 'delete-team-cancel-btn',
+          error: 'delete-team-error',
+        }}
+        onConfirm={confirm}
+        onClose={() => setOpen(false)}
+      >
+        <ul className="flex list-disc flex-col gap-stack rounded-lg bg-muted/subtle py-card-compact pr-card-compact pl-section text-xs leading-relaxed">
+          <li>{texts.removed}</li>
+          <li className="break-words">{texts.kept((server.assetFolder ?? '').trim())}</li>
+        </ul>
+        {hasActiveRuns && (
+          <p
+            role="status"
+            data-testid="delete-team-running-warning"
+            className="rounded-lg bg-warning-muted px-card-compact py-card-pad-sm text-warning-foreground-aa text-xs leading-relaxed"
+          >
+            {texts.stillRunning}
+          </p>
+        )}
+      </ConfirmDialog>
     </SettingCard>
   );
 }

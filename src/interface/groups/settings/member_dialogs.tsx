@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import type { TeamMember } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { ConfirmDialog } from '../../design/confirm_dialog';
 import {
   Dialog,
   DialogContent,
@@ -13,11 +14,11 @@ import {
 } from '../../design/dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';
-import { ErrorLine } from '../message_lines';
 import type { GroupSettings } from './group_settings';
 import { findCandidates, type MemberCandidate } from './roster';
 import { useRosterTexts } from './roster_texts';
@@ -118,30 +119,18 @@ export function LeadSwitchDialog({ settings, memberId, name, onClose }: LeadSwit
   const texts = useRosterTexts();
   const isBusy = useStore(settings.state).busyKey !== null;
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent testid="member-promote-dialog">
-        <DialogHeader>
-          <DialogTitle>{texts.promoteTitle}</DialogTitle>
-          <DialogDescription className="leading-relaxed">{texts.promoteHint(name)}</DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button type="button" variant="outline" onClick={onClose}>
-            {texts.cancel}
-          </Button>
-          <Button
-            type="button"
-            testid="confirm-set-principal"
-            disabled={isBusy}
-            aria-busy={isBusy}
-            onClick={async () => {
-              if (await settings.setPrincipal(memberId)) onClose();
-            }}
-          >
-            {texts.confirmPromote}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <ConfirmDialog
+      title={texts.promoteTitle}
+      question={texts.promoteHint(name)}
+      action={texts.confirmPromote}
+      isDestructive={false}
+      isBusy={isBusy}
+      testids={{ dialog: 'member-promote-dialog', confirm: 'confirm-set-principal' }}
+      onConfirm={async () => {
+        if (await settings.setPrincipal(memberId)) onClose();
+      }}
+      onClose={onClose}
+    />
   );
 }
 

@@ -3,8 +3,8 @@ import { Check, LoaderCircle, SlidersHorizontal, Undo2, Users, X } from 'lucide-
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { ErrorLine } from '../../design/message_lines';
 import type { SettingsTabProps } from '../group_panels';
-import { ErrorLine } from '../message_lines';
 import {
   EnabledBadge,
   GroupDangerZone,

@@ -1,7 +1,7 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { mergeClasses } from '../design/merge_classes';
-import type { TestIdProps } from '../design/test_id';
+import { mergeClasses } from './merge_classes';
+import type { TestIdProps } from './test_id';
 
 interface MessageLineProps extends Pick<TestIdProps, 'testid'> {
   className?: string;
