@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the agents screen, for which the catalogs have no key. */
 const chinese = {
@@ -193,9 +191,7 @@ const english: AgentsTexts = {
   dismiss: 'Dismiss',
 };
 
-const texts: Readonly<Record<AppLocale, AgentsTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getAgentsTexts = (): AgentsTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useAgentsTexts = (): AgentsTexts => texts[useStore(appLocale)];
+export const { getTexts: getAgentsTexts, useTexts: useAgentsTexts } = createScreenTexts<AgentsTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

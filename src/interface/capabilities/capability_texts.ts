@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the page for which the catalogs have no key. */
 const chinese = {
@@ -231,9 +229,5 @@ const english: CapabilityTexts = {
   parameters: 'Parameters',
 };
 
-const texts: Readonly<Record<AppLocale, CapabilityTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getCapabilityTexts = (): CapabilityTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useCapabilityTexts = (): CapabilityTexts => texts[useStore(appLocale)];
+export const { getTexts: getCapabilityTexts, useTexts: useCapabilityTexts } =
+  createScreenTexts<CapabilityTexts>({ 'zh-CN': chinese, 'en-US': english });

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** The composer's own words, for which the catalogs have no key. */
 const chinese = {
@@ -71,9 +69,7 @@ const english: ComposerTexts = {
   clearFailed: 'Failed to clear context',
 };
 
-const texts: Readonly<Record<AppLocale, ComposerTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getComposerTexts = (): ComposerTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useComposerTexts = (): ComposerTexts => texts[useStore(appLocale)];
+export const { getTexts: getComposerTexts, useTexts: useComposerTexts } = createScreenTexts<ComposerTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

@@ -1,8 +1,7 @@
-import { useStore } from '@nanostores/react';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 import { mergeClasses } from './merge_classes';
 
-const texts = {
+const { useTexts } = createScreenTexts({
   'zh-CN': {
     newReply: '有新回复',
     unread: (count: string) => `${count} 条未读`,
@@ -13,7 +12,7 @@ const texts = {
     unread: (count: string) => `${count} unread`,
     labelled: (label: string, count: string) => `${label} (${count})`,
   },
-};
+});
 
 interface UnreadIndicatorProps {
   show?: boolean;
@@ -39,7 +38,7 @@ export function UnreadIndicator({
   className,
   testId,
 }: UnreadIndicatorProps) {
-  const { newReply, unread, labelled } = texts[useStore(appLocale)];
+  const { newReply, unread, labelled } = useTexts();
   if (!show) return null;
   if (variant === 'dot') {
     return (

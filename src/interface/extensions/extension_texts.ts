@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 const chinese = {
   heading: '插件中心',
@@ -164,9 +162,6 @@ const english: ExtensionTexts = {
   hideSkill: 'Hide skill text',
 };
 
-const texts: Readonly<Record<AppLocale, ExtensionTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getExtensionTexts = (): ExtensionTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useExtensionTexts = (): ExtensionTexts => texts[useStore(appLocale)];
+export const { getTexts: getExtensionTexts, useTexts: useExtensionTexts } = createScreenTexts<ExtensionTexts>(
+  { 'zh-CN': chinese, 'en-US': english },
+);

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 import type { ModelFamily } from './provider_brands';
 
 /** The words of the model lists for which the catalogs have no key. */
@@ -62,12 +60,10 @@ const english: ModelTexts = {
   modelCount: (count) => `${count} ${count === 1 ? 'model' : 'models'}`,
 };
 
-const texts: Readonly<Record<AppLocale, ModelTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getModelTexts = (): ModelTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useModelTexts = (): ModelTexts => texts[useStore(appLocale)];
+export const { getTexts: getModelTexts, useTexts: useModelTexts } = createScreenTexts<ModelTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});
 
 const familyNames: Readonly<Record<Exclude<ModelFamily, 'group' | 'other'>, string>> = {
   openai: 'OpenAI',

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the models card for which the catalogs have no key. */
 const chinese = {
@@ -91,9 +89,7 @@ const english: ModelsTexts = {
   saveVoice: 'Save voice',
 };
 
-const texts: Readonly<Record<AppLocale, ModelsTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getModelsTexts = (): ModelsTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useModelsTexts = (): ModelsTexts => texts[useStore(appLocale)];
+export const { getTexts: getModelsTexts, useTexts: useModelsTexts } = createScreenTexts<ModelsTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

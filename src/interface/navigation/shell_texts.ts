@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** The window's own words, for which the catalogs have no key. */
 const chinese = {
@@ -74,9 +72,7 @@ const english: ShellTexts = {
   testEnvironment: 'Environment: SIT (integration test build)',
 };
 
-const texts: Readonly<Record<AppLocale, ShellTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getShellTexts = (): ShellTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useShellTexts = (): ShellTexts => texts[useStore(appLocale)];
+export const { getTexts: getShellTexts, useTexts: useShellTexts } = createScreenTexts<ShellTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the provider screens for which the catalogs have no key. */
 const chinese = {
@@ -294,9 +292,6 @@ const english: ProvidersTexts = {
   providerSaved: (name) => `Provider ${name} saved`,
 };
 
-const texts: Readonly<Record<AppLocale, ProvidersTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getProvidersTexts = (): ProvidersTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useProvidersTexts = (): ProvidersTexts => texts[useStore(appLocale)];
+export const { getTexts: getProvidersTexts, useTexts: useProvidersTexts } = createScreenTexts<ProvidersTexts>(
+  { 'zh-CN': chinese, 'en-US': english },
+);

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../shared/api/locale';
-import { appLocale } from '../texts/active_locale';
+import { createScreenTexts } from '../texts/screen_texts';
 
 /** What the catalogs don't hold. */
 const chinese = {
@@ -23,7 +21,7 @@ const english: TriggerTexts = {
   targetFixed: 'The target can’t be changed later.',
 };
 
-const texts: Readonly<Record<AppLocale, TriggerTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-/** For components: drawn anew when the locale changes. */
-export const useTriggerTexts = (): TriggerTexts => texts[useStore(appLocale)];
+export const { useTexts: useTriggerTexts } = createScreenTexts<TriggerTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

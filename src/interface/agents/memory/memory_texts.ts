@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../../shared/api/locale';
-import { appLocale } from '../../texts/active_locale';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
   memory: '智能体独立记忆',
@@ -69,7 +67,7 @@ const english: MemoryTexts = {
   never: 'never',
 };
 
-const texts: Readonly<Record<AppLocale, MemoryTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-/** For components: drawn anew when the locale changes. */
-export const useMemoryTexts = (): MemoryTexts => texts[useStore(appLocale)];
+export const { useTexts: useMemoryTexts } = createScreenTexts<MemoryTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../../shared/api/locale';
-import { appLocale } from '../../texts/active_locale';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
   model: '模型设置',
@@ -72,7 +70,7 @@ const english: SettingsTexts = {
   brokenHint: 'Nothing installed answers to it',
 };
 
-const texts: Readonly<Record<AppLocale, SettingsTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-/** For components: drawn anew when the locale changes. */
-export const useSettingsTexts = (): SettingsTexts => texts[useStore(appLocale)];
+export const { useTexts: useSettingsTexts } = createScreenTexts<SettingsTexts>({
+  'zh-CN': chinese,
+  'en-US': english,
+});

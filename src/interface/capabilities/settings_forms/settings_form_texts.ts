@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../../shared/api/locale';
-import { appLocale } from '../../texts/active_locale';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
   kinds: {
@@ -153,9 +151,5 @@ const english: SettingsFormTexts = {
   scanned: 'Feishu bot added.',
 };
 
-const texts: Readonly<Record<AppLocale, SettingsFormTexts>> = { 'zh-CN': chinese, 'en-US': english };
-
-export const getSettingsFormTexts = (): SettingsFormTexts => texts[appLocale.get()];
-
-/** For components: drawn anew when the locale changes. */
-export const useSettingsFormTexts = (): SettingsFormTexts => texts[useStore(appLocale)];
+export const { getTexts: getSettingsFormTexts, useTexts: useSettingsFormTexts } =
+  createScreenTexts<SettingsFormTexts>({ 'zh-CN': chinese, 'en-US': english });

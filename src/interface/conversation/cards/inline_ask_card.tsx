@@ -2,7 +2,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Input } from '../../design/input';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import './inline_ask.css';
 
 export const ASK_ANSWER_EVENT = 'tessarin:inline-ask-submit';
@@ -14,6 +14,7 @@ interface InlineAskCardProps {
 
 /** A question of the agent. The screen sends the answer on as the user's next message. */
 export function InlineAskCard({ ask, sessionId }: InlineAskCardProps) {
+  const inLocale = useInLocale();
   const [chosen, setChosen] = useState<string>();
   const { question, options, allowCustom } = ask;
   const submit = (answer: string) => {

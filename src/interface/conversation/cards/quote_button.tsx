@@ -2,7 +2,7 @@ import { Quote } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import type { ResourceQuote } from '../../resources/resource_quote';
 import { useMessageQuoteScope } from '../../resources/view_contexts';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 
 interface QuoteButtonProps {
   testId: string;
@@ -12,6 +12,7 @@ interface QuoteButtonProps {
 
 /** Mentions a file of a message in the composer, where there is one. */
 export function QuoteButton({ testId, makeQuote }: QuoteButtonProps) {
+  const inLocale = useInLocale();
   const scope = useMessageQuoteScope();
   if (!scope) return null;
   const label = inLocale({ zh: '引用到输入框', en: 'Mention in the composer' });

@@ -7,7 +7,7 @@ import { ResourceImage } from '../../resources/images/resource_image';
 import { useEntityRefDisplay } from '../../rich_content/entities/entity_titles';
 import { openEntityRef } from '../../rich_content/entities/open_entity';
 import { Markdown } from '../../rich_content/markdown/markdown';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { describeMailAuthor } from './mail_author';
 import './agent_mail.css';
 
@@ -19,6 +19,7 @@ const looks = {
 
 /** A mail from one agent to another. */
 export function AgentMailCard({ mail }: { mail: AgentMailBlock }) {
+  const inLocale = useInLocale();
   const { mailId, mailKind, fromAgentId, cleanBody } = mail;
   const { tone, Icon, badge } = looks[mailKind];
   return (
@@ -43,14 +44,18 @@ export function AgentMailCard({ mail }: { mail: AgentMailBlock }) {
   );
 }
 
-const OutsideSender = () => (
-  <span className="agent-mail-author">
-    <i aria-hidden>{inLocale({ zh: '外', en: '?' })}</i>
-    <b>{inLocale({ zh: '外部来源', en: 'From outside' })}</b>
-  </span>
-);
+function OutsideSender() {
+  const inLocale = useInLocale();
+  return (
+    <span className="agent-mail-author">
+      <i aria-hidden>{inLocale({ zh: '外', en: '?' })}</i>
+      <b>{inLocale({ zh: '外部来源', en: 'From outside' })}</b>
+    </span>
+  );
+}
 
 function MailAuthorChip({ agentId }: { agentId: string }) {
+  const inLocale = useInLocale();
   const ref = useMemo(() => ({ kind: 'agent' as const, id: agentId, href: `agent://${agentId}` }), [agentId]);
   const display = useEntityRefDisplay(ref);
   if (!display) return null;

@@ -2,12 +2,13 @@ import { Globe } from 'lucide-react';
 import { openInAppBrowserTab } from '../../data/browser_operations';
 import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import type { BrowserHandoff } from './browser_handoff';
 import '../cards/file_cards.css';
 
 /** Leads to the page on which the agent has worked. */
 export function BrowserHandoffCard({ handoff }: { handoff: BrowserHandoff }) {
+  const inLocale = useInLocale();
   const { url, host, reason } = handoff;
   const open = () => {
     if (url) openInAppBrowserTab(url).catch(toastError);

@@ -4,7 +4,7 @@ import { Separator } from '../../design/separator';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { openEntity } from '../../navigation/open_requests';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { copyTextOf } from './message_items';
 import type { MessageViewProps } from './message_props';
 import './system_notice.css';
@@ -17,6 +17,7 @@ const icons: ReadonlyMap<string, typeof Bookmark> = new Map([
 
 /** One line about the conversation itself; below the result of a task, what the task has made. */
 export function SystemNotice({ message }: Pick<MessageViewProps, 'message'>) {
+  const inLocale = useInLocale();
   const { systemKind = 'generic', systemTooltip, parts } = message;
   const Icon = icons.get(systemKind) ?? Bookmark;
   const text = copyTextOf(parts) || (parts[0]?.text ?? '');

@@ -1,12 +1,13 @@
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { writeClipboardText } from '../../data/clipboard_operations';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import './code_card.css';
 
 const COPIED_MS = 1500;
 
 function CopyButton({ code }: { code: string }) {
+  const inLocale = useInLocale();
   const [copies, setCopies] = useState(0);
   const isCopied = copies > 0;
 

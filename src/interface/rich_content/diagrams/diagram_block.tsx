@@ -1,6 +1,6 @@
 import { CodeXml, Image } from 'lucide-react';
 import { useState } from 'react';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { type CodeBlockProps, CodeText } from '../code/code_block';
 import { CodeCard } from '../code/code_card';
 import { reachableScroller } from '../elements/reachable_scroller';
@@ -10,6 +10,7 @@ import './diagrams.css';
 
 /** A diagram, with a switch to the text that it is drawn from. */
 export function DiagramBlock({ code, language, isOpen = false }: CodeBlockProps) {
+  const inLocale = useInLocale();
   const [showsSource, setShowsSource] = useState(false);
   const Diagram = language.toLowerCase() === 'svg' ? SvgDiagram : MermaidDiagram;
   const label = showsSource

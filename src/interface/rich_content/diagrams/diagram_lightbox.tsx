@@ -22,18 +22,14 @@ interface ControlProps {
   children: ReactNode;
 }
 
-const Control = ({ testId, label, children, ...rest }: ControlProps) => (
-  <IconButton
-    variant="ghost"
-    size="icon-sm"
-    testid={testId}
-    label={inLocale(label)}
-    tip={inLocale(label)}
-    {...rest}
-  >
-    {children}
-  </IconButton>
-);
+function Control({ testId, label, children, ...rest }: ControlProps) {
+  const name = useInLocale()(label);
+  return (
+    <IconButton variant="ghost" size="icon-sm" testid={testId} label={name} tip={name} {...rest}>
+      {children}
+    </IconButton>
+  );
+}
 
 interface DiagramLightboxProps {
   picture: SvgPicture;
@@ -43,6 +39,7 @@ interface DiagramLightboxProps {
 
 /** A diagram over the whole window, to zoom into and drag about. */
 export function DiagramLightbox({ picture, title, onClose }: DiagramLightboxProps) {
+  const inLocale = useInLocale();
   const [view, setView] = useState<DiagramView>(CENTRED);
   const panel = useRef<HTMLDivElement>(null);
   const drag = useRef<{ pointer: { x: number; y: number }; from: DiagramView } | null>(null);

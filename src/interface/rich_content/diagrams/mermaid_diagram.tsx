@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import type { SvgPicture } from './svg_picture';
@@ -12,6 +12,7 @@ const texts: DiagramTexts = {
 };
 
 export function MermaidDiagram({ code }: { code: string }) {
+  const inLocale = useInLocale();
   const isDark = useDocumentDark();
   const [picture, setPicture] = useState<SvgPicture | null>(null);
   const [error, setError] = useState('');

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ExecutionTask } from '../../../shared/api/task_records';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { ResourceBlock } from '../resources/resource_block';
 import {
   commandText,
@@ -24,6 +24,7 @@ function Section({ title, testId, children }: { title: string; testId: string; c
 
 /** One execution: what was run, what came of it and what went wrong. */
 export function ExecutionDetail({ task, nowMs }: { task: ExecutionTask; nowMs: number }) {
+  const inLocale = useInLocale();
   const { result, error, validation } = task;
   const state = [statusLabel(task), modeLabel(task), durationText(task, nowMs)].filter(Boolean);
   const artifacts = (result?.artifacts ?? []).filter(({ uri = '' }) =>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import { Badge } from '../../design/badge';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { detailsText, durationText, modeLabel, statusLabel, toolLabel } from './execution_labels';
 import { executionKey } from './execution_task_panel';
 
@@ -12,6 +12,7 @@ interface ExecutionListProps {
 }
 
 export function ExecutionList({ items, nowMs, onOpen }: ExecutionListProps) {
+  const inLocale = useInLocale();
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const toggle = (key: string) =>
     setExpanded((keys) =>

@@ -1,5 +1,5 @@
 import { createContext, createElement, memo, type ReactNode, useContext } from 'react';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { CodeBlock } from '../code/code_block';
 import { DiagramBlock } from '../diagrams/diagram_block';
 import { HtmlAnchor } from '../elements/html_anchor';
@@ -23,6 +23,7 @@ const headings = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'] as const;
 const VOID_TAGS = new Set(['br', 'col', 'hr']);
 
 function TaskListItem({ isDone, children }: { isDone: boolean; children: ReactNode }) {
+  const inLocale = useInLocale();
   const label = isDone ? inLocale({ zh: '已完成', en: 'Done' }) : inLocale({ zh: '未完成', en: 'Not done' });
   return (
     <li className="task-list-item" data-testid="markdown-task-item" data-checked={isDone}>

@@ -1,6 +1,4 @@
-import { useStore } from '@nanostores/react';
-import type { AppLocale } from '../../../shared/api/locale';
-import { appLocale } from '../../texts/active_locale';
+import { createScreenTexts } from '../../texts/screen_texts';
 
 /** The words of the updates for which the catalogs have no key. */
 const chinese = {
@@ -23,7 +21,7 @@ const english: typeof chinese = {
   downloadingDelta: (size) => `⚡ Downloading the changed parts${size ? ` (only ${size})` : ''}...`,
 };
 
-const texts: Readonly<Record<AppLocale, typeof chinese>> = { 'zh-CN': chinese, 'en-US': english };
-
-/** Drawn anew when the locale changes. */
-export const useUpdateTexts = () => texts[useStore(appLocale)];
+export const { useTexts: useUpdateTexts } = createScreenTexts<typeof chinese>({
+  'zh-CN': chinese,
+  'en-US': english,
+});
