@@ -2,7 +2,7 @@ import { RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { Dialog, DialogContent, DialogTitle } from '../../design/dialog';
 import { IconButton } from '../../design/icon_button';
-import { type BilingualText, inLocale } from '../../texts/bilingual_text';
+import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import {
   CENTRED,
   type DiagramView,
