@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { finiteOrNull, textOrNull } from '../../shared/api/json_value';
-import { redactNamedValue, redactSecrets } from './secret_redaction';
+import { redactNamedValue, redactSecrets } from '../stores/secret_redaction';
 
 export interface TurnContextToolCall {
   id: string | null;

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { getBridge } from '../data/bridge_access';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
-import { redactSecrets } from './secret_redaction';
+import { redactSecrets } from '../stores/secret_redaction';
 import { normalizeTurnContext, type TurnContextSnapshot } from './turn_context';
 
 export type TurnContextReason =

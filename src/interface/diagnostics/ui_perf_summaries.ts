@@ -1,5 +1,5 @@
 import { isRecord } from '../../shared/api/json_record';
-import { redactSecrets } from './secret_redaction';
+import { redactSecrets } from '../stores/secret_redaction';
 
 const ARGUMENT_LENGTH = 120;
 const ARGUMENT_NAMES = [

@@ -1,6 +1,7 @@
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { MessagePart } from '../../messages/records/chat_message';
+import { redactArguments } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 
 /** `ended`: the turn was over before the user had decided. */
@@ -35,7 +36,7 @@ export function readableArguments(part: MessagePart): string {
   const text = part.argumentsJson?.trim() ?? '';
   const record = parseRecord(text);
   if (!record) return text;
-  return Object.keys(record).length > 0 ? JSON.stringify(record, null, 2) : '';
+  return Object.keys(record).length > 0 ? JSON.stringify(redactArguments(record), null, 2) : '';
 }
 
 /** The messenger from which a call comes that somebody has caused there. */

@@ -2,6 +2,7 @@ import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../
 import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { redactSecrets } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 
 const EXPERT_CALL_TOOLS: ReadonlySet<string> = new Set([
@@ -67,7 +68,7 @@ function readCall({ name, argumentsJson }: MessagePart): CalledTool {
   const isWrapped = WRAPPERS.has(name?.trim().toLowerCase());
   const inner: JsonRecord = isWrapped && isRecord(input.input) ? input.input : recordOf(input.arguments);
   const subjects = isWrapped && Object.keys(inner).length > 0 ? inner : input;
-  const subject = textOf(subjects, ...TOOL_SUBJECT_KEYS)
+  const subject = redactSecrets(textOf(subjects, ...TOOL_SUBJECT_KEYS))
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/^\.?\//, '');

@@ -1,4 +1,4 @@
-import { recordOf } from '../../../shared/api/json_record';
+import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import {
   extractSearchSources,
@@ -8,6 +8,7 @@ import {
   type SearchSource,
 } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { redactArguments } from '../../stores/secret_redaction';
 import { extractToolDiff, type ToolDiffModel } from '../diff/tool_diff';
 import { isBusyCall } from './call_execution';
 import { getToolCallFacts } from './tool_call_facts';
@@ -54,8 +55,9 @@ function readDiff(part: ToolUiPart): ToolDiffModel | undefined {
 }
 
 function readInput(part: ToolUiPart, isFolded: boolean): ToolDetails['input'] {
-  if (Object.keys(Object(part.input)).length === 0) return null;
-  const { command } = recordOf(part.input);
+  const input = isRecord(part.input) ? redactArguments(part.input) : part.input;
+  if (Object.keys(Object(input)).length === 0) return null;
+  const { command } = recordOf(input);
   const isCommand = !isFolded && getToolCallFacts(part).category === 'shell' && isNonBlankText(command);
-  return { ...formatToolValue(isCommand ? command : part.input), isFolded };
+  return { ...formatToolValue(isCommand ? command : input), isFolded };
 }

@@ -1,6 +1,7 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { bareToolName, unwrapToolInvoke } from '../../messages/names/tool_names';
 import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../../messages/tool_text';
+import { isSecretName } from '../../stores/secret_redaction';
 
 /** A call as the rules of its description read it. */
 export interface DescribedCall {
@@ -64,7 +65,7 @@ export function listArgument({ input }: DescribedCall, name: string): readonly u
 
 export const fileNameOf = (path: unknown): string => lastSegment(String(path ?? ''), /[/\\]/).trim();
 
-/** Members that say nothing to a reader, or that nobody should read. */
+/** Members that say nothing to a reader. */
 const untoldMembers: ReadonlySet<string> = new Set([
   'toolcallid',
   'callid',
@@ -73,9 +74,6 @@ const untoldMembers: ReadonlySet<string> = new Set([
   'sessionid',
   'session_id',
   'timestamp',
-  'token',
-  'auth',
-  'secret',
   'operator',
   'op',
   'action',
@@ -103,7 +101,7 @@ export const firstArgumentSummary = ({ input }: DescribedCall): string =>
 
 function firstTellingValue(record: JsonRecord, depth = 0): string {
   for (const [name, value] of Object.entries(record)) {
-    if (untoldMembers.has(name.toLowerCase())) continue;
+    if (untoldMembers.has(name.toLowerCase()) || isSecretName(name)) continue;
     if (isRecord(value)) {
       const inner = depth < MAX_DEPTH ? firstTellingValue(value, depth + 1) : '';
       if (inner) return inner;

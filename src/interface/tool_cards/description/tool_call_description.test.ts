@@ -69,6 +69,8 @@ test.each([
 
   ['crm.sync', { action: 'pull', id: 7, count: 0 }, 'wrench', '同步数据:pull · 0'],
   ['crm.sync', { run: 'run_01', uri: `crm://${uuid}` }, 'wrench', '同步数据 · 0a1b2c3d…89ab'],
+  ['crm.sync', { apiKey: 'sk-1', login: { password: 'a' }, region: 'EU' }, 'wrench', '同步数据 · EU'],
+  ['shell.run', { command: 'crm --api-key sk-1 sync' }, 'terminal', '执行 · crm --api-key [REDACTED] sync'],
   ['constructor', undefined, 'wrench', '调用扩展能力'],
 ])('%s %o', (type, input, iconName, summary) => {
   expect(describeCall(type, input)).toMatchObject({ iconName, summary });

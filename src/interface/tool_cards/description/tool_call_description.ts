@@ -2,6 +2,7 @@ import type { ToolIconName } from '../../messages/names/tool_icons';
 import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
 import { truncateValue, uriTail } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { redactSecrets } from '../../stores/secret_redaction';
 import type { FormatMessage } from '../../texts/message_formatter';
 import { type DescribedCall, firstArgumentSummary, isInternalRunId, readCall } from './call_arguments';
 import { type CallSubject, describeKnownTool } from './known_tools';
@@ -31,12 +32,9 @@ export function describeToolCall(
   const isFailed = state === 'output-error';
   const isBusy = state === 'input-streaming' || state === 'input-available';
   const isCanceled = state === 'canceled';
-  const { verb, target, iconName } = describeSubject(
-    readCall(type, input, output),
-    type,
-    isFailed,
-    translate,
-  );
+  const subject = describeSubject(readCall(type, input, output), type, isFailed, translate);
+  const { verb, iconName } = subject;
+  const target = redactSecrets(subject.target);
   const summary = target ? `${verb} · ${target}` : verb;
   return {
     verb,

@@ -1,3 +1,5 @@
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+
 const HIDDEN = '[REDACTED]';
 
 // Pieces of the patterns below. Texts are prose, logs, code and JSON, also JSON inside the strings of other JSON,
@@ -40,14 +42,26 @@ const rules: readonly RegExp[] = [
   rule('[?&](?:key|api[_-]key|access[_-]token|token|secret|password)=', String.raw`(?:(?!${quote})[^&\s])+`),
 ];
 
-const secretName = new RegExp(`(?:${names}|${headers}|token|cookie)$`, 'i');
+const secretName = new RegExp(`(?:${names}s?|${headers}|auth|token|cookies?)$`, 'i');
 
 /** The text with everything hidden in it that looks like a credential. */
 export function redactSecrets(text: string): string {
   return rules.reduce((redacted, pattern) => redacted.replace(pattern, `$<kept>${HIDDEN}`), text);
 }
 
+export const isSecretName = (name: string): boolean => secretName.test(name);
+
 /** The same for a value whose name stands apart from it. */
 export function redactNamedValue(name: string, value: string): string {
-  return secretName.test(name) ? HIDDEN : redactSecrets(value);
+  return isSecretName(name) ? HIDDEN : redactSecrets(value);
+}
+
+/** Arguments for people to read. Their texts may be files and code, so only names tell what is secret. */
+export function redactArguments(input: JsonRecord): JsonRecord {
+  const redact = (name: string, value: unknown): unknown => {
+    if (isRecord(value) || typeof value === 'boolean' || !value) return value;
+    if (isSecretName(name)) return HIDDEN;
+    return typeof value === 'string' && /^\s*[{[]/.test(value) ? redactSecrets(value) : value;
+  };
+  return recordOf(JSON.parse(JSON.stringify(input, redact)));
 }

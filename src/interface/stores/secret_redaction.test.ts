@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { redactNamedValue, redactSecrets } from './secret_redaction';
+import { redactArguments, redactNamedValue, redactSecrets } from './secret_redaction';
 
 const schema = JSON.stringify({
   type: 'object',
@@ -73,4 +73,18 @@ it.each([
   ['maxOutputTokens', '4096', '4096'],
 ])('the value of %s', (name, value, redacted) => {
   expect(redactNamedValue(name, value)).toBe(redacted);
+});
+
+it('hides what stands under the name of a secret among arguments, and leaves code alone', () => {
+  const code = 'const token = readToken(); // password: see vault';
+  const schema = { password: { type: 'string' } };
+  expect(
+    redactArguments({ apiKey: 'sk-1', headers: '{"cookie":"a=b"}', login: { password: 7 }, schema, code }),
+  ).toEqual({
+    apiKey: '[REDACTED]',
+    headers: '{"cookie":[REDACTED]}',
+    login: { password: '[REDACTED]' },
+    schema,
+    code,
+  });
 });
