@@ -5,13 +5,16 @@ import { extractToolDiff, isEditToolName } from './tool_diff';
 const diffText = [
   '--- a/x.ts',
   '+++ b/x.ts',
-  '@@ -7,3 +9,3 @@ head',
+  '@@ -7,5 +9,5 @@ head',
   ' a',
   '-b',
   '+c',
   '',
   '--- d',
+  '+++ d',
   ' e',
+  '\\ No newline at end of file',
+  '--- a/y.ts',
 ].join('\n');
 
 test('a diff among the arguments is read line by line', () => {
@@ -25,16 +28,19 @@ test('a diff among the arguments is read line by line', () => {
     rows: [
       { kind: 'meta', text: '--- a/x.ts' },
       { kind: 'meta', text: '+++ b/x.ts' },
-      { kind: 'hunk', text: '@@ -7,3 +9,3 @@ head' },
+      { kind: 'hunk', text: '@@ -7,5 +9,5 @@ head' },
       { kind: 'context', text: 'a', oldLine: 7, newLine: 9 },
       { kind: 'remove', text: 'b', oldLine: 8 },
       { kind: 'add', text: 'c', newLine: 10 },
-      { kind: 'meta', text: '' },
-      { kind: 'meta', text: '--- d' },
-      { kind: 'context', text: 'e', oldLine: 9, newLine: 11 },
+      { kind: 'context', text: '', oldLine: 9, newLine: 11 },
+      { kind: 'remove', text: '-- d', oldLine: 10 },
+      { kind: 'add', text: '++ d', newLine: 12 },
+      { kind: 'context', text: 'e', oldLine: 11, newLine: 13 },
+      { kind: 'meta', text: '\\ No newline at end of file' },
+      { kind: 'meta', text: '--- a/y.ts' },
     ],
-    additions: 1,
-    deletions: 1,
+    additions: 2,
+    deletions: 2,
     status: 'success',
     errorText: null,
   });
@@ -44,6 +50,7 @@ test.each([
   ['a', 'a\n', ['@@ -1,1 +1,2 @@', ' a', '+']],
   ['a', 'b', ['@@ -1,1 +1,1 @@', '-a', '+b']],
   ['', 'b', ['@@ -0,0 +1,1 @@', '+b']],
+  ['a\nb', 'b\na', ['@@ -1,2 +1,2 @@', '-a', ' b', '+a']],
   ['a\r\nb\rc\nd', 'c\nx\nb\nd', ['@@ -1,4 +1,4 @@', '-a', '-b', ' c', '+x', '+b', ' d']],
 ])('%o becomes %o', (old, text, lines) => {
   const model = extractToolDiff('edit', { param: { old, new: text } }, undefined);
@@ -68,7 +75,7 @@ test('the change may stand anywhere in the output', () => {
   });
   expect(extractToolDiff('file.patch', {}, output)).toMatchObject({
     path: 'y',
-    additions: 1,
+    additions: 2,
     status: 'running',
   });
   expect(extractToolDiff('file.patch', { file: 'z' }, diffText, { errorText: 'No' })).toMatchObject({
