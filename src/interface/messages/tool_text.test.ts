@@ -21,6 +21,8 @@ test.each([
   ['[1,2]', '[1,2]', '[1,2]'],
   [[1], '[\n  1\n]', '[\n  1\n]'],
   ['null', '', ''],
+  ['\u001b[1;32mok\u001b(B\u001b[m\r\n10%\r20%\r', 'ok\n20%', 'ok\n20%'],
+  [{ log: '\u001b]0;title\u0007done' }, '{\n  "log": "done"\n}', '{\n  "log": "done"\n}'],
   ['{broken}', '{broken}', '{broken}'],
 ])('%o reads as %o, and as %o of a failed call', (value, text, failedText) => {
   expect(formatToolValue(value)).toEqual({ text, truncated: false });

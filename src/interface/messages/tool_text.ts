@@ -3,6 +3,7 @@ import { limitText } from '../stores/limited_text';
 import { inLocale } from '../texts/bilingual_text';
 import { type ExecutionResultEnvelope, parseExecutionResultEnvelope } from './executions/execution_records';
 import { isUuid } from './names/internal_identifiers';
+import { readTerminalText } from './terminal_text';
 
 const MAX_LENGTH = 8192;
 const MAX_LINES = 120;
@@ -27,7 +28,7 @@ export function formatToolValue(value: unknown, failed = false): FormattedValue 
 function textOfValue(value: unknown, failed: boolean): string {
   if (value === undefined || value === null || value === 'null' || value === 'undefined') return '';
   const record = typeof value === 'string' ? parseBraced(value) : value;
-  if (!isRecord(record)) return typeof value === 'string' ? value : toIndentedJson(value);
+  if (!isRecord(record)) return typeof value === 'string' ? readTerminalText(value) : toIndentedJson(value);
   const envelope = parseExecutionResultEnvelope(record);
   if (envelope) return executionEnvelopeText(envelope);
   const isCommand = ['stdout', 'stderr', 'exit_code'].some((member) => member in record);
@@ -42,7 +43,11 @@ function parseBraced(text: string): JsonRecord | undefined {
 function toIndentedJson(value: unknown): string {
   if (typeof value !== 'object') return String(value);
   try {
-    return JSON.stringify(value, null, 2);
+    return JSON.stringify(
+      value,
+      (_, member) => (typeof member === 'string' ? readTerminalText(member) : member),
+      2,
+    );
   } catch {
     return String(value);
   }
@@ -50,15 +55,15 @@ function toIndentedJson(value: unknown): string {
 
 /** What an execution has to show: its preview, else its error, else its data. */
 export function executionEnvelopeText({ preview, data, error }: ExecutionResultEnvelope): string {
-  if (preview) return preview;
+  if (preview) return readTerminalText(preview);
   const hasData = isRecord(data) ? Object.keys(data).length > 0 : data !== undefined && data !== null;
-  if (!hasData) return error ?? '';
-  return typeof data === 'string' ? data : toIndentedJson(data);
+  if (!hasData) return readTerminalText(error ?? '');
+  return typeof data === 'string' ? readTerminalText(data) : toIndentedJson(data);
 }
 
 function commandText({ stdout, stderr, exit_code }: JsonRecord, failed: boolean): string {
   const lines = [stdout, stderr]
-    .map((stream) => (typeof stream === 'string' ? stream.trimEnd() : ''))
+    .map((stream) => (typeof stream === 'string' ? readTerminalText(stream).trimEnd() : ''))
     .filter(Boolean);
   const code = typeof exit_code === 'number' ? exit_code : 0;
   if (!failed) {

@@ -187,7 +187,7 @@ function finishCall(
       ? mergeExecutionResultIntoPart(part, result, isFailed, durationMs)
       : {
           ...part,
-          state: isFailed ? 'error' : 'success',
+          state: isFailed ? (part.state === 'denied' ? 'denied' : 'error') : 'success',
           isError: isFailed,
           durationMs:
             durationMs ??

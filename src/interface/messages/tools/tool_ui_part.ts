@@ -34,6 +34,8 @@ export interface ToolUiPart
   input?: unknown;
   output?: string;
   verdict?: string;
+  /** The user refused the call, so it never ran. */
+  isDenied?: true;
 }
 
 /** The message's side of a tool part. */
@@ -90,6 +92,7 @@ function describe(part: MessagePart, isStreaming: boolean): ToolUiPart {
   return {
     ...call,
     state: stateOf(part, isStreaming),
+    isDenied: isDenied(part) || undefined,
     id: part.id,
     toolCallId: part.callId || part.id,
     partKind: part.type,
@@ -111,8 +114,15 @@ function describe(part: MessagePart, isStreaming: boolean): ToolUiPart {
 const meaningful = (text?: string): string | undefined =>
   text === '' || text === 'null' || text === 'undefined' ? undefined : text;
 
-function stateOf({ state, isError, resultText }: MessagePart, isStreaming: boolean): ToolUiState {
-  if (state === 'canceled') return 'canceled';
+/** Stored calls have only their result to tell it. */
+const REFUSAL = /\buser denied\b|\bdenied by (?:the )?user\b/i;
+
+const isDenied = ({ state, isError, resultText = '', errorText = '' }: MessagePart): boolean =>
+  state === 'denied' || (isError === true && (REFUSAL.test(resultText) || REFUSAL.test(errorText)));
+
+function stateOf(part: MessagePart, isStreaming: boolean): ToolUiState {
+  const { state, isError, resultText } = part;
+  if (state === 'canceled' || isDenied(part)) return 'canceled';
   if (state === 'error' || isError) return 'output-error';
   if (state === 'pending_approval') return 'input-available';
   if (state === 'running' || state === 'streaming') return 'input-streaming';

@@ -23,6 +23,11 @@ it.each<[MessagePart, object]>([
     part({ isError: true, errorText: 'e', resultText: 'x' }),
     { state: 'output-error', errorText: 'e', output: 'x' },
   ],
+  [part({ state: 'denied' }), { state: 'canceled', isDenied: true }],
+  [
+    part({ state: 'error', isError: true, resultText: 'The user denied this call.' }),
+    { state: 'canceled', isDenied: true, errorText: 'The user denied this call.' },
+  ],
   [part({ argumentsJson: 'rm -r' }), { state: 'input-streaming', input: { raw: 'rm -r' } }],
   [
     invoke({ toolName: ' file.read ', arguments: '{"path":"a"}' }),

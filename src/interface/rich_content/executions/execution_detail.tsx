@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react';
 import type { ExecutionTask } from '../../../shared/api/task_records';
+import { readTerminalText } from '../../messages/terminal_text';
 import { useInLocale } from '../../texts/bilingual_text';
 import { ResourceBlock } from '../resources/resource_block';
 import {
@@ -12,12 +12,12 @@ import {
 } from './execution_labels';
 import { executionKey } from './execution_task_panel';
 
-function Section({ title, testId, children }: { title: string; testId: string; children?: ReactNode }) {
-  if (!children) return null;
+function Section({ title, testId, text }: { title: string; testId: string; text?: string }) {
+  if (!text) return null;
   return (
     <section>
       <h3>{title}</h3>
-      <pre data-testid={testId}>{children}</pre>
+      <pre data-testid={testId}>{readTerminalText(text)}</pre>
     </section>
   );
 }
@@ -47,18 +47,18 @@ export function ExecutionDetail({ task, nowMs }: { task: ExecutionTask; nowMs: n
           )}
         </div>
       )}
-      <Section title={inLocale({ zh: '命令', en: 'Command' })} testId="execution-task-command">
-        {commandText(task)}
-      </Section>
-      <Section title={inLocale({ zh: '执行预览', en: 'Preview' })} testId="execution-task-preview-text">
-        {result?.preview}
-      </Section>
-      <Section title="stdout" testId="execution-task-stdout">
-        {result?.value?.stdout}
-      </Section>
-      <Section title="stderr" testId="execution-task-stderr">
-        {result?.value?.stderr}
-      </Section>
+      <Section
+        title={inLocale({ zh: '命令', en: 'Command' })}
+        testId="execution-task-command"
+        text={commandText(task)}
+      />
+      <Section
+        title={inLocale({ zh: '执行预览', en: 'Preview' })}
+        testId="execution-task-preview-text"
+        text={result?.preview}
+      />
+      <Section title="stdout" testId="execution-task-stdout" text={result?.value?.stdout} />
+      <Section title="stderr" testId="execution-task-stderr" text={result?.value?.stderr} />
       {artifacts.length > 0 && (
         <section data-testid="execution-task-artifacts">
           {artifacts.map(({ uri, name, mimeType }) => (

@@ -6,6 +6,7 @@ import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
+import { readTerminalText } from '../../messages/terminal_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { limitText } from '../../stores/limited_text';
@@ -80,7 +81,7 @@ export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, 
           className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]"
           data-testid="tool-execution-terminal-preview"
         >
-          {limitText(preview, MAX_PREVIEW)}
+          {limitText(readTerminalText(preview), MAX_PREVIEW)}
         </ScrollBox>
       )}
       {artifacts.length > 0 && (

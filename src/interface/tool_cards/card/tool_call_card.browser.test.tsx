@@ -87,8 +87,7 @@ test('the terminal sends lines and keys, and shows what comes back until the cal
   const bridge = scriptBridge({
     runTool: async () => {
       const output = answers.shift();
-      if (!output) throw new Error('The command has ended');
-      return { output };
+      return output ? { output } : { success: false, output: '', errorMessage: 'The command has ended' };
     },
   });
   root.render(<ToolCallCard toolPart={shellCall} />);

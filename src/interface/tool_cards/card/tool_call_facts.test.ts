@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { formatMessage } from '../../texts/message_formatter';
 import { describeToolCall } from '../description/tool_call_description';
+import { readScreen } from '../terminal/terminal_view';
 import { readRowLabel } from './row_label';
 import { getToolCallFacts } from './tool_call_facts';
 import { readToolDetails } from './tool_details';
@@ -102,4 +103,12 @@ test.each([
   ],
 ] as const)('the details of a call with %s', (_, fields, details) => {
   expect(readToolDetails(makeCall(fields))).toMatchObject(details);
+});
+
+test('a command that never ran shows why', () => {
+  const call = makeCall({ type: 'shell.run', state: 'output-error', errorText: '\u001b[31mNo such folder' });
+  const screen = { text: 'No such folder', truncated: false };
+  expect(readScreen(call)).toEqual(screen);
+  expect(readScreen({ ...call, output: '{"stdout":"","exit_code":1}' })).toEqual(screen);
+  expect(readScreen({ ...call, output: '{"stdout":"half","exit_code":1}' }).text).toBe('half');
 });

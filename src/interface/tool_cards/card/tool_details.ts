@@ -1,5 +1,6 @@
 import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
+import { readTerminalText } from '../../messages/terminal_text';
 import {
   extractSearchSources,
   type FormattedValue,
@@ -26,7 +27,8 @@ export interface ToolDetails {
 const noText: FormattedValue = { text: '', truncated: false };
 
 export function readToolDetails(part: ToolUiPart): ToolDetails {
-  const { state, errorText = '' } = part;
+  const { state } = part;
+  const errorText = readTerminalText(part.errorText ?? '');
   const hasOutput = part.output !== undefined && part.output !== '' && part.output !== 'null';
   const output = hasOutput
     ? formatToolValue(part.output, state === 'output-error' || errorText !== '')

@@ -28,6 +28,8 @@ test('a call is described in one line, with its state', () => {
     isBusy: true,
   });
   expect(describeCall('shell.run', input, 'canceled').summary).toBe('已取消 · 执行 · pwd');
+  const denied = { type: 'shell.run', input, state: 'canceled', isDenied: true } as const;
+  expect(describeToolCall(denied, formatMessage).summary).toBe('已拒绝 · 执行 · pwd');
   expect(describeCall('file.read', {}, 'output-error')).toMatchObject({ verb: '读取文件失败' });
   expect(describeCall('file.read', {})).not.toHaveProperty('target');
 });

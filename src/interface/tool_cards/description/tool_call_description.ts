@@ -26,7 +26,13 @@ export interface ToolCallDescription {
 
 /** Says in one line what a tool call does. */
 export function describeToolCall(
-  { type, input, state, output }: Pick<ToolUiPart, 'type' | 'input' | 'state' | 'output'>,
+  {
+    type,
+    input,
+    state,
+    output,
+    isDenied,
+  }: Pick<ToolUiPart, 'type' | 'input' | 'state' | 'output' | 'isDenied'>,
   translate: FormatMessage,
 ): ToolCallDescription {
   const isFailed = state === 'output-error';
@@ -35,11 +41,14 @@ export function describeToolCall(
   const subject = describeSubject(readCall(type, input, output), type, isFailed, translate);
   const { verb, iconName } = subject;
   const target = redactSecrets(subject.target);
-  const summary = target ? `${verb} · ${target}` : verb;
+  const action = target ? `${verb} · ${target}` : verb;
+  const canceled = isDenied
+    ? `${translate('chat.approvalDenied')} · ${action}`
+    : translate('chat.toolVerbCanceledPrefix', { summary: action });
   return {
     verb,
     ...(target && { target }),
-    summary: isCanceled ? translate('chat.toolVerbCanceledPrefix', { summary }) : summary,
+    summary: isCanceled ? canceled : action,
     iconName,
     displayIcon: isFailed ? 'alert-circle' : iconName,
     isFailed,

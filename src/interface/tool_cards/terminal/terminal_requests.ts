@@ -24,7 +24,7 @@ export async function sendToTerminal(
     tool: SHELL_TOOL,
     arguments: { execId, ...fieldsOf(action), yield_ms: YIELD_MS },
   });
-  if (answer && 'output' in answer) return { output: answer.output };
+  // A refusal may come with an empty output.
   if (answer?.success === false) throw new Error(answer.errorMessage);
-  return undefined;
+  return answer && 'output' in answer ? { output: answer.output } : undefined;
 }

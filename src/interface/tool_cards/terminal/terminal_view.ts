@@ -55,10 +55,6 @@ function stateOf(part: ToolUiPart, status: string): TerminalView['state'] {
 const sizeOf = (value: unknown, usual: number): number =>
   typeof value === 'number' && value > 0 ? Math.round(value) : usual;
 
-/** Colours, cursor movements and window titles that a command writes for a real terminal. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
-const CONTROL_SEQUENCES = /\u001b(?:\[[0-?]*[ -/]*[@-~]|\][^\u0007\u001b]*(?:\u0007|\u001b\\)?)/g;
-
 export function readScreen(part: ToolUiPart, live?: LiveAnswer): FormattedValue {
   const source = live ? live.output : part.output;
   const envelope = parseExecutionResultEnvelope(source);
@@ -68,6 +64,8 @@ export function readScreen(part: ToolUiPart, live?: LiveAnswer): FormattedValue 
       ? ''
       : getToolCallFacts(part).execution.preview;
   const failed = part.state === 'output-error' || Boolean(part.errorText);
-  const { text, truncated } = formatToolValue(shown || source, failed);
-  return { text: text.replace(CONTROL_SEQUENCES, ''), truncated: truncated || part.truncated === true };
+  const output = formatToolValue(shown || source, failed);
+  // A command that never ran has only its error to show.
+  const screen = output.text.trim() || live ? output : formatToolValue(part.errorText, failed);
+  return { ...screen, truncated: screen.truncated || part.truncated === true };
 }
