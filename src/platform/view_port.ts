@@ -52,6 +52,12 @@ export interface ViewPort {
   readonly canGoForward: boolean;
   readonly isDestroyed: boolean;
 
+  /**
+   * Answers whether somebody has just used the page, once for each time. What reaches out of the page needs it,
+   * so that no page does it alone.
+   */
+  spendInput(): boolean;
+
   /** Completes when the page has loaded; a failure rejects with the browser's name for it. */
   loadUrl(url: string): Promise<void>;
   reload(): void;

@@ -22,6 +22,8 @@ export class FakeView implements ViewPort {
   canGoBack = false;
   canGoForward = false;
   isDestroyed = false;
+  /** How often the page has been used since it last needed it. */
+  unspentInputs = 0;
   readonly calls: string[] = [];
   shownIn: WindowPort | undefined;
   bounds: ViewBounds = { x: 0, y: 0, width: 0, height: 0 };
@@ -40,6 +42,12 @@ export class FakeView implements ViewPort {
   readonly destroyed = new Emitter<[]>();
 
   constructor(readonly partition: string) {}
+
+  spendInput(): boolean {
+    if (this.unspentInputs === 0) return false;
+    this.unspentInputs -= 1;
+    return true;
+  }
 
   /** Every page loads at once; one whose address holds "fail" doesn't. */
   async loadUrl(url: string): Promise<void> {

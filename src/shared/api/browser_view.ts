@@ -43,9 +43,11 @@ export interface BrowserViewPicker {
 }
 
 export interface BrowserViewDialog {
-  type: 'alert' | 'confirm' | 'prompt';
+  /** The last two are not the page's own: whether to leave it with unsaved input, and whether it may save files. */
+  type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'download';
   /** Who asks, so that no page can pass for the application. */
   site: string;
+  /** For a download the file's name. */
   message: string;
   defaultText: string;
 }

@@ -85,19 +85,24 @@ it('sends what no tab may show to the system, and keeps sign-in pages for agents
   expect(await browser.openTab({ url: 'mailto:a@b.c' })).toBeNull();
   await browser.openTab({ url: 'https://a.org/' });
   const [view] = listViews();
-  const wishes = [signIn, 'https://b.org/', 'ftp://a.org/'].map((url) => view?.requestNavigation(url));
-  view?.newWindowRequested.emit(signIn);
-  view?.newWindowRequested.emit('https://new.org/');
+  if (!view) throw new Error('There is no page.');
+  // Without a hand of the user's a page opens nothing outside, and with one only one thing.
+  view.requestNavigation(signIn);
+  view.unspentInputs = 1;
+  const wishes = [signIn, signIn, 'https://b.org/', 'ftp://a.org/'].map((url) => view.requestNavigation(url));
+  view.unspentInputs = 1;
+  view.newWindowRequested.emit(signIn);
+  view.newWindowRequested.emit('https://new.org/');
   await nextTurn();
   expect([wishes, external]).toEqual([
-    [false, true, false],
+    [false, false, true, false],
     ['mailto:a@b.c', signIn, signIn],
   ]);
   expect(urls()).toEqual(['https://a.org/', 'https://new.org/']);
 
   browser.agentTabs.remember('session', browser.getState().tabs[0]?.id ?? '', 'direct');
-  expect(view?.requestNavigation(signIn)).toBe(true);
-  view?.newWindowRequested.emit(signIn);
+  expect(view.requestNavigation(signIn)).toBe(true);
+  view.newWindowRequested.emit(signIn);
   await nextTurn();
   expect(urls().at(-1)).toBe(signIn);
 });

@@ -339,22 +339,23 @@ export class InAppBrowserOrchestrator {
             allowAuthInApp: isAuth,
             resolvedProxy: proxy,
           });
-        else this.leave(url);
+        else this.leave(id, url);
       },
       onWillNavigate: (url, cancel) => {
         const navigation = classifyUrlNavigation(url);
         if (navigation.action === 'in-app-tab' || (isAllowedHttpUrl(navigation) && keepsAuth())) return;
         cancel();
-        this.leave(url);
+        this.leave(id, url);
       },
       onClosed: () => this.closeTab(id),
     };
   }
 
-  /** A page wants to go where a tab may not. */
-  private leave(url: string): void {
+  /** A page wants to go where a tab may not. Other programs open only for what somebody does in the page. */
+  private leave(tabId: string, url: string): void {
     const navigation = classifyUrlNavigation(url);
-    if (navigation.action === 'external-system') void this.openOutside(navigation.url);
+    if (navigation.action === 'external-system' && this.pages.get(tabId)?.view.spendInput())
+      void this.openOutside(navigation.url);
     else console.warn('[in-app-browser] Navigation refused:', redactProxyCredentials(url));
   }
 

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { within } from '../../../platform/time_limit';
 import type { ViewDownload } from '../../../platform/view_port';
 import { messageOf } from '../../../shared/api/failure';
 import { browserTexts } from '../../common/texts/browser_texts';
@@ -53,19 +54,6 @@ const trim = (text = ''): string => text.trim();
 
 function limitTime(value: number | undefined, standard: number, shortest: number, longest: number): number {
   return Math.min(longest, Math.max(shortest, Math.trunc(value ?? 0) || standard));
-}
-
-/** Rejects after the time, unless the work has ended by then. */
-async function within<Value>(work: Promise<Value>, milliseconds: number, message: string): Promise<Value> {
-  let timer: NodeJS.Timeout | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`[TIMEOUT] ${message}`)), milliseconds);
-  });
-  try {
-    return await Promise.race([work, limit]);
-  } finally {
-    clearTimeout(timer);
-  }
 }
 
 /** The name alone, whatever folders a page or a caller has put before it. */

@@ -87,6 +87,11 @@ export class TabViewAdapter {
     return { width: width || DEFAULT_VIEWPORT.width, height: height || DEFAULT_VIEWPORT.height };
   }
 
+  /** See `ViewPort`. */
+  spendInput(): boolean {
+    return this.view.spendInput();
+  }
+
   async loadURL(url: string): Promise<void> {
     this.requestedUrl = url;
     this.redirectChain = [url];

@@ -8,8 +8,10 @@ import { PageFrames } from '../page/page_frames';
 import type { ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
+import { ViewConsent } from './view_consent';
 import { ViewDialogs } from './view_dialogs';
-import { ViewInput } from './view_input';
+import type { DriverDownload } from './view_downloads';
+import { type PageInput, ViewInput } from './view_input';
 import { describeKey } from './view_keys';
 import { ViewNavigation } from './view_navigation';
 import type { ViewReport } from './view_watch';
@@ -22,7 +24,6 @@ export interface DriverViewOptions {
   getClipboard(): Promise<ViewClipboard>;
   getPicture(window: WindowPort): WindowPicture;
   answerLogin(challenge: Protocol.Fetch.AuthChallenge): Protocol.Fetch.AuthChallengeResponse;
-  isProtected(url: string): boolean;
   /** Asks the user for files; nothing when there is no user. */
   chooseFiles(isMultiple: boolean): Promise<string[]>;
   download(url: string, view: DriverView): Promise<void>;
@@ -44,6 +45,7 @@ export class DriverView implements ViewPort, PictureSource {
   private readonly world = new ViewWorld();
   private readonly frames = new PageFrames();
   private readonly dialogs = new ViewDialogs(() => this.shownIn);
+  private readonly consent = new ViewConsent((fileName) => this.dialogs.askForFiles(this.url, fileName));
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
@@ -60,6 +62,9 @@ export class DriverView implements ViewPort, PictureSource {
 
   constructor(private readonly options: DriverViewOptions) {
     this.world.reported.subscribe((report) => this.hear(report));
+    this.navigated.subscribe((_url, isSameDocument) => {
+      if (!isSameDocument) this.consent.arrive(this.frames.mainFrameId);
+    });
     this.page = this.open();
     this.window = new ViewWindow(this.page);
     this.input = new ViewInput({ wake: () => this.window.wake(), getClipboard: options.getClipboard });
@@ -87,8 +92,11 @@ export class DriverView implements ViewPort, PictureSource {
     return this.navigation.canGoForward;
   }
 
+  spendInput(): boolean {
+    return this.consent.spendInput();
+  }
+
   async loadUrl(url: string): Promise<void> {
-    if (this.options.isProtected(url)) throw new Error(`ERR_BLOCKED_BY_CLIENT (-20) loading '${url}'`);
     await this.navigation.load(await this.window.wake(), url);
   }
 
@@ -106,9 +114,7 @@ export class DriverView implements ViewPort, PictureSource {
 
   close(): void {
     this.end();
-    this.page
-      .then(({ browser, targetId }) => browser.root.send('Target.closeTarget', { targetId }))
-      .catch(() => undefined);
+    this.page.then(({ browser, ...page }) => browser.closePage(page)).catch(() => undefined);
   }
 
   showIn(window: WindowPort): void {
@@ -140,19 +146,19 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   async movePointer(point: ViewPoint): Promise<void> {
-    await this.input.send({ ...POINTER, ...point, action: 'move' });
+    await this.use({ ...POINTER, ...point, action: 'move' });
   }
 
   async click(point: ViewPoint): Promise<void> {
     const press = { ...POINTER, ...point, button: 0, clickCount: 1 };
-    await this.input.send({ ...press, action: 'down', buttons: 1 });
-    await this.input.send({ ...press, action: 'up' });
+    await this.use({ ...press, action: 'down', buttons: 1 });
+    await this.use({ ...press, action: 'up' });
   }
 
   async pressKey(name: string, modifiers: number): Promise<void> {
     const key = { kind: 'key', ...describeKey(name), location: 0, isRepeat: false, modifiers } as const;
-    await this.input.send({ ...key, action: 'down' });
-    await this.input.send({ ...key, action: 'up' });
+    await this.use({ ...key, action: 'down' });
+    await this.use({ ...key, action: 'up' });
   }
 
   async capturePng(): Promise<Uint8Array> {
@@ -195,6 +201,13 @@ export class DriverView implements ViewPort, PictureSource {
     return frameId === this.frames.mainFrameId || this.frames.urlOf(frameId) !== undefined;
   }
 
+  /** Answers whether the page may save the file when no listener has said where it goes. */
+  async offerDownload(frameId: string, download: DriverDownload): Promise<boolean> {
+    this.downloadStarted.emit(download);
+    const { path, url, suggestedName } = download;
+    return path !== undefined || this.consent.allowFile(frameId, url, suggestedName);
+  }
+
   startPicture(picture: WindowPicture): void {
     this.window.moveTo(picture.display);
     this.window.enqueue(() => {
@@ -208,7 +221,7 @@ export class DriverView implements ViewPort, PictureSource {
       if (!this.shownIn?.isWatched) this.cast?.stop();
     });
     // Whoever could have answered has gone.
-    this.dialogs.answer(false, '');
+    this.dialogs.refuseAll();
   }
 
   takeInput(input: BrowserViewInput): void {
@@ -217,13 +230,14 @@ export class DriverView implements ViewPort, PictureSource {
         this.cast?.drawn();
         break;
       case 'picked':
+        this.consent.noteInput();
         this.world.pick(input.id, input.value);
         break;
       case 'answered':
         this.dialogs.answer(input.isAccepted, input.text);
         break;
       default:
-        this.input.send(input).catch(() => undefined);
+        this.use(input).catch(() => undefined);
     }
   }
 
@@ -247,11 +261,19 @@ export class DriverView implements ViewPort, PictureSource {
         if (id === targetId) this.end();
       }),
       browser.browser.ended.subscribe(() => this.end()),
+      browser.windowRequested.subscribe((openerFrameId, url) => {
+        if (this.hasFrame(openerFrameId)) this.newWindowRequested.emit(url);
+      }),
     ];
     this.stopListening = () => {
       for (const stop of listeners) stop();
     };
-    await this.attach(page);
+    try {
+      await this.attach(page);
+    } catch (error) {
+      void browser.closePage(page);
+      throw error;
+    }
     return { ...page, browser };
   }
 
@@ -273,8 +295,8 @@ export class DriverView implements ViewPort, PictureSource {
   /** Follows the frames of one of the page's processes and lets them run. */
   private async adopt(session: CDPSession): Promise<void> {
     session.on('Page.windowOpen', ({ url, userGesture }) => {
-      // Without a hand of the user's behind it, it is what every browser refuses.
-      if (userGesture) this.newWindowRequested.emit(url);
+      // Addresses of the web are told when the window asks for them; nothing else ever comes by there.
+      if (userGesture && !/^(https?|about):/i.test(url)) this.newWindowRequested.emit(url);
     });
     session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') this.newWindowRequested.emit(url);
@@ -285,9 +307,10 @@ export class DriverView implements ViewPort, PictureSource {
       const authChallengeResponse = this.options.answerLogin(authChallenge);
       session.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => undefined);
     });
-    session.on('Target.attachedToTarget', ({ sessionId }) => {
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = session.connection()?.session(sessionId);
-      if (!frame) return;
+      if (targetInfo.type === 'worker') frame?.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+      if (!frame || targetInfo.type === 'worker') return;
       this.frames.watch(frame);
       this.adopt(frame).catch(() => undefined);
     });
@@ -304,19 +327,21 @@ export class DriverView implements ViewPort, PictureSource {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: 'iframe' }],
+        // Workers wait too, whether somebody attaches to them or not.
+        filter: [{ type: 'iframe' }, { type: 'worker' }],
       }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
   }
 
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
-    const { requestId, request, frameId } = paused;
+    const { requestId, frameId, request, redirectedRequestId } = paused;
+    const isMainFrame = frameId === this.frames.mainFrameId;
+    if (!redirectedRequestId)
+      this.consent.noteRequest(frameId, isMainFrame && this.navigation.isOrdered(request.url));
     let isAllowed = false;
     try {
-      isAllowed =
-        !this.options.isProtected(request.url) &&
-        (frameId !== this.frames.mainFrameId || this.navigation.admit(paused));
+      isAllowed = !isMainFrame || this.navigation.admit(paused);
     } finally {
       // Also when a listener fails, because a request without an answer would wait for ever.
       const answer = isAllowed
@@ -370,6 +395,11 @@ export class DriverView implements ViewPort, PictureSource {
       x: area.x + this.input.pointer.x - pointer.x,
       y: area.y + this.input.pointer.y - pointer.y,
     };
+  }
+
+  private use(input: PageInput): Promise<void> {
+    if ('action' in input && input.action === 'down') this.consent.noteInput();
+    return this.input.send(input);
   }
 
   /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */

@@ -30,7 +30,8 @@ export interface DriverViewSessionOptions {
   /** Holds the system's clipboard. */
   workshop: Workshop;
   getPicture(window: WindowPort): WindowPicture;
-  isProtected(url: string): boolean;
+  /** Ports of the own computer that no page may reach; see `protectPorts`. */
+  protectedPorts: ReadonlySet<number>;
   answerLogin(challenge: LoginChallenge): LoginCredentials | undefined;
   chooseFiles(isMultiple: boolean): Promise<string[]>;
   getDownloadsFolder(): string;
@@ -72,7 +73,6 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       getBrowser: async () => (await this.start()).browser,
       getClipboard: async () => (await this.start()).clipboard,
       getPicture: options.getPicture,
-      isProtected: options.isProtected,
       answerLogin: (challenge) => this.answerLogin(challenge),
       chooseFiles: options.chooseFiles,
       download: (url, from) => this.download(url, from),
@@ -92,6 +92,13 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
   async getCookies(url: string): Promise<Cookie[]> {
     if (!this.running) return [];
     return (await this.running).workshop.getCookies(url);
+  }
+
+  /** Called when there are further ones. */
+  protectPorts(): void {
+    this.running
+      ?.then(({ browser }) => browser.protectPorts(this.options.protectedPorts))
+      .catch(() => undefined);
   }
 
   async list(): Promise<LoadedExtension[]> {
@@ -146,13 +153,18 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const downloads = new ViewDownloads({
       root: launched.root,
       folder,
-      announce: (frameId, download) => {
-        for (const view of this.views) if (view.hasFrame(frameId)) view.downloadStarted.emit(download);
+      announce: async (frameId, download) => {
+        const view = [...this.views].find((candidate) => candidate.hasFrame(frameId));
+        return view ? view.offerDownload(frameId, download) : false;
       },
       getTargetFolder: options.getDownloadsFolder,
       onSaved: options.onSaved,
     });
-    await Promise.all([browser.watchPages(), downloads.watch()]);
+    await Promise.all([
+      browser.watchPages(),
+      browser.protectPorts(options.protectedPorts),
+      downloads.watch(),
+    ]);
     const workshop = new Workshop(
       () => launched.openHiddenPage(),
       async () => launched.root,
@@ -178,7 +190,8 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
   /** A page of its own takes the address, and the browser believes that the server wants it to be saved. */
   private async download(url: string, view: DriverView): Promise<void> {
     const { browser, downloads } = await this.start();
-    const { session, targetId } = await browser.browser.openHiddenPage();
+    const page = await browser.browser.openHiddenPage();
+    const { session, targetId } = page;
     session.on('Fetch.requestPaused', ({ requestId, responseStatusCode, responseHeaders = [] }) => {
       const find = (name: string) =>
         responseHeaders.find((header) => header.name.toLowerCase() === name)?.value;
@@ -203,7 +216,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       const { errorText, isDownload } = await session.send('Page.navigate', { url, referrer: view.url });
       if (!isDownload) throw new Error(errorText ?? 'The server sent no file.');
     } finally {
-      browser.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
+      void browser.closePage(page);
     }
   }
 }

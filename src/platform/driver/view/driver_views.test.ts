@@ -9,7 +9,7 @@ import { findBrowser } from '../../../../scripts/find_browser.mjs';
 import { readPackets } from '../../../interface/browser/view/packet_reader';
 import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../../../shared/api/browser_view';
 import type { Platform } from '../../platform';
-import type { LoginChallenge, ViewPort } from '../../view_port';
+import type { LoginChallenge, ViewDownloadEnd, ViewPort } from '../../view_port';
 import { createDesktopPlatform } from '../desktop_platform';
 
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
@@ -24,8 +24,25 @@ const secret = createServer((_request, response) => {
   response.end('secret');
 }).listen(0, '127.0.0.1');
 
+/** When pages with a pulse were last heard. */
+let lastBeatMs = 0;
+
 /** Each page by its path; any other one only has a title. */
 const pages: Record<string, string> = {
+  '/alive': `<script>setInterval(() => fetch('/beat'), 50)</script>`,
+  '/windows': `<script>
+    window.open('/alone');
+    onkeydown = ({ key }) => {
+      const opened = window.open(key === 'a' ? '/new' : 'about:blank');
+      if (key === 'b') setTimeout(() => { opened.location = '/later'; }, 300);
+    };
+  </script>`,
+  // Saves a file whenever it is clicked, and two by itself.
+  '/files': `<body style="height: 500px"><script>
+    const save = (name) => Object.assign(document.createElement('a'), { href: '/file', download: name }).click();
+    onclick = () => { save(); save(); };
+    setTimeout(onclick, 5500);
+  </script>`,
   '/use': `<select style="display: block" onchange="document.title = this.value"><option>one<option>two</select>
     <textarea>copied</textarea>
     <script>addEventListener('keydown', (event) => { document.title += event.key; });</script>`,
@@ -36,6 +53,17 @@ beforeAll(async () => {
     const { url = '', headers } = request;
     if (url === '/moved') {
       response.writeHead(302, { location: '/end' }).end();
+      return;
+    }
+    if (url === '/beat') lastBeatMs = performance.now();
+    if (url === '/late') {
+      setTimeout(() => response.end('late'), 1000);
+      return;
+    }
+    if (url === '/worker') {
+      response.setHeader('content-type', 'text/javascript');
+      response.end(`onmessage = ({ data }) => fetch(data).then((answer) => answer.text(), () => 'nothing')
+        .then((text) => postMessage(text))`);
       return;
     }
     if (url === '/file') {
@@ -59,7 +87,6 @@ beforeAll(async () => {
   platform.app.setPath('downloads', join(folder, 'downloads'));
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  platform.views.protectPort((secret.address() as AddressInfo).port);
 });
 
 afterAll(async () => {
@@ -117,13 +144,22 @@ it('tells where a page goes and what became of it', async () => {
 
   await view.runScript('location.href = "/no"');
   await view.runScript('history.pushState(1, "", "/pushed")');
-  await view.runScript('void open("/new")');
   await eventually(() => lines.filter((line) => !/^(start|stop)/.test(line))).toEqual([
     'wants /no',
     'still /pushed',
-    'window /new',
   ]);
   expect(await view.runScript('document.visibilityState')).toBe('visible');
+});
+
+it('gives out the address of a window that the user opens, also when it comes later', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/windows`);
+  const lines = record(view);
+  for (const key of ['a', 'b']) {
+    await view.pressKey(key, 0);
+    await eventually(() => lines.length).toBe(key === 'a' ? 1 : 2);
+  }
+  expect(lines).toEqual(['window /new', 'window /later']);
 });
 
 it('keeps the cookies of every partition to itself', async () => {
@@ -141,6 +177,8 @@ it('gives a page neither a bridge nor a way to the host or to files', async () =
   const { port } = secret.address() as AddressInfo;
   const view = open();
   await view.loadUrl(`${site}/end`);
+  // The service may have started after the browser.
+  platform.views.protectPort(port);
   // In the page's own world, which the host's scripts don't share.
   await view.runScript(`new Promise((resolve) => {
     const script = document.createElement('script');
@@ -150,13 +188,18 @@ it('gives a page neither a bridge nor a way to the host or to files', async () =
         Object.getOwnPropertyNames(window).filter((name) => /bridge|reravizi|view_|pickValue/.test(name)).length,
         await reach('http://127.0.0.1:${port}/'),
         await reach('http://any.localhost:${port}/'),
+        await new Promise((resolve) => {
+          const worker = new Worker('/worker');
+          worker.onmessage = ({ data }) => resolve(data);
+          worker.postMessage('http://127.0.0.1:${port}/');
+        }),
         await reach('file:///etc/hostname'),
       ].join(' ');
     })()\`;
     document.body.append(script);
     resolve();
   })`);
-  await eventually(() => view.title).toBe('0 nothing nothing nothing');
+  await eventually(() => view.title).toBe('0 nothing nothing nothing nothing');
   await expect(view.loadUrl(`http://localhost:${port}/`)).rejects.toThrow('ERR_BLOCKED_BY_CLIENT');
 });
 
@@ -288,6 +331,44 @@ it('keeps what a page sends among the user’s downloads', async () => {
   for (let time = 0; time < 2; time += 1) await view.loadUrl(`${site}/file`);
   await eventually(() => readdirSync(join(folder, 'downloads')).sort()).toEqual(['a (1).txt', 'a.txt']);
   expect(view.url).toBe(`${site}/end`);
+});
+
+it('saves a file for each time that somebody uses the page, and no others', async () => {
+  const folderOf = () => readdirSync(join(folder, 'downloads')).length;
+  const view = open();
+  const files: Promise<ViewDownloadEnd>[] = [];
+  view.downloadStarted.subscribe(({ ended }) => void files.push(ended));
+  await view.loadUrl(`${site}/files`);
+  const before = folderOf();
+  await eventually(() => files.length).toBe(2);
+  await view.click({ x: 20, y: 20 });
+  await eventually(() => files.length).toBe(4);
+  const states = (await Promise.all(files)).map(({ state }) => state);
+  expect([states, folderOf() - before]).toEqual([['cancelled', 'cancelled', 'completed', 'cancelled'], 1]);
+});
+
+it('repeats a load that is not over when it is asked for again', async () => {
+  const view = open();
+  const loading = view.loadUrl(`${site}/late`);
+  await eventually(() => view.isLoading).toBe(true);
+  view.reload();
+  await loading;
+  expect(view.url).toBe(`${site}/late`);
+});
+
+it('ends the page of a view that is closed while it arrives', async () => {
+  for (let times = 0; times < 8; times += 1) {
+    const view = open();
+    const arrived = new Promise<void>((resolve) => {
+      view.navigated.subscribe(() => {
+        view.close();
+        resolve();
+      });
+    });
+    view.loadUrl(`${site}/alive`).catch(() => undefined);
+    await arrived;
+  }
+  await eventually(() => performance.now() - lastBeatMs > 1000).toBe(true);
 });
 
 /** The size in the head of a PNG or in the first frame header of a JPEG. */

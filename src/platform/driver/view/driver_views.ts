@@ -41,7 +41,7 @@ export class DriverViews implements ViewsPort {
         ...options,
         getSettings: () => this.getSettings(partition),
         getPicture: (window) => this.getPicture(window),
-        isProtected: (url) => this.protectedPorts.has(Number(new URL(url).port)),
+        protectedPorts: this.protectedPorts,
         answerLogin: (challenge) => this.loginRule(challenge),
       });
     this.sessions.set(partition, session);
@@ -54,6 +54,7 @@ export class DriverViews implements ViewsPort {
 
   protectPort(port: number): void {
     this.protectedPorts.add(port);
+    for (const session of this.sessions.values()) session.protectPorts();
   }
 
   openPicture(window: WindowPort, display: BrowserViewDisplay): Promise<string> {

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDisplay } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
@@ -5,14 +6,26 @@ import type { BrowserPage, LaunchedBrowser } from '../browser/launched_browser';
 
 /** Displays lie side by side, so that each has room for whole windows. */
 const DISPLAY_DISTANCE = 20_000;
+/** A page that has not ended by then has missed the order. */
+const ENDING_MS = 250;
+/** After so many orders a page is not going to end: its scripts never pause. */
+const ENDING_ORDERS = 40;
+/** Something must be watched from the start, or pages that are open by then would never be. */
+const NO_ADDRESS = 'http://nowhere.invalid/';
+
+/** A page may open a window first and send it to its address later: by then, or never. */
+const ADDRESS_LIMIT_MS = 30_000;
 
 /** The browser behind the views of one partition: its pages, and the displays on which they believe to be. */
 export class ViewBrowser {
   readonly targetEnded = new Emitter<[targetId: string]>();
+  /** A page has opened a window for this address of the web. The window itself is refused. */
+  readonly windowRequested = new Emitter<[openerFrameId: string, url: string]>();
   /** Pages that have appeared and that nobody has claimed yet. */
   private readonly appeared = new Map<string, CDPSession>();
   private openings = 0;
   private readonly displays = new Map<string, Promise<number>>();
+  private protectedPorts: ReadonlySet<string> = new Set();
 
   constructor(readonly browser: LaunchedBrowser) {}
 
@@ -24,6 +37,7 @@ export class ViewBrowser {
     const { root } = this;
     root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.admit(sessionId, targetInfo));
     root.on('Target.targetDestroyed', ({ targetId }) => this.targetEnded.emit(targetId));
+    root.on('Fetch.requestPaused', (request) => this.refuse(request));
     await root.send('Target.setDiscoverTargets', { discover: true });
     await root.send('Target.setAutoAttach', {
       autoAttach: true,
@@ -31,6 +45,28 @@ export class ViewBrowser {
       flatten: true,
       filter: [{ type: 'page' }],
     });
+  }
+
+  /** Refuses whatever any page or worker asks of these ports, under any name. */
+  async protectPorts(ports: Iterable<number>): Promise<void> {
+    this.protectedPorts = new Set([...ports].map(String));
+    const addresses = [...this.protectedPorts].map((port) => `*:${port}/*`);
+    await this.root.send('Fetch.enable', {
+      patterns: [NO_ADDRESS, ...addresses].map((urlPattern) => ({ urlPattern })),
+    });
+  }
+
+  /** Completes when the page has ended. One that is just about to show a document misses the order. */
+  async closePage({ session, targetId }: BrowserPage): Promise<void> {
+    for (let orders = 1; ; orders += 1) {
+      const isThere = await this.root.send('Target.closeTarget', { targetId }).then(
+        () => true,
+        () => false,
+      );
+      if (!isThere) return;
+      if (orders === ENDING_ORDERS) session.send('Page.crash').catch(() => undefined);
+      await wait(ENDING_MS);
+    }
   }
 
   /** Opens an empty page in a window that nobody sees. */
@@ -71,21 +107,44 @@ export class ViewBrowser {
     return display;
   }
 
-  private admit(sessionId: string, { targetId, type, openerId }: Protocol.Target.TargetInfo): void {
+  private admit(sessionId: string, { targetId, type, openerFrameId }: Protocol.Target.TargetInfo): void {
     const session = this.root.connection()?.session(sessionId);
     // Hidden pages are of another type, and were attached on purpose.
     if (!session || type !== 'page') return;
+    if (openerFrameId) {
+      this.readAddress({ session, targetId }, (url) => this.windowRequested.emit(openerFrameId, url));
+      return;
+    }
     this.appeared.set(targetId, session);
-    if (openerId || this.openings === 0) this.turnAway(targetId);
+    if (this.openings === 0) this.turnAway(targetId);
   }
 
-  /** Ends a page that another one has opened. It may share that one's thread, so it must not go on waiting. */
+  /** Ends a page for which nobody has asked. */
   private turnAway(targetId: string): void {
     const session = this.appeared.get(targetId);
     this.appeared.delete(targetId);
-    // Its address is for whoever opens a tab for it, and is not asked twice.
-    session?.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
     session?.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
-    this.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    if (session) void this.closePage({ session, targetId });
+  }
+
+  /** Ends a page as soon as it asks for its address, which is for whoever opens a tab for it. */
+  private readAddress(page: BrowserPage, tell: (url: string) => void): void {
+    const { session } = page;
+    const limit = setTimeout(() => void this.closePage(page), ADDRESS_LIMIT_MS).unref();
+    session.once('Fetch.requestPaused', ({ request }) => {
+      clearTimeout(limit);
+      tell(request.url + (request.urlFragment ?? ''));
+      void this.closePage(page);
+    });
+    session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
+    // It may share its opener's thread, so it must not go on waiting.
+    session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+  }
+
+  private refuse({ requestId, request }: Protocol.Fetch.RequestPausedEvent): void {
+    const answer = this.protectedPorts.has(new URL(request.url).port)
+      ? this.root.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+      : this.root.send('Fetch.continueRequest', { requestId });
+    answer.catch(() => undefined);
   }
 }

@@ -2,44 +2,73 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDialog } from '../../../shared/api/browser_view';
 import type { WindowPicture } from './window_picture';
 
-/** What a page asks while its scripts stand still. Without anybody to answer the answer is no. */
+interface Question {
+  dialog: BrowserViewDialog;
+  answer(isAccepted: boolean, text: string): void;
+}
+
+const siteOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '');
+
+/**
+ * What is asked for a page: its own questions, during which its scripts stand still, and whether it may save
+ * files. Without anybody to answer the answer is no, except that the page may be left.
+ */
 export class ViewDialogs {
   private session: CDPSession | undefined;
-  private open: BrowserViewDialog | null = null;
+  /** The first one is on the screen. */
+  private questions: Question[] = [];
+  private pageQuestion: Question | undefined;
 
   constructor(private readonly getPicture: () => WindowPicture | undefined) {}
 
   watch(session: CDPSession): void {
     this.session = session;
-    session.on('Page.javascriptDialogOpening', (dialog) => this.show(dialog));
+    session.on('Page.javascriptDialogOpening', (dialog) => this.showPageQuestion(dialog));
     session.on('Page.javascriptDialogClosed', () => {
-      this.open = null;
+      this.questions = this.questions.filter((question) => question !== this.pageQuestion);
       this.report();
     });
   }
 
   report(): void {
-    this.getPicture()?.notify({ kind: 'dialog', dialog: this.open });
+    this.getPicture()?.notify({ kind: 'dialog', dialog: this.questions[0]?.dialog ?? null });
   }
 
+  /** Answers the question on the screen. */
   answer(isAccepted: boolean, text: string): void {
-    if (!this.open) return;
-    this.open = null;
-    this.send(isAccepted, text);
+    this.questions.shift()?.answer(isAccepted, text);
+    this.report();
   }
 
-  private show({ type, url, message, defaultPrompt }: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    if (type === 'beforeunload') {
-      this.send(true, '');
+  refuseAll(): void {
+    for (const question of this.questions.splice(0)) question.answer(false, '');
+  }
+
+  /** Asks whether the page may save this file and further ones. */
+  askForFiles(url: string, fileName: string): Promise<boolean> {
+    return new Promise((resolve) => {
+      const dialog = { type: 'download', site: siteOf(url), message: fileName, defaultText: '' } as const;
+      if (this.getPicture()?.isWatched) this.show({ dialog, answer: resolve });
+      else resolve(false);
+    });
+  }
+
+  private showPageQuestion(opening: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    const { type, url, message, defaultPrompt } = opening;
+    const answer = (accept: boolean, promptText: string) => {
+      this.session?.send('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => undefined);
+    };
+    if (!this.getPicture()?.isWatched) {
+      answer(type === 'beforeunload', '');
       return;
     }
-    const site = URL.canParse(url) ? new URL(url).host : '';
-    this.open = { type, site, message, defaultText: defaultPrompt ?? '' };
-    if (this.getPicture()?.isWatched) this.report();
-    else this.answer(false, '');
+    const dialog = { type, site: siteOf(url), message, defaultText: defaultPrompt ?? '' };
+    this.pageQuestion = { dialog, answer };
+    this.show(this.pageQuestion);
   }
 
-  private send(accept: boolean, promptText: string): void {
-    this.session?.send('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => undefined);
+  private show(question: Question): void {
+    this.questions.push(question);
+    this.report();
   }
 }

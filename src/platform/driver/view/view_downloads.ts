@@ -8,8 +8,8 @@ export interface ViewDownloadsOptions {
   root: CDPSession;
   /** Where files lie until they are complete. */
   folder: string;
-  /** Tells whoever may want the download. */
-  announce(frameId: string, download: ViewDownload): void;
+  /** Tells whoever may want the download. Answers whether the page may save it where nobody says. */
+  announce(frameId: string, download: DriverDownload): Promise<boolean>;
   /** The user's folder for downloads. */
   getTargetFolder(): string;
   /** A file has come that nobody but the user waits for. */
@@ -39,8 +39,9 @@ async function moveFile(from: string, to: string): Promise<void> {
   }
 }
 
-class DriverDownload implements ViewDownload {
+export class DriverDownload implements ViewDownload {
   path: string | undefined;
+  isAllowed: Promise<boolean> = Promise.resolve(true);
   finish: (end: ViewDownloadEnd | Promise<ViewDownloadEnd>) => void = () => {};
   readonly ended = new Promise<ViewDownloadEnd>((resolve) => {
     this.finish = resolve;
@@ -92,8 +93,14 @@ export class ViewDownloads {
     this.expected.delete(frameId);
     const download = new DriverDownload(url, suggestedFilename, expected?.mediaType, cancel);
     this.running.set(guid, download);
-    if (expected) expected.announce(download);
-    else this.options.announce(frameId, download);
+    if (expected) {
+      expected.announce(download);
+      return;
+    }
+    download.isAllowed = this.options.announce(frameId, download);
+    download.isAllowed.then((isAllowed) => {
+      if (!isAllowed) cancel();
+    });
   }
 
   private follow({ guid, state, receivedBytes }: Protocol.Browser.DownloadProgressEvent): void {
@@ -106,15 +113,29 @@ export class ViewDownloads {
       download.finish({ state: 'cancelled', receivedBytes });
       return;
     }
-    download.finish(this.store(file, download).then(() => ({ state: 'completed', receivedBytes })));
+    download.finish(
+      this.store(file, download).then((isStored) => ({
+        state: isStored ? 'completed' : 'cancelled',
+        receivedBytes,
+      })),
+    );
   }
 
-  private async store(file: string, { path, suggestedName }: DriverDownload): Promise<void> {
-    if (path !== undefined) return moveFile(file, path);
+  /** Answers false for a file that the page may not save. */
+  private async store(file: string, { path, suggestedName, isAllowed }: DriverDownload): Promise<boolean> {
+    if (path !== undefined) {
+      await moveFile(file, path);
+      return true;
+    }
+    if (!(await isAllowed)) {
+      await rm(file, { force: true });
+      return false;
+    }
     const folder = this.options.getTargetFolder();
     await mkdir(folder, { recursive: true });
     const target = findFreePath(folder, suggestedName || 'download');
     await moveFile(file, target);
     this.options.onSaved(target);
+    return true;
   }
 }

@@ -3,6 +3,7 @@ import type { BrowserViewInput } from '../../../shared/api/browser_view';
 import type { ViewPoint } from '../../view_port';
 import type { ViewClipboard } from './view_clipboard';
 import { findEditCommand, toKeyEvent } from './view_keys';
+import { withinAnswerLimit } from './view_world';
 
 /** What goes to the page itself, and not to what is shown beside it. */
 export type PageInput = Extract<
@@ -17,6 +18,12 @@ export interface ViewInputOptions {
 }
 
 const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const;
+/** As the bits of `buttons` tell them, in the order in which one of several counts. */
+const HELD_BUTTONS = [
+  [1, 'left'],
+  [2, 'right'],
+  [4, 'middle'],
+] as const;
 const POINTER_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const;
 
 /** Does to a page what users and agents do, in their order. */
@@ -36,7 +43,7 @@ export class ViewInput {
       return { done: this.dispatch(session, input, command) };
     });
     this.earlier = sending.catch(() => undefined);
-    await (await sending).done;
+    await withinAnswerLimit((await sending).done);
     if (command === 'copy' || command === 'cut') void this.useClipboard((clipboard) => clipboard.bringOut());
     // It may have been a button that copies.
     if (input.kind === 'pointer' && input.action === 'up')
@@ -53,7 +60,8 @@ export class ViewInput {
           type: POINTER_EVENTS[action],
           x,
           y,
-          button: BUTTONS[button] ?? 'none',
+          // While one is held, a move without it would end the selection or the drag.
+          button: BUTTONS[button] ?? HELD_BUTTONS.find(([bit]) => buttons & bit)?.[1] ?? 'none',
           buttons,
           clickCount,
           modifiers,

@@ -11,6 +11,12 @@ function toFailure(name: string): ViewLoadFailure {
 /** With this one every view begins. It belongs to no history. */
 const EMPTY_PAGE = 'about:blank';
 
+interface Journey {
+  url: string;
+  /** The answer to the order that has taken the place of the first one. */
+  repetition: Promise<Protocol.Page.NavigateResponse> | undefined;
+}
+
 /** Where a view's page is, where it is going and where it can go back to. */
 export class ViewNavigation {
   readonly loadingStarted = new Emitter<[]>();
@@ -31,6 +37,10 @@ export class ViewNavigation {
   /** The page asked for the navigation that comes next, not the host. */
   private isPageLeaving = false;
   private isFailed = false;
+  /** Where the host is taking the page, until the server has answered. */
+  private journey: Journey | undefined;
+  /** The address that the host has asked for last, while the page is not there. */
+  private orderedUrl: string | undefined;
   /** What happens is told in its order, each with the history of that moment. */
   private reports: Promise<void> = Promise.resolve();
   private readonly settled = new Emitter<[]>();
@@ -72,7 +82,20 @@ export class ViewNavigation {
   /** Completes when the page has loaded, and so have those to which it has sent the browser on meanwhile. */
   async load(session: CDPSession, url: string): Promise<void> {
     this.isPageLeaving = false;
-    const { errorText, loaderId, isDownload } = await session.send('Page.navigate', { url });
+    const journey: Journey = { url, repetition: undefined };
+    this.journey = journey;
+    this.orderedUrl = url;
+    let answer = await session.send('Page.navigate', { url });
+    while (journey.repetition) {
+      const { repetition } = journey;
+      journey.repetition = undefined;
+      answer = await repetition;
+    }
+    if (this.journey === journey) {
+      this.journey = undefined;
+      this.orderedUrl = undefined;
+    }
+    const { errorText, loaderId, isDownload } = answer;
     // Without one only the fragment has changed.
     if (loaderId) await this.settle();
     if (!errorText || isDownload) return;
@@ -81,15 +104,32 @@ export class ViewNavigation {
   }
 
   async reload(session: CDPSession): Promise<void> {
+    const { journey } = this;
     this.isPageLeaving = false;
-    await session.send('Page.reload', {});
+    if (!journey) {
+      this.orderedUrl = this.url;
+      await session.send('Page.reload', {});
+      return;
+    }
+    // The browser would load again what it shows, and give up where it was going. A second order for the same
+    // address counts only once the first one has ended.
+    const stopping = session.send('Page.stopLoading');
+    journey.repetition = stopping.then(() => session.send('Page.navigate', { url: journey.url }));
+    await journey.repetition;
   }
 
   /** Goes some steps through the history, where it has them. */
   async go(session: CDPSession, steps: number): Promise<void> {
     const entry = this.history.entries[this.history.currentIndex + steps];
     this.isPageLeaving = false;
+    this.orderedUrl = entry?.url;
     if (entry) await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+  }
+
+  /** Whether the request for the page's next document is the host's. */
+  isOrdered(url: string): boolean {
+    const { orderedUrl } = this;
+    return orderedUrl !== undefined && new URL(orderedUrl).href.split('#', 1)[0] === url;
   }
 
   /** Answers whether a request for the main document may leave. */
@@ -142,6 +182,7 @@ export class ViewNavigation {
     const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
     if (this.url === '' && url === EMPTY_PAGE) return;
     this.url = url;
+    this.orderedUrl = undefined;
     this.isFailed = frame.unreachableUrl !== undefined;
     this.report(() => this.navigated.emit(url, false), true);
   }

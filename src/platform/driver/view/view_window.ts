@@ -83,7 +83,7 @@ export class ViewWindow {
     if (!this.isAwake) {
       this.isAwake = true;
       this.enqueue(() => this.setWindow({ windowState: 'normal' }));
-      this.enqueue(() => session.send('Emulation.setFocusEmulationEnabled', { enabled: true }));
+      this.enqueue(() => this.setFocused(session, true));
     }
     await this.orders;
     return session;
@@ -115,9 +115,14 @@ export class ViewWindow {
     if (this.isShown || this.isGone) return;
     this.restTimer = setTimeout(() => {
       this.isAwake = false;
-      this.enqueue(({ session }) => session.send('Emulation.setFocusEmulationEnabled', { enabled: false }));
+      this.enqueue(({ session }) => this.setFocused(session, false));
       this.enqueue(() => this.setWindow({ windowState: 'minimized' }));
     }, AWAKE_MS);
+  }
+
+  /** The answer waits for a server that keeps the page's next document waiting, and nothing else may. */
+  private setFocused(session: CDPSession, enabled: boolean): void {
+    session.send('Emulation.setFocusEmulationEnabled', { enabled }).catch(() => undefined);
   }
 
   private resize(): void {

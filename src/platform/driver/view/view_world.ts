@@ -1,11 +1,16 @@
 import { randomBytes } from 'node:crypto';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter } from '../../signal';
+import { within } from '../../time_limit';
 import { buildViewWatchScript, PICK_NAME, type ViewReport } from './view_watch';
 
 const WORLD_NAME = 'desktop';
 /** A page that keeps its thread busy for this long is not going to answer. */
 const ANSWER_LIMIT_MS = 30_000;
+
+export function withinAnswerLimit<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  return within(answer, ANSWER_LIMIT_MS, 'The page does not respond.');
+}
 
 interface World {
   session: CDPSession;
@@ -88,18 +93,8 @@ export class ViewWorld {
     session?.send('Runtime.evaluate', { expression, uniqueContextId }).catch(() => undefined);
   }
 
-  private async evaluate(expression: string, returnByValue: boolean) {
-    let timer: NodeJS.Timeout | undefined;
-    const limit = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error('[TIMEOUT] The page does not respond.')), ANSWER_LIMIT_MS);
-    });
-    const evaluation = this.evaluateInMain({ expression, returnByValue });
-    evaluation.catch(() => undefined);
-    try {
-      return await Promise.race([evaluation, limit]);
-    } finally {
-      clearTimeout(timer);
-    }
+  private evaluate(expression: string, returnByValue: boolean) {
+    return withinAnswerLimit(this.evaluateInMain({ expression, returnByValue }));
   }
 
   private async evaluateInMain(
@@ -112,7 +107,6 @@ export class ViewWorld {
         ...request,
         uniqueContextId,
         awaitPromise: true,
-        userGesture: true,
       });
       if (exceptionDetails) throw new PageError(exceptionDetails);
       return { result, session };
