@@ -10,4 +10,5 @@ const systemLanguage: Language =
   toAppLocale(Intl.DateTimeFormat().resolvedOptions().locale) === 'en-US' ? 'en' : 'zh';
 
 /** For what nobody has asked for in a language of their own. */
-export const inSystemLanguage = (wording: Wording): string => wording[systemLanguage];
+export const inSystemLanguage = <Value = string>(wording: Readonly<Record<Language, Value>>): Value =>
+  wording[systemLanguage];

@@ -1,10 +1,8 @@
-import type { AgentMemoryTier } from '../../shared/api/agent_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { Daemon } from '../daemon';
 import type { RecordRouteTable } from '../server/method_table';
 import { oneOf, optionalText, requiredText } from '../server/request_fields';
-
-const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
+import { MEMORY_TIERS } from './agent_store';
 
 const spaceOf = (daemon: Daemon, request: JsonRecord) =>
   daemon.spaces.require(optionalText(request, 'spaceId')).id;

@@ -1,9 +1,14 @@
 import { join } from 'node:path';
-import type { Agent, AgentMemory } from '../../shared/api/agent_records';
+import type { Agent, AgentMemory, AgentMemoryTier } from '../../shared/api/agent_records';
 import { inSystemLanguage } from '../language';
 import { Refusal } from '../server/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
+
+export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
+
+/** What an agent says of itself. */
+export const PROFILE_TEXTS = ['name', 'signature', 'systemPrompt', 'desiredWork'] as const;
 
 export type StoredAgent = Agent & { spaceId: string };
 export type StoredMemory = AgentMemory & { agentId: string };

@@ -1,9 +1,16 @@
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { Daemon } from '../daemon';
+import { inSystemLanguage } from '../language';
 import type { SessionRecord } from '../sessions/session_records';
 
 const ABILITIES = `You answer inside a desktop application and write Markdown. Answer in the language of the user.
 You have no tools here beyond the functions that are offered to you: you cannot read files, run commands, search the web or remind anybody. Say so when you are asked for something like it, and help with words.`;
+
+const ABOUT_AGENT = `What follows is all that you could read of them; there is no function for that.
+When you are told to reflect, write all that you say and keep in ${inSystemLanguage({ zh: 'Chinese', en: 'English' })}, whatever the language of the instruction.`;
+
+/** More would leave small models no room for the conversation. */
+const MOST_MEMORIES = 100;
 
 const section = (title: string, text = ''): string[] =>
   text.trim() === '' ? [] : [`## ${title}\n\n${text.trim()}`];
@@ -12,12 +19,18 @@ const section = (title: string, text = ''): string[] =>
 function describeAgent(daemon: Daemon, agentId: string): string[] {
   if (!daemon.agents.has(agentId)) return [];
   const { name, signature, desiredWork, systemPrompt, roleModels = [] } = daemon.agents.require(agentId);
+  const memories = daemon.agents.memoriesOf(agentId).slice(-MOST_MEMORIES);
   return [
+    `# Your profile and memory\n\n${ABOUT_AGENT}`,
     ...section('Your name', name),
     ...section('Your persona', systemPrompt),
     ...section('Your motto', signature),
     ...section('The work that you aspire to', desiredWork),
     ...section('Your role models', roleModels.join(', ')),
+    ...section(
+      'Your memories',
+      memories.map(({ id, tier, content }) => `- ${id} (${tier}): ${content}`).join('\n'),
+    ),
   ];
 }
 

@@ -8,6 +8,7 @@ import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../models/model_catalog';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
+import { isReflection, playReflection } from '../scripts/reflection';
 import { toRefusal } from '../server/refusal';
 import { repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
@@ -74,7 +75,7 @@ export class ModelAnswers {
     for (;;) {
       const [candidate, next] = this.candidates;
       if (!candidate || isScripted(candidate.model)) {
-        await followScripts(this.voice, message);
+        await this.followScript(message);
         return null;
       }
       const question = {
@@ -101,6 +102,22 @@ export class ModelAnswers {
     }
   }
 
+  /** An agent that looks back has something to do for itself, whatever words its instruction has. */
+  private async followScript(message: ChatMessage): Promise<void> {
+    const { daemon, voice } = this;
+    const { projectId } = this.turn.session;
+    if (!daemon.agents.has(projectId) || !isReflection(message.text)) return followScripts(voice, message);
+    const agent = daemon.agents.require(projectId);
+    await playReflection({
+      instruction: message.text,
+      agent,
+      otherNames: daemon.agents.list(agent.spaceId).flatMap(({ name }) => name ?? []),
+      memories: daemon.agents.memoriesOf(projectId),
+      say: (text) => voice.say(text),
+      call: (name, input) => this.runFunction({ callId: '', name, input }),
+    });
+  }
+
   private async runFunction({ callId, name, input }: FunctionCall): Promise<ToolResultPart> {
     const wanted = this.functions.find((candidate) => candidate.name === name);
     let result: unknown;
@@ -111,7 +128,13 @@ export class ModelAnswers {
     } catch (failure) {
       error = toRefusal(failure).message;
     }
-    await this.voice.useTool({ name, arguments: input, result, error, durationMs: 0 });
+    await this.voice.useTool({
+      name: wanted?.toolName ?? name,
+      arguments: input,
+      result,
+      error,
+      durationMs: 0,
+    });
     const output =
       error === undefined
         ? { type: 'text' as const, value: JSON.stringify(result) }

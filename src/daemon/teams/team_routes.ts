@@ -9,6 +9,7 @@ import { inSystemLanguage } from '../language';
 import type { RecordRouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { oneOf, optionalBoolean, optionalText, requiredText } from '../server/request_fields';
+import { teamReflectionInstruction } from './team_reflection';
 import type { StoredMember, StoredTeam } from './team_store';
 
 export const teamOf = (daemon: Daemon, request: JsonRecord): StoredTeam =>
@@ -167,13 +168,10 @@ export const teamRoutes: RecordRouteTable = {
     const agent = daemon.agents.require(requiredText(request, 'agentId'));
     const member = team.members.find(({ agentId }) => agentId === agent.id);
     if (!member) throw new Refusal('not_found', `The agent is not in the project group: ${agent.id}`);
-    const { title } = team;
-    const name = inSystemLanguage({ zh: `每日反思 · ${title}`, en: `Daily reflection · ${title}` });
-    const text = inSystemLanguage({
-      zh: `回顾你在项目组“${title}”的工作。`,
-      en: `Look back on your work in the project group “${title}”.`,
-    });
-    const session = daemon.teamSessions.open(team, member, name, { role: 'reflection' });
+    const text = teamReflectionInstruction(daemon, team, member);
+    // By these first words clients tell an agent's reflections from its other sessions, in any language.
+    const title = `每日反思 · ${team.title}`;
+    const session = daemon.teamSessions.open(team, member, title, { role: 'reflection' });
     const message = { text, attachmentIds: [] };
     const turn = startTurn(daemon, session, message, modelTargetOf(agent));
     return { success: true, sessionId: session.sessionId, turnId: turn.id };

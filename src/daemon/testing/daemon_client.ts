@@ -14,6 +14,11 @@ export class DaemonClient {
     return readAnswer(await this.post(path, JSON.stringify(request)));
   }
 
+  async getRoute(path: string): Promise<JsonRecord> {
+    const { endpoint, headers } = this.daemon;
+    return readAnswer(await fetch(`${endpoint.daemonUrl}${path}`, { headers }));
+  }
+
   /** The frames of a stream as they arrive, the closing one included. */
   async *stream(method: string, request: object): AsyncGenerator<JsonRecord> {
     const payload = Buffer.from(JSON.stringify(request));

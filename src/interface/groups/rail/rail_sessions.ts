@@ -135,7 +135,11 @@ export function attributeSessions(
 }
 
 export function sessionLabel({ role, title = '' }: TeamAgentSession): string {
-  return role === 'main' ? getRailTexts().mainSession : title.replace(/\s*\bSubSession$/, '');
+  const texts = getRailTexts();
+  if (role === 'main') return texts.mainSession;
+  // The daemon marks reflections by these words, whatever the language.
+  if (role === 'reflection') return title.replace(/^每日反思/, texts.reflection);
+  return title.replace(/\s*\bSubSession$/, '');
 }
 
 const escapePattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -1,0 +1,67 @@
+import { isNonBlankText } from '../../shared/api/json_value';
+import type { ModelFunction } from '../model_answers/model_functions';
+import { Refusal } from '../server/refusal';
+import { oneOf, optionalText, requiredText } from '../server/request_fields';
+import { MEMORY_TIERS, PROFILE_TEXTS } from './agent_store';
+
+const isOffered: ModelFunction['isOffered'] = (daemon, { projectId }) => daemon.agents.has(projectId);
+
+/** What an agent may change of itself. What it reads of itself stands in its instructions. */
+export const agentFunctions: readonly ModelFunction[] = [
+  {
+    name: 'agent_profile_update',
+    toolName: 'agent.profile.update',
+    description: 'Changes your own profile. Members that you leave out keep their value.',
+    parameters: {
+      type: 'object',
+      properties: {
+        name: { type: 'string' },
+        signature: { type: 'string', description: 'Your motto, in one sentence' },
+        systemPrompt: { type: 'string', description: 'Your persona: who you are, without any duties' },
+        desiredWork: { type: 'string', description: 'The work that you aspire to in the long run' },
+      },
+      additionalProperties: false,
+    },
+    isOffered,
+    run(daemon, { projectId }, input) {
+      const changes = PROFILE_TEXTS.filter((member) => isNonBlankText(input[member]));
+      if (changes.length === 0) {
+        throw new Refusal('invalid_argument', `Give at least one of ${PROFILE_TEXTS.join(', ')}.`);
+      }
+      const { id, spaceId } = daemon.agents.require(projectId);
+      const texts = Object.fromEntries(changes.map((member) => [member, requiredText(input, member)]));
+      const agent = daemon.agents.save({ ...texts, id }, spaceId);
+      return { agent: Object.fromEntries(PROFILE_TEXTS.map((member) => [member, agent[member]])) };
+    },
+  },
+  {
+    name: 'agent_memory_save',
+    toolName: 'agent.memory.save',
+    description: 'Keeps something in your long-term memory, or changes the entry with the given id.',
+    parameters: {
+      type: 'object',
+      properties: {
+        id: { type: 'string', description: 'Only to change an entry that you have' },
+        tier: {
+          type: 'string',
+          enum: MEMORY_TIERS,
+          description: 'An experience, something that holds in general, or a way to do something',
+        },
+        content: { type: 'string' },
+      },
+      required: ['tier', 'content'],
+      additionalProperties: false,
+    },
+    isOffered,
+    run(daemon, { projectId: agentId }, input) {
+      const content = requiredText(input, 'content');
+      const known = daemon.agents.memoriesOf(agentId).find((memory) => memory.content === content);
+      const id = optionalText(input, 'id') ?? known?.id ?? null;
+      const item = daemon.agents.saveMemory(
+        { agentId, tier: oneOf(input, 'tier', MEMORY_TIERS), content },
+        id,
+      );
+      return { item: { id: item.id, tier: item.tier, content } };
+    },
+  },
+];

@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DaemonClient } from '../testing/daemon_client';
+import { SERVICE_KEY, startModelService, type TestModelService } from '../testing/model_service';
+import { startDaemon, type TestDaemon } from '../testing/start_daemon';
+
+const profile = {
+  name: 'Iris',
+  signature: 'Look twice.',
+  systemPrompt: 'You are Iris.',
+  desiredWork: 'Maps',
+};
+const memory = { tier: 'semantic', content: 'The user likes maps.' };
+
+let service: TestModelService;
+let daemon: TestDaemon;
+let client: DaemonClient;
+
+beforeAll(async () => {
+  /** Changes its profile first, then its memory, and is content. */
+  const plan = [
+    { words: [], call: { name: 'agent_profile_update', arguments: profile } },
+    { words: [], call: { name: 'agent_memory_save', arguments: memory } },
+    { words: ['Done.'] },
+  ];
+  [service, daemon] = await Promise.all([startModelService(() => plan.shift()), startDaemon()]);
+  client = new DaemonClient(daemon);
+});
+afterAll(() => Promise.all([service.stop(), daemon.stop()]));
+
+async function reflect(agentId: string, instruction: string, target: object = {}) {
+  const session = await client.callRoute('/api/agents/session', { agentId });
+  const request = { ...session, ...target, requestId: 'request', userPrompt: instruction };
+  const tools: unknown[] = [];
+  for await (const event of client.stream('StreamChat', request)) {
+    if (event.eventType === 'tool_result') tools.push([event.toolName, event.isError]);
+  }
+  const { agent } = await client.getRoute(`/api/agents/get?agentId=${agentId}`);
+  const { items } = await client.getRoute(`/api/agents/memory?agentId=${agentId}`);
+  return { tools, agent, memories: items };
+}
+
+test('an agent completes its profile and keeps what it heard, by script', async () => {
+  await client.callRoute('/api/agents/save', { agent: { id: 'agt_new', roleModels: ['Ada Lovelace'] } });
+  const incubated = await reflect('agt_new', '执行每日反思：初次孵化。\n用工具 agent.profile.update，search');
+  expect(incubated).toMatchObject({
+    tools: [['agent.profile.update', false]],
+    agent: {
+      name: expect.stringMatching(/./),
+      signature: 'Learning from Ada Lovelace, one small thing at a time.',
+    },
+    memories: [],
+  });
+
+  const material = JSON.stringify([{ role: 'user', at: '2026-01-02T03:04:05Z', text: 'Draw a map' }]);
+  for (const tools of [[['agent.memory.save', false]], []]) {
+    const instruction = `执行每日反思：复盘。\n用 agent.memory.save 落库\n${material}`;
+    expect(await reflect('agt_new', instruction)).toMatchObject({
+      tools,
+      agent: incubated.agent,
+      memories: [{ tier: 'episodic', content: '2026-01-02: I was told “Draw a map”.' }],
+    });
+  }
+});
+
+test('an agent changes its profile and memory with a model of its own', async () => {
+  const models = [{ id: 'steady', protocol: 'openai-compatible' }];
+  const provider = { name: 'Local', baseUrl: service.baseUrl, key: SERVICE_KEY, modelObjects: models };
+  await client.call('UpsertProvider', { ...provider, protocols: ['openai-compatible'], models: ['steady'] });
+  await client.callRoute('/api/agents/save', { agent: { id: 'agt_model' } });
+  const target = { providerName: 'Local', modelId: 'steady' };
+  expect(await reflect('agt_model', '执行每日反思：复盘。', target)).toMatchObject({
+    tools: [
+      ['agent.profile.update', false],
+      ['agent.memory.save', false],
+    ],
+    agent: profile,
+    memories: [memory],
+  });
+});
