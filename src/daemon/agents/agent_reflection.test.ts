@@ -18,9 +18,9 @@ let client: DaemonClient;
 beforeAll(async () => {
   /** Changes its profile first, then its memory, and is content. */
   const plan = [
-    { words: [], call: { name: 'agent_profile_update', arguments: profile } },
-    { words: [], call: { name: 'agent_memory_save', arguments: memory } },
-    { words: ['Done.'] },
+    { text: '', call: { name: 'agent_profile_update', arguments: profile } },
+    { text: '', call: { name: 'agent_memory_save', arguments: memory } },
+    { text: 'Done.' },
   ];
   [service, daemon] = await Promise.all([startModelService(() => plan.shift()), startDaemon()]);
   client = new DaemonClient(daemon);
