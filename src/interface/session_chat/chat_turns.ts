@@ -9,7 +9,7 @@ import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
 import { classifyAssistantError } from '../messages/records/chat_errors';
 import type { ChatMessage } from '../messages/records/chat_message';
-import { classifySteerOutcome } from '../messages/records/steers';
+import { classifySendOutcome } from '../messages/records/send_outcome';
 import { endAnswer } from '../messages/stream/answer_end';
 import { isOfAnswer } from '../messages/stream/scene';
 import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
@@ -211,13 +211,13 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
         return false;
       }
       draft?.clear(sessionId);
-      const outcome = classifySteerOutcome(answer);
-      if (outcome !== 'steered') drop(steerId);
+      const outcome = classifySendOutcome(answer) ?? 'steer';
+      if (outcome !== 'steer') drop(steerId);
       else if (steerId) {
         const { createdAtUnixMs } = pending ?? {};
         upsertPendingSteer({ sessionId, content, source: 'user', steerId, clientPendingId, createdAtUnixMs });
       }
-      if (outcome === 'degraded_queued') {
+      if (outcome === 'queued') {
         refreshQueue({ sessionId, projectId });
         notify.info(formatMessage('chat.queueAutoDegraded'));
       }

@@ -5,6 +5,7 @@ import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { classifySendOutcome } from '../messages/records/send_outcome';
 import type { pendingSteerStore } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
 import {
@@ -18,7 +19,6 @@ import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
 import { appendLocalUserMessage } from './merge/local_user_message';
 import { latestCreatedAt } from './merge/message_reading';
-import { classifySendOutcome } from './merge/send_outcome';
 import type { Publisher } from './publisher';
 
 export type TeamMessageMode = TeamMessageSendInput['mode'];
@@ -254,7 +254,7 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       if (state.spaceId !== spaceId) return;
       const { outcome, turnId } = answer;
       const steerId = answer.steerId ?? (typeof outcome === 'object' ? outcome.steerId : undefined);
-      const became = classifySendOutcome(answer);
+      const became = classifySendOutcome(answer) ?? (turnId?.trim() ? 'start' : null);
       if (became === 'queued') shown.withdraw(steerId);
       else {
         shown.moveTo(answer.sessionId);

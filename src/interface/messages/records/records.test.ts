@@ -3,7 +3,7 @@ import type { FormatMessage } from '../../texts/message_formatter';
 import { classifyAssistantError, formatChatErrorText } from './chat_errors';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from './chat_message';
 import { closeOpenParts } from './message_parts';
-import { classifySteerOutcome } from './steers';
+import { classifySendOutcome } from './send_outcome';
 
 const t: FormatMessage = (key: string, values?: object) =>
   values ? `${key} ${JSON.stringify(values)}` : key;
@@ -62,10 +62,10 @@ it('offers the model settings for a model that cannot be had', () => {
 });
 
 it.each([
-  [{ outcome: { status: ' Accepted ' } }, 'degraded_new_turn'],
-  [{ outcome: 'queued', status: 'accepted' }, 'degraded_queued'],
-  [{ status: 'degraded_queued' }, 'degraded_queued'],
-  [undefined, 'steered'],
-])('reads the outcome of a steer from %j', (reply, outcome) => {
-  expect(classifySteerOutcome(reply)).toBe(outcome);
+  [{ outcome: { status: ' Accepted ' } }, 'start'],
+  [{ outcome: 'queued', status: 'accepted' }, 'queued'],
+  [{ status: 'steer_accepted' }, 'steer'],
+  [undefined, null],
+])('reads from %j what became of a message', (answer, outcome) => {
+  expect(classifySendOutcome(answer)).toBe(outcome);
 });

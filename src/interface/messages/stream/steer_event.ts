@@ -1,7 +1,7 @@
+import { textOf } from '../../../shared/api/json_record';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
 import { finalizeStreamingParts } from '../records/message_parts';
-import { getSteerText } from '../records/steers';
 import { idsAfterSteer, indexOfMessage, type Reduction, type Scene } from './scene';
 
 /**
@@ -10,7 +10,7 @@ import { idsAfterSteer, indexOfMessage, type Reduction, type Scene } from './sce
  */
 export function takeSteer(scene: Scene): Reduction {
   const { messages, assistantId, event, requestId } = scene;
-  const text = getSteerText(event);
+  const text = textOf(event, 'textDelta', 'content', 'steerContent').trim();
   const steerId = event.steerId?.trim() || undefined;
   const isKnown = messages.some(
     (message) => message.role === 'user' && message.inputMode === 'steer' && message.steerId === steerId,
