@@ -5,7 +5,7 @@ import { routeTitleKey } from '../navigation/routes';
 import { useShellTexts } from '../navigation/shell_texts';
 import { WindowControls } from '../navigation/window_controls';
 import { routeBreadcrumbs } from '../stores/route_breadcrumbs';
-import { workspaceStore } from '../stores/workspace_store';
+import { DEFAULT_SPACE, workspaceStore } from '../stores/workspace_store';
 import { useMessages } from '../texts/message_formatter';
 import { HeaderQuickNav } from './header_quick_nav';
 import type { Shell } from './shell';
@@ -30,9 +30,10 @@ function RouteBreadcrumb({ routeId }: { routeId: string }) {
 
 function SpaceName() {
   const { currentSpace } = useStore(workspaceStore.state);
+  const texts = useShellTexts();
   return (
     <span data-testid="titlebar-space" className="sr-only">
-      {currentSpace}
+      {currentSpace === DEFAULT_SPACE ? texts.defaultSpace : currentSpace}
     </span>
   );
 }

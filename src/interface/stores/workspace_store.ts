@@ -12,7 +12,8 @@ const STORAGE_KEY = 'tessarin.workspace.state.v1';
 export const WORKSPACE_EVENT = 'tessarin:workspace-changed';
 
 export const LOCAL_SPACE_ID = 'space_default';
-const DEFAULT_SPACE = '默认空间';
+/** The name of a space that nobody has named; screens show it in their own language. */
+export const DEFAULT_SPACE = '默认空间';
 const RESEARCH_SPACE = '研发创新空间';
 /** The one project that belongs to the research space without having been put there. */
 const RESEARCH_PROJECT = { id: 'proj_7c3a91e05fd2b648', name: 'morvel' };

@@ -95,7 +95,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
                 checked={category === each}
                 onChange={() => setCategory(each)}
               />
-              {each ?? texts.allCategories}
+              {each === null ? texts.allCategories : texts.nameOf(each)}
             </label>
           ))}
         </fieldset>

@@ -23,7 +23,7 @@ export function MemoryCard({ memory, isSaving, onEdit }: MemoryCardProps) {
     <article className="memory-card" data-testid="jitrl-memory-card">
       <header>
         <Badge size="2xs" testid="memory-task-category">
-          {memory.taskCategory}
+          {texts.nameOf(memory.taskCategory)}
         </Badge>
         <Badge size="2xs" variant="success" testid="memory-contribution-score">
           {texts.score(percentOf(memory.contributionScore))}
@@ -41,7 +41,7 @@ export function MemoryCard({ memory, isSaving, onEdit }: MemoryCardProps) {
             <span>
               {step}
               {toolOrSkill && <code>{toolOrSkill}</code>}
-              {rationale && <small>{rationale}</small>}
+              {rationale && <small>{texts.nameOf(rationale)}</small>}
             </span>
             <span aria-hidden className="memory-bar">
               <span style={{ width: `${percentOf(Math.min(1, Math.max(0.05, contribution)))}%` }} />

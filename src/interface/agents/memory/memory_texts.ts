@@ -30,7 +30,19 @@ const chinese = {
   unknown: '未知',
   lastRecalled: '最后召回：',
   never: '从未',
+  /** The fixed words in which memories are classified; others are the agent's own. */
+  nameOf: (word: string) => word,
 };
+
+const englishNames = new Map([
+  ['视频与分镜制作', 'Video and storyboards'],
+  ['Zuli接口与通道治理', 'Zuli and its channels'],
+  ['代码与门禁工程', 'Code and checks'],
+  ['任务排期与协同', 'Planning and teamwork'],
+  ['策略反思与经验沉淀', 'Reflection'],
+  ['通用执行策略', 'General'],
+  ['核心经验策略', 'The main point'],
+]);
 
 type MemoryTexts = Readonly<typeof chinese>;
 
@@ -65,6 +77,7 @@ const english: MemoryTexts = {
   unknown: 'unknown',
   lastRecalled: 'Last recalled: ',
   never: 'never',
+  nameOf: (word) => englishNames.get(word) ?? word,
 };
 
 export const { useTexts: useMemoryTexts } = createScreenTexts<MemoryTexts>({
