@@ -22,7 +22,6 @@ import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { md5Hex } from '../stores/md5';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
@@ -270,7 +269,7 @@ function createAgentsWorkspace(spaceId: string) {
         .filter(Boolean);
       if (roleModels.length === 0 || isOccupied()) return false;
       try {
-        const id = `agt_${md5Hex(`${Date.now()}${crypto.randomUUID()}`)}`;
+        const id = `agt_${crypto.randomUUID().replaceAll('-', '')}`;
         const likeness = roleModels.join('、');
         await profiles.save(() => ({ id, likeness, roleModels, model: '', skills: [], tools: [] }));
         selection.select(id);

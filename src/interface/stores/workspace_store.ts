@@ -3,7 +3,6 @@ import { isRecord, recordOf } from '../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../shared/api/json_value';
 import type { SpaceRecord } from '../../shared/api/team_records';
 import { ensureSpace } from '../data/space_operations';
-import { md5Hex } from './md5';
 import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
@@ -200,9 +199,6 @@ export function createWorkspaceStore({
       const state = getState();
       return projects.filter((project) => getProjectSpace(project, state) === spaceName);
     },
-
-    generateProjectId: (seed: string = crypto.randomUUID(), suffix = String(Date.now())) =>
-      `proj_${md5Hex(seed + suffix)}`,
   };
 }
 
