@@ -8,6 +8,7 @@ import { type ChartRange, type ChartSeries, pickAlertMarkers, thinPoints } from 
 import { useChartTexts } from './chart_texts';
 import { FiguresTable } from './figures_table';
 import { useElementWidth } from './use_element_width';
+import { ValueAxis } from './value_axis';
 
 const DAY_MS = 86_400_000;
 const LABEL_WIDTH = 84;
@@ -47,25 +48,7 @@ function Axes({ drawing, props }: { drawing: ChartDrawing; props: TimeSeriesChar
   const ticks = timeTicks(props.range, (plot.right - plot.left) / LABEL_WIDTH);
   return (
     <g className="fill-muted-foreground text-2xs tabular-nums">
-      {steps.map((value) => {
-        const y = Math.round(yOf(value)) + 0.5;
-        return (
-          <g key={value}>
-            <line
-              x1={plot.left}
-              x2={plot.right}
-              y1={y}
-              y2={y}
-              className={value === 0 ? 'stroke-border' : 'stroke-border-subtle'}
-              strokeDasharray={value === 0 ? undefined : '3 3'}
-            />
-            <text x={plot.left - 8} y={y} dy="0.32em" textAnchor="end">
-              {formatCount(value)}
-              {props.unit}
-            </text>
-          </g>
-        );
-      })}
+      <ValueAxis plot={plot} values={steps} yOf={yOf} labelOf={(value) => formatCount(value) + props.unit} />
       {right &&
         rightSteps.map((value) => (
           <text

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useFormats } from '../../texts/formats';
 import { FiguresTable } from '../chart/figures_table';
 import { useElementWidth } from '../chart/use_element_width';
+import { ValueAxis } from '../chart/value_axis';
 import type { RangePreset } from '../query/time_ranges';
 import { useModelsTexts } from './models_texts';
 import {
@@ -105,24 +106,12 @@ export function TokenChart({ bars, range }: { bars: readonly TokenBar[]; range: 
             className="block text-2xs tabular-nums"
             onPointerLeave={() => setHovered(null)}
           >
-            {GRID_LINES.map((line) => {
-              const y = Math.round(top + PLOT_HEIGHT * (1 - line / 4)) + 0.5;
-              return (
-                <g key={line}>
-                  <line
-                    x1={left}
-                    x2={width - right}
-                    y1={y}
-                    y2={y}
-                    className={line === 0 ? 'stroke-border' : 'stroke-border-subtle'}
-                    strokeDasharray={line === 0 ? undefined : '3 3'}
-                  />
-                  <text x={left - 8} y={y} dy="0.32em" textAnchor="end" className="fill-muted-foreground">
-                    {line === 0 ? '0' : formats.formatCompactCount((axisMax * line) / 4)}
-                  </text>
-                </g>
-              );
-            })}
+            <ValueAxis
+              plot={{ left, right: width - right }}
+              values={GRID_LINES.map((line) => (axisMax * line) / 4)}
+              yOf={(value) => top + PLOT_HEIGHT * (1 - value / axisMax)}
+              labelOf={formats.formatCompactCount}
+            />
             {marked && (
               <line
                 x1={centerOf(bars.indexOf(marked))}

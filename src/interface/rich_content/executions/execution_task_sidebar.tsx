@@ -3,8 +3,7 @@ import { AppWindow, FolderOpen, List, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
-import { usePanelWidth } from '../../navigation/panels/panel_hooks';
-import { PanelResizer } from '../../navigation/panels/panel_resizer';
+import { SideDrawer } from '../../navigation/panels/side_drawer';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { PlainPreview } from '../resources/plain_preview';
@@ -19,8 +18,7 @@ import {
 } from './execution_task_panel';
 import './executions.css';
 
-const PANEL_ID = 'execution-task-sidebar';
-const DEFAULT_WIDTH = 440;
+const WIDTHS = { usual: 440, least: 260, most: 860, collapse: 180 };
 
 /** The time, second by second while something runs. */
 function useClock(isRunning: boolean): number {
@@ -72,7 +70,6 @@ async function reveal(): Promise<void> {
 
 function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
   useMessages(); // The labels follow the language.
-  const width = usePanelWidth(PANEL_ID, DEFAULT_WIDTH);
   const { view, preview, detail, items } = state;
   const nowMs = useClock([...items, ...(detail ? [detail] : [])].some(isActive));
   const titles = {
@@ -88,70 +85,64 @@ function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
   const button = { variant: 'ghost', size: 'icon-sm' } as const;
 
   return (
-    <aside
-      className="execution-sidebar"
-      data-testid="execution-task-sidebar"
-      aria-label={inLocale({ zh: '执行任务', en: 'Executions' })}
-      style={{ width }}
+    <SideDrawer
+      panelId="execution-task-sidebar"
+      widths={WIDTHS}
+      label={inLocale({ zh: '执行任务', en: 'Executions' })}
+      testid="execution-task-sidebar"
+      onClose={panel.close}
+      header={
+        <>
+          <h2>{titles[view]}</h2>
+          {view === 'detail' && (
+            <IconButton
+              {...button}
+              testid="execution-task-back"
+              label={labels.list}
+              tip={labels.list}
+              onClick={panel.backToList}
+            >
+              <List aria-hidden />
+            </IconButton>
+          )}
+          {canRevealPreview(state) && (
+            <IconButton
+              {...button}
+              testid="sidepanel-reveal-file"
+              label={revealLabel()}
+              tip={revealLabel()}
+              onClick={() => reveal().catch(toastError)}
+            >
+              <FolderOpen aria-hidden />
+            </IconButton>
+          )}
+          {view !== 'list' && (
+            <IconButton
+              {...button}
+              testid="sidepanel-open-window"
+              label={labels.window}
+              tip={labels.window}
+              onClick={() => panel.openWindowFromCurrent().catch(toastError)}
+            >
+              <AppWindow aria-hidden />
+            </IconButton>
+          )}
+          <IconButton
+            {...button}
+            testid="execution-task-close"
+            label={labels.close}
+            tip={labels.close}
+            onClick={panel.close}
+          >
+            <X aria-hidden />
+          </IconButton>
+        </>
+      }
     >
-      <PanelResizer
-        panelId={PANEL_ID}
-        side="left"
-        defaultWidth={DEFAULT_WIDTH}
-        minWidth={260}
-        maxWidth={860}
-        collapseThreshold={180}
-        onCollapse={panel.close}
-      />
-      <header>
-        <h2>{titles[view]}</h2>
-        {view === 'detail' && (
-          <IconButton
-            {...button}
-            testid="execution-task-back"
-            label={labels.list}
-            tip={labels.list}
-            onClick={panel.backToList}
-          >
-            <List aria-hidden />
-          </IconButton>
-        )}
-        {canRevealPreview(state) && (
-          <IconButton
-            {...button}
-            testid="sidepanel-reveal-file"
-            label={revealLabel()}
-            tip={revealLabel()}
-            onClick={() => reveal().catch(toastError)}
-          >
-            <FolderOpen aria-hidden />
-          </IconButton>
-        )}
-        {view !== 'list' && (
-          <IconButton
-            {...button}
-            testid="sidepanel-open-window"
-            label={labels.window}
-            tip={labels.window}
-            onClick={() => panel.openWindowFromCurrent().catch(toastError)}
-          >
-            <AppWindow aria-hidden />
-          </IconButton>
-        )}
-        <IconButton
-          {...button}
-          testid="execution-task-close"
-          label={labels.close}
-          tip={labels.close}
-          onClick={panel.close}
-        >
-          <X aria-hidden />
-        </IconButton>
-      </header>
       <div className="execution-content">
         <PanelContent state={state} nowMs={nowMs} />
       </div>
-    </aside>
+    </SideDrawer>
   );
 }
 

@@ -15,15 +15,13 @@ import {
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
-import { usePanelWidth } from '../../navigation/panels/panel_hooks';
-import { PanelResizer } from '../../navigation/panels/panel_resizer';
+import { SideDrawer } from '../../navigation/panels/side_drawer';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import PluginRendererHost from './plugin_renderer_host';
 import { type PluginTab, type PluginTabsState, pluginTabs } from './plugin_tabs';
 
-const PANEL_ID = 'project-group-drawer';
-const DEFAULT_WIDTH = 480;
+const WIDTHS = { usual: 480, least: 320, most: 960, collapse: 200 };
 
 const icons: Readonly<Record<string, LucideIcon | undefined>> = {
   globe: Globe,
@@ -164,35 +162,25 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
 /** What extensions show beside the page, one tab for each thing. */
 export default function PluginTabDrawer() {
   useMessages(); // The labels follow the language.
-  const width = usePanelWidth(PANEL_ID, DEFAULT_WIDTH);
   const state = useStore(pluginTabs.state);
   const { tabs, activeTabId, open, maximized } = state;
   if (tabs.length === 0) return null;
   return (
-    // Closed, it only goes out of sight: the renderers in it go on.
-    <aside
-      className="plugin-drawer"
-      data-testid="plugin-tab-drawer"
-      data-maximized={maximized}
-      inert={!open}
-      aria-label={inLocale({ zh: '插件工作区抽屉', en: 'Extensions' })}
-      style={maximized ? undefined : { width }}
+    <SideDrawer
+      panelId="project-group-drawer"
+      widths={WIDTHS}
+      label={inLocale({ zh: '插件工作区抽屉', en: 'Extensions' })}
+      testid="plugin-tab-drawer"
+      isOpen={open}
+      isMaximized={maximized}
+      onClose={pluginTabs.closeDrawer}
+      header={
+        <>
+          <TabStrip {...state} />
+          <DrawerButtons {...state} />
+        </>
+      }
     >
-      {!maximized && (
-        <PanelResizer
-          panelId={PANEL_ID}
-          side="left"
-          defaultWidth={DEFAULT_WIDTH}
-          minWidth={320}
-          maxWidth={960}
-          collapseThreshold={200}
-          onCollapse={pluginTabs.closeDrawer}
-        />
-      )}
-      <header>
-        <TabStrip {...state} />
-        <DrawerButtons {...state} />
-      </header>
       <div className="plugin-tab-panels">
         {tabs.map((tab) => (
           <div
@@ -213,6 +201,6 @@ export default function PluginTabDrawer() {
           </div>
         ))}
       </div>
-    </aside>
+    </SideDrawer>
   );
 }

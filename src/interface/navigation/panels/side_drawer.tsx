@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react';
+import { usePanelWidth } from './panel_hooks';
+import { PanelResizer } from './panel_resizer';
+import './side_drawer.css';
+
+interface SideDrawerProps {
+  panelId: string;
+  widths: { usual: number; least: number; most: number; collapse: number };
+  label: string;
+  testid: string;
+  /** Closed, it only goes out of sight: what is in it goes on. */
+  isOpen?: boolean;
+  /** As wide as the window allows, whatever width the user has given it. */
+  isMaximized?: boolean;
+  header: ReactNode;
+  children: ReactNode;
+  onClose(): void;
+}
+
+/** What stands at the window's right edge, as wide as the user has drawn it. */
+export function SideDrawer({
+  panelId,
+  widths,
+  label,
+  testid,
+  isOpen = true,
+  isMaximized = false,
+  header,
+  children,
+  onClose,
+}: SideDrawerProps) {
+  const width = usePanelWidth(panelId, widths.usual);
+  return (
+    <aside
+      className="side-drawer"
+      data-testid={testid}
+      data-maximized={isMaximized}
+      inert={!isOpen}
+      aria-label={label}
+      style={isMaximized ? undefined : { width }}
+    >
+      {!isMaximized && (
+        <PanelResizer
+          panelId={panelId}
+          side="left"
+          defaultWidth={widths.usual}
+          minWidth={widths.least}
+          maxWidth={widths.most}
+          collapseThreshold={widths.collapse}
+          onCollapse={onClose}
+        />
+      )}
+      <header>{header}</header>
+      {children}
+    </aside>
+  );
+}
