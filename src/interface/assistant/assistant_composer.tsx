@@ -40,7 +40,6 @@ export function AssistantComposer({ chat }: { chat: AssistantChat }) {
         onQueue={() => composing.sendDraft(chat.queue)}
         onStop={chat.stop}
         placeholder={t(isTurnRunning ? 'chat.steerPlaceholder' : 'daemonAssistant.placeholder')}
-        canType={isConnected}
         canSend={canSend && isConnected}
         canQueue={canSend && isConnected}
         allowInFlightSubmit

@@ -8,6 +8,8 @@ import { activeLocale } from '../texts/active_locale';
 import { ChatComposer } from './chat_composer';
 import type { ChatComposerProps } from './chat_composer_props';
 import type { DraftPart } from './draft/draft_parts';
+import { VoiceRecordingPanel } from './voice/voice_controls';
+import { createVoiceInput } from './voice/voice_input';
 
 const text = (value: string): DraftPart => ({ type: 'text', text: value });
 const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
@@ -141,8 +143,10 @@ describe('input methods', () => {
   it('replace a selection that holds attachments', async () => {
     await show({ draftParts: [text('a'), image('i'), text('b')] });
     await sendKey('{Control>}a{/Control}');
-    await compose(['n'], '你');
+    await compose(['n', 'ni'], '你');
     expect(draft()).toBe('你');
+    await sendKey('{Control>}z{/Control}');
+    expect(draft()).toBe('a[i]b');
   });
 });
 
@@ -158,8 +162,9 @@ describe('attachments', () => {
     await show({ onPasteImages: pasted, onFilesDrop: dropped });
     await sendKey('abcd{ArrowLeft}{ArrowLeft}');
     paste(field().element(), { plain: 'text only' });
+    paste(field().element(), { plain: 'cells\tof\na table', files: files.slice(1) });
     expect(pasted).not.toHaveBeenCalled();
-    paste(field().element(), { files });
+    paste(field().element(), { plain: '/home/me/a.png\n/home/me/b.png', files });
     await expect.element(page.getByTestId('composer-image-token-i')).toBeVisible();
     await sendKey('X');
     expect([draft(), pasted.mock.calls]).toEqual(['ab[i]Xcd', [[files, 0]]]);
@@ -243,6 +248,24 @@ describe('menus', () => {
     await sendKey('{ArrowDown}{Enter}now');
     expect(draft()).toBe('see [i]@docs/plan.md now');
   });
+});
+
+it('ends a recording that is out of sight, and keeps what was said', async () => {
+  bridge = scriptBridge({
+    checkMicrophonePermission: async () => ({ status: 'granted', canRecord: true }),
+    getSpeechEngineStatus: async () => ({ ready: true, engine: '', modelPath: '', isOfflineOnly: true }),
+  });
+  const stopRecording = vi.fn();
+  const voice = createVoiceInput(
+    async () => ({ recordingId: 'r', stop: stopRecording, cancel() {} }),
+    () => {},
+  );
+  root.render(<VoiceRecordingPanel voice={voice} />);
+  voice.toggle();
+  await expect.element(page.getByTestId('voice-done-button')).toBeEnabled();
+  document.body.style.display = 'none';
+  await expect.poll(() => stopRecording.mock.calls.length).toBe(1);
+  document.body.style.display = '';
 });
 
 it('steers while typing and stops with Escape', async () => {

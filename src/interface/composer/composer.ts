@@ -119,7 +119,8 @@ export function createComposer(firstHost: ChatComposerProps) {
       return;
     }
     draft.setText(before.trimEnd(), true);
-    if (id === 'clear') context.clear();
+    // Nothing brings a cleared conversation back.
+    if (id === 'clear') context.change({ isConfirmingClear: true });
     else if (id === 'compact') context.change({ isCompactOpen: true });
     else if (id === 'yolo') host.onYoloChange?.(!host.yoloModeEnabled);
     else inFlightMode.set(id);
@@ -177,8 +178,7 @@ export function createComposer(firstHost: ChatComposerProps) {
 
     /** Answers whether the key is used up. The fields have taken those that edit attachments. */
     pressKey({ key, shiftKey, altKey }: PressedKey): boolean {
-      const answer = menus.pressKey(key);
-      if (answer !== 'passed') return answer === 'taken';
+      if (menus.pressKey(key)) return true;
       if (key === 'Escape' && host.isStreaming && host.onStop) {
         host.onStop();
         return true;

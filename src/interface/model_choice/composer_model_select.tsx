@@ -33,7 +33,6 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
   const t = useMessages();
   const texts = useModelTexts();
   const [isOpen, setIsOpen] = useState(false);
-  const [search, setSearch] = useState('');
   const menu = useMemo(
     () =>
       describeModelMenu(
@@ -123,14 +122,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
         testid="model-select-menu"
         className="w-drawer-inset max-w-dialog-viewport overflow-hidden p-0"
       >
-        <ModelMenuList
-          menu={menu}
-          primaries={primaries}
-          primariesError={primariesError}
-          search={search}
-          onSearchChange={setSearch}
-          onPick={pick}
-        />
+        <ModelMenuList menu={menu} primaries={primaries} primariesError={primariesError} onPick={pick} />
         <button
           type="button"
           data-testid="manage-models-link"

@@ -1,6 +1,6 @@
 import { Command } from 'cmdk';
 import { Check, Shield, TriangleAlert } from 'lucide-react';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { Badge } from '../design/badge';
 import { mergeClasses } from '../design/merge_classes';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
@@ -90,9 +90,6 @@ function SectionHeading({ testId, children }: { testId: string; children: ReactN
 
 interface ModelMenuListProps extends Pick<ModelMenuInputs, 'primaries' | 'primariesError'> {
   menu: ModelMenu;
-  /** Outlives the open menu. */
-  search: string;
-  onSearchChange(search: string): void;
   onPick(choice: ModelChoiceCommand): void;
 }
 
@@ -116,8 +113,9 @@ function GroupNote({ primaries, primariesError }: Pick<ModelMenuInputs, 'primari
 
 /** The searchable list of models. It filters by itself: providers can offer thousands. */
 export function ModelMenuList(props: ModelMenuListProps) {
-  const { menu, primaries, primariesError, search, onSearchChange, onPick } = props;
+  const { menu, primaries, primariesError, onPick } = props;
   const t = useMessages();
+  const [search, setSearch] = useState('');
   const { followDefault, groups, brokenGroup, direct } = useMemo(
     () => searchModelMenu(menu, search),
     [menu, search],
@@ -130,7 +128,7 @@ export function ModelMenuList(props: ModelMenuListProps) {
     <Command shouldFilter={false} label={t('chat.selectModel')}>
       <Command.Input
         value={search}
-        onValueChange={onSearchChange}
+        onValueChange={setSearch}
         data-testid="model-select-search-input"
         placeholder={t('chat.modelSelectorSearchPlaceholder')}
         className="h-control-lg w-full border-border-subtle border-b bg-transparent px-card-compact text-sm outline-none"

@@ -137,12 +137,12 @@ export function connectRichField(
   }
 
   function startComposition(): void {
-    // An input method replaces only text: what is selected beyond one text goes first.
+    editor.startComposition();
+    // An input method replaces only text: what is selected beyond one text goes first, in the same step.
     const { start, end } = selection();
     if (sliceDraft(shown, start, end).some(isAttachmentDraftPart))
       editor.replaceRange(start, end, '', 'deleting');
     isComposing = true;
-    editor.startComposition();
   }
 
   function endComposition(event: Event): void {

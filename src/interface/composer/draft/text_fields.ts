@@ -48,6 +48,10 @@ export function undoByInput(event: InputEvent, editor: DraftEditor): boolean {
   return true;
 }
 
+/** What a file manager writes beside the files that it copies. */
+const isTextOfFiles = (text: string, files: readonly File[]) =>
+  text.split(/\r?\n/).every((line) => line.trim() === '' || files.some(({ name }) => line.endsWith(name)));
+
 export function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
   const { files, items } = event.clipboardData ?? {};
   const pasted = files?.length
@@ -55,7 +59,9 @@ export function pasteFilesOf(event: ClipboardEvent, keeper: FieldKeeper): void {
     : [...(items ?? [])].flatMap((item) => {
         return item.kind === 'file' || item.type.startsWith('image/') ? (item.getAsFile() ?? []) : [];
       });
-  if (pasted.length === 0) return;
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  // Cells of a spreadsheet come as a text and its picture.
+  if (pasted.length === 0 || !isTextOfFiles(text, pasted)) return;
   event.preventDefault();
   keeper.pasteFiles(pasted);
 }

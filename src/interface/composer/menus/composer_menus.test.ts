@@ -60,6 +60,13 @@ it.each<[string, TriggerCharacter, string | null]>([
   ['see @types/@scope/x', '@', 'types/@scope/x'],
   ['a #b', '#', 'b'],
   ['a ##', '#', null],
+  ['看@文档/a', '@', '文档/a'],
+  ['看@a.md和@b', '@', 'b'],
+  ['发给a@b', '@', null],
+  ['好的，/co', '/', 'co'],
+  ['去/项目/c', '/', null],
+  ['开/关', '/', null],
+  ['𠮷#', '#', ''],
 ])('finds in %j behind %s: %j', (draft, character, query) => {
   expect(findTrigger(draft, character)?.query ?? null).toBe(query);
 });
@@ -77,6 +84,8 @@ it('offers the commands that the screen can run', () => {
   expect(offered({})).toEqual(['clear', 'steer', 'file', 'skill']);
   expect(offered({ hasSession: true, canSetYolo: true, canQueue: true })).toHaveLength(7);
   expect(offered({ hasSession: true }, ' COMP ')).toEqual(['compact']);
+  expect(offered({}, 's')).toEqual(['steer', 'skill']);
+  expect(offered({}, 'clearDesc')).toEqual(['clear']);
 });
 
 it('filters by what is typed, moves round the ends, and picks', () => {
@@ -87,10 +96,29 @@ it('filters by what is typed, moves round the ends, and picks', () => {
     return menus.open.get()?.highlight;
   });
   expect(highlights).toEqual([2, 0, 1]);
-  expect([menus.pressKey('Enter'), ran.mock.calls, menus.open.get()]).toEqual(['taken', [['queue']], null]);
-  type('/zzz');
-  expect([shownItems(), menus.pressKey('Enter'), menus.pressKey('x')]).toEqual([[], 'left', 'passed']);
-  type('/zzz ');
+  expect([menus.pressKey('Enter'), ran.mock.calls, menus.open.get()]).toEqual([true, [['queue']], null]);
+  type('/steer ');
+  expect(menus.open.get()).toBeNull();
+});
+
+it.each(['go to /usr/bin', 'ask @nobody', 'see #zzz'])('leaves all keys but Escape in %j', async (draft) => {
+  searchFiles.mockImplementation(async (query) => ({ files: query ? [] : ['README'], indexing: false }));
+  type(draft.slice(0, draft.search(/[/@#]/) + 1));
+  await vi.advanceTimersByTimeAsync(0);
+  // Before the search for it has answered.
+  type(draft);
+  expect([shownItems(), ...['Enter', 'Tab', 'ArrowUp', 'Escape'].map(menus.pressKey)]).toEqual([
+    [],
+    false,
+    false,
+    false,
+    true,
+  ]);
+});
+
+it('closes the commands when their text has gone, whoever took it', () => {
+  type('what does /clear');
+  menus.followText('', false);
   expect(menus.open.get()).toBeNull();
 });
 
@@ -112,10 +140,10 @@ it('searches files after a pause, drops late answers and completes the mention',
   answers[0]?.({ files: ['old.md'], indexing: false });
   await vi.advanceTimersByTimeAsync(0);
   expect(menus.open.get()).toMatchObject({ kind: 'file', items: ['docs/plan.md'], query: 'pl' });
-  expect([menus.pressKey('Enter'), text, menus.open.get()]).toEqual(['taken', 'see @docs/plan.md ', null]);
+  expect([menus.pressKey('Enter'), text, menus.open.get()]).toEqual([true, 'see @docs/plan.md ', null]);
 });
 
-it('never sends while a file is being mentioned, and hands references to a screen that keeps them', () => {
+it('hands references to a screen that keeps them', () => {
   const kept = vi.fn();
   openMenus({
     getProjectFiles: () => ['src/Main.ts', 'README'],
@@ -124,8 +152,6 @@ it('never sends while a file is being mentioned, and hands references to a scree
       return true;
     },
   });
-  type('see @zzz');
-  expect([shownItems(), menus.pressKey('Enter')]).toEqual([[], 'taken']);
   type('see @main');
   menus.pressKey('Enter');
   expect([text, kept.mock.calls, searchFiles.mock.calls]).toEqual(['see ', [['src/Main.ts']], []]);
@@ -133,17 +159,13 @@ it('never sends while a file is being mentioned, and hands references to a scree
 
 it('stays closed after Escape until the text changes', () => {
   type('see @p');
-  expect([menus.pressKey('Escape'), menus.open.get(), menus.pressKey('Escape')]).toEqual([
-    'taken',
-    null,
-    'passed',
-  ]);
+  expect([menus.pressKey('Escape'), menus.open.get(), menus.pressKey('Escape')]).toEqual([true, null, false]);
   expect(menus.describeMention()).toBe('{"at":false,"files":0,"dismissed":true}');
   type('see @pl');
   expect(menus.open.get()?.kind).toBe('file');
 });
 
-it('lists skills by their short ids and lets Enter send when none fits', async () => {
+it('lists skills by their short ids', async () => {
   type('use #');
   await vi.advanceTimersByTimeAsync(0);
   expect(shownItems()).toEqual([
@@ -152,7 +174,4 @@ it('lists skills by their short ids and lets Enter send when none fits', async (
   ]);
   menus.pressKey('Tab');
   expect(text).toBe('use #review ');
-  type('use #zzz');
-  await vi.advanceTimersByTimeAsync(0);
-  expect([shownItems(), menus.pressKey('Enter')]).toEqual([[], 'passed']);
 });

@@ -65,6 +65,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   let mention: Trigger | null = null;
   let skillTrigger: Trigger | null = null;
   let found: ProjectFileList = { files: [], indexing: false };
+  let foundQuery = '';
   let skills: readonly CapabilitySkill[] = [];
   /** Grows with every search, so that late answers can be told. */
   let searches = 0;
@@ -72,9 +73,11 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
   function findFiles(): readonly string[] {
-    const files = surroundings.getProjectFiles();
-    if (files.length === 0) return found.files;
-    const wanted = mention?.query.toLocaleLowerCase() ?? '';
+    const given = surroundings.getProjectFiles();
+    const wanted = mention?.query.trim().toLocaleLowerCase() ?? '';
+    if (given.length === 0 && wanted === foundQuery) return found.files;
+    // Until the search has answered, its last files may still hold the wanted one.
+    const files = given.length > 0 ? given : found.files;
     return wanted ? files.filter((path) => path.toLocaleLowerCase().includes(wanted)) : files;
   }
 
@@ -118,6 +121,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         const answer = await surroundings.searchFiles(query).catch(() => ({ files: [], indexing: false }));
         if (search !== searches) return;
         found = answer;
+        foundQuery = query.toLocaleLowerCase();
         show();
       },
       query === '' ? 0 : SEARCH_PAUSE_MS,
@@ -195,10 +199,9 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
 
     /** The user typed, or the draft came from elsewhere. */
     followText(text: string, isTyped: boolean): void {
-      if (isTyped) {
-        const query = findTrigger(text, '/')?.query ?? null;
-        if (query !== slashQuery) openSlash(query);
-      }
+      const query = findTrigger(text, '/')?.query ?? null;
+      // Only typing opens it, but it never outlives the command that it belongs to.
+      if (query !== slashQuery && (isTyped || slashQuery !== null)) openSlash(isTyped ? query : null);
       follow(text);
     },
 
@@ -225,30 +228,26 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
 
     pick,
 
-    /** Moves, picks or closes by keyboard. Answers whether the menu took the key; `left` leaves it to the field. */
-    pressKey(key: string): 'taken' | 'left' | 'passed' {
+    /** Moves, picks or closes by keyboard. Answers whether the menu took the key; an empty one is only closed. */
+    pressKey(key: string): boolean {
       const menu = open.get();
-      if (!menu) return 'passed';
-      const { kind, items } = menu;
-      const hasItems = items.length > 0;
+      if (!menu || (menu.items.length === 0 && key !== 'Escape')) return false;
       switch (key) {
         case 'ArrowDown':
         case 'ArrowUp':
-          if (kind === 'skill' && !hasItems) return 'passed';
-          highlight = stepHighlight(menu.highlight, key === 'ArrowDown' ? 1 : -1, items.length);
+          highlight = stepHighlight(menu.highlight, key === 'ArrowDown' ? 1 : -1, menu.items.length);
           show();
-          return 'taken';
+          return true;
         case 'Escape':
           close();
-          return 'taken';
+          return true;
         case 'Enter':
         case 'Tab':
-          if (kind === 'file' && key === 'Tab') return 'passed';
+          if (menu.kind === 'file' && key === 'Tab') return false;
           pick(menu.highlight);
-          if (hasItems || kind === 'file') return 'taken';
-          return kind === 'slash' ? 'left' : 'passed';
+          return true;
         default:
-          return 'passed';
+          return false;
       }
     },
 

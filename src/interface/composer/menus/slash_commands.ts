@@ -36,18 +36,19 @@ export function listCommands(conditions: CommandConditions, texts: ComposerTexts
   );
 }
 
+/** What the user types is a command's name; only when none begins like it, it is looked for in what they do. */
 export function filterCommands(commands: readonly SlashCommand[], query: string): SlashCommand[] {
   const wanted = query.trim().toLocaleLowerCase();
-  return commands
-    .filter(({ id, label, reference, description }) =>
-      [id, label, reference, description].join(' ').toLocaleLowerCase().includes(wanted),
-    )
-    .slice(0, MAX_COMMANDS);
+  const named = commands.filter(({ id }) => id.startsWith(wanted));
+  const found = commands.filter(({ id, label, reference, description }) =>
+    [id, label, reference, description].join(' ').toLocaleLowerCase().includes(wanted),
+  );
+  return (named.length > 0 ? named : found).slice(0, MAX_COMMANDS);
 }
 
 /** The next place in a list, round its ends. */
 export const stepHighlight = (index: number, step: 1 | -1, count: number): number =>
-  count === 0 ? 0 : (index + step + count) % count;
+  (index + step + count) % count;
 
 export const clampHighlight = (index: number, count: number): number =>
   Math.min(Math.max(0, Math.floor(index)), Math.max(0, count - 1));

@@ -8,11 +8,26 @@ export type TriggerCharacter = '/' | '@' | '#';
 
 const isSpace = (character: string) => character <= ' ' || (character > '~' && /\s/.test(character));
 
+/** Chinese is written without blanks, so a word may begin behind any of its characters and marks. */
+const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
+
+function beginsWord(text: string, start: number, character: TriggerCharacter): boolean {
+  // Rare characters take two units.
+  const before = [...text.slice(Math.max(0, start - 2), start)].at(-1) ?? ' ';
+  if (isSpace(before)) return true;
+  // "和/或" names two things and calls for no command.
+  return CHINESE.test(before) && !(character === '/' && CHINESE.test(text.charAt(start + 1)));
+}
+
 export function findTrigger(text: string, character: TriggerCharacter): Trigger | null {
-  let start = text.length;
-  while (start > 0 && !isSpace(text.charAt(start - 1))) start -= 1;
+  let wordStart = text.length;
+  while (wordStart > 0 && !isSpace(text.charAt(wordStart - 1))) wordStart -= 1;
+  // Behind the first slash there may be others, as in a path.
+  let start = character === '/' ? text.indexOf(character, wordStart) : text.lastIndexOf(character);
+  while (start > wordStart && !beginsWord(text, start, character))
+    start = text.lastIndexOf(character, start - 1);
   const query = text.slice(start + 1);
-  if (text.charAt(start) !== character || (character === '#' && query.includes('#'))) return null;
+  if (start < wordStart || (character === '#' && query.includes('#'))) return null;
   return { start, query };
 }
 

@@ -1,10 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { Mic, MicOff } from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
 import { Button } from '../../design/button';
 import { useMessages } from '../../texts/message_formatter';
 import { useComposerTexts } from '../composer_texts';
 import { ToolbarButton } from '../toolbar/toolbar_button';
-import type { VoiceInput } from './voice_input';
+import type { VoiceInput, VoiceState } from './voice_input';
 
 export function VoiceButton({ voice }: { voice: VoiceInput }) {
   const t = useMessages();
@@ -36,12 +37,25 @@ function LevelDot({ voice }: { voice: VoiceInput }) {
 }
 
 export function VoiceRecordingPanel({ voice }: { voice: VoiceInput }) {
+  const state = useStore(voice.state);
+  return state !== 'idle' && <Panel voice={voice} state={state} />;
+}
+
+function Panel({ voice, state }: { voice: VoiceInput; state: VoiceState }) {
   const t = useMessages();
   const texts = useComposerTexts();
-  const state = useStore(voice.state);
-  if (state === 'idle') return null;
+  const panel = useRef<HTMLDivElement>(null);
+  // Screens stay mounted while others show; nobody shall be recorded without seeing it.
+  useLayoutEffect(() => {
+    const element = panel.current;
+    if (!element) return;
+    const observer = new ResizeObserver(() => element.offsetHeight === 0 && voice.leave());
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [voice]);
   return (
     <div
+      ref={panel}
       data-testid="voice-recording-panel"
       data-voice-state={state}
       className="flex items-center gap-item-gap border-border-subtle border-t px-card-compact py-control-tight text-sm"

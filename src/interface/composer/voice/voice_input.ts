@@ -116,6 +116,11 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
     level,
     stop,
     cancel,
+    /** The user sees the recording no more. What was said until now still comes into the draft. */
+    leave(): void {
+      if (state.get() === 'starting') cancel();
+      else stop();
+    },
     /** The microphone's button. */
     toggle(): void {
       if (state.get() === 'listening') stop();

@@ -49,9 +49,7 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
   const menu = useStore(menus.open);
 
   function pressKey(event: KeyboardEvent) {
-    // An empty list leaves the keys to the text.
-    if (isComposingKey(event.nativeEvent) || (menu?.items.length === 0 && event.key !== 'Escape')) return;
-    if (menus.pressKey(event.key) !== 'taken') return;
+    if (isComposingKey(event.nativeEvent) || !menus.pressKey(event.key)) return;
     event.preventDefault();
     event.stopPropagation();
   }
