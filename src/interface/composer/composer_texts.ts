@@ -32,9 +32,12 @@ const chinese = {
   skillDescription: '输入 # 检索并引入已安装技能',
   transcribing: '转写中…',
   clearFailed: '清空上下文失败',
+  fileTooLarge: (name: string, limit: string) => `“${name}”太大，这类文件最大 ${limit}。`,
+  isFolder: (name: string) => `“${name}”是文件夹，只能添加文件。`,
+  fileUnreadable: (name: string) => `无法读取“${name}”。`,
 };
 
-export type ComposerTexts = Readonly<Record<keyof typeof chinese, string>>;
+export type ComposerTexts = Readonly<typeof chinese>;
 
 const english: ComposerTexts = {
   file: 'File',
@@ -67,6 +70,9 @@ const english: ComposerTexts = {
   skillDescription: 'Type # to find and use installed skills',
   transcribing: 'Transcribing…',
   clearFailed: 'Failed to clear context',
+  fileTooLarge: (name, limit) => `“${name}” is too large. Such files can have up to ${limit}.`,
+  isFolder: (name) => `“${name}” is a folder. Only files can be added.`,
+  fileUnreadable: (name) => `“${name}” can’t be read.`,
 };
 
 export const { getTexts: getComposerTexts, useTexts: useComposerTexts } = createScreenTexts<ComposerTexts>({

@@ -1,5 +1,7 @@
 import { useStore } from '@nanostores/react';
+import { explainRefusal } from '../composer/attachments/refused_files';
 import type { ChatComposerProps } from '../composer/chat_composer_props';
+import { useComposerTexts } from '../composer/composer_texts';
 import { composerDraftText, isAttachmentDraftPart } from '../composer/draft/draft_parts';
 import type { Composing } from './composing';
 
@@ -14,7 +16,8 @@ export function useComposing({ draft, uploads, isBusy, focusCount }: Composing) 
     value,
     focusCount: useStore(focusCount),
     onDraftPartsChange(parts) {
-      uploads.clearError();
+      // Other files of the same batch may come in, too.
+      if (composerDraftText(parts) !== value) uploads.forgetRefused();
       draft.setParts(parts);
     },
     onAttachFiles: uploads.choose,
@@ -25,13 +28,16 @@ export function useComposing({ draft, uploads, isBusy, focusCount }: Composing) 
   return { fields, canSend };
 }
 
-/** Says above the composer why a file did not come into the draft. */
+/** Says above the composer which files did not come into the draft, and why. */
 export function UploadError({ uploads, testId }: Pick<Composing, 'uploads'> & { testId: string }) {
-  const { error } = useStore(uploads.state);
-  if (!error) return null;
+  const { refused } = useStore(uploads.state);
+  const texts = useComposerTexts();
+  if (refused.length === 0) return null;
   return (
-    <p role="alert" data-testid={testId} className="px-card-compact text-destructive-text text-xs">
-      {error}
-    </p>
+    <ul role="alert" data-testid={testId} className="px-card-compact text-destructive-text text-xs">
+      {refused.map((file, index) => (
+        <li key={index}>{explainRefusal(file, texts)}</li>
+      ))}
+    </ul>
   );
 }

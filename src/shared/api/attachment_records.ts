@@ -21,7 +21,14 @@ export interface AttachmentUploadResult {
   createdSession?: CreatedSessionSummary | null;
   attachments: AttachmentMetadata[];
   /** One record for each file that was not stored; absent when all were. */
-  errors?: { name: string; message: string }[];
+  errors?: RefusedAttachment[];
+}
+
+export interface RefusedAttachment {
+  name: string;
+  message: string;
+  /** `PAYLOAD_TOO_LARGE`, or the name that the system or the daemon has for the failure. */
+  code?: string;
 }
 
 export type AttachmentReadErrorCode =

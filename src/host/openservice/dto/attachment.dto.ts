@@ -1,56 +1,11 @@
 import { extname } from 'node:path';
+import { TEXT_ATTACHMENT_EXTS } from '../../../shared/api/attachment_budget';
 import type { AttachmentMetadata } from '../../../shared/api/attachment_records';
 import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
-const TEXT_ATTACHMENT_MAX_BYTES = 512 * 1024;
-export const BINARY_ATTACHMENT_MAX_BYTES = 50 * 1024 * 1024;
-
 const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
 const DOCUMENT_ATTACHMENT_EXTS = ['pdf', 'docx', 'xlsx', 'pptx'];
-const TEXT_ATTACHMENT_EXTS = [
-  'txt',
-  'md',
-  'csv',
-  'json',
-  'yaml',
-  'yml',
-  'xml',
-  'cs',
-  'ts',
-  'tsx',
-  'js',
-  'jsx',
-  'mjs',
-  'cjs',
-  'py',
-  'go',
-  'rs',
-  'java',
-  'kt',
-  'swift',
-  'c',
-  'h',
-  'cpp',
-  'hpp',
-  'cc',
-  'html',
-  'css',
-  'scss',
-  'less',
-  'sql',
-  'sh',
-  'bash',
-  'zsh',
-  'toml',
-  'ini',
-  'cfg',
-  'conf',
-  'rb',
-  'php',
-  'lua',
-  'r',
-];
 
 /** What the open dialog offers. */
 export const ATTACHMENT_DIALOG_EXTENSIONS = [
@@ -101,13 +56,6 @@ const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
 
 function inferMimeTypeFromExtension(path: string): string {
   return MIME_TYPES.get(extensionOf(path)) ?? UNKNOWN_MIME_TYPE;
-}
-
-/** How large a file may be: text goes into the model's context, everything else does not. */
-export function attachmentBudgetBytes(path: string): number {
-  return TEXT_ATTACHMENT_EXTS.includes(extensionOf(path))
-    ? TEXT_ATTACHMENT_MAX_BYTES
-    : BINARY_ATTACHMENT_MAX_BYTES;
 }
 
 /** A name for bytes that come without one. */

@@ -1,19 +1,16 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
+import { attachmentBudgetBytes } from '../../../shared/api/attachment_budget';
 import type {
   AttachmentMetadata,
   AttachmentUploadResult,
   CreatedSessionSummary,
+  RefusedAttachment,
 } from '../../../shared/api/attachment_records';
-import { messageOf } from '../../../shared/api/failure';
+import { Failure, failureDetails, messageOf } from '../../../shared/api/failure';
 import { isRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
-import {
-  attachmentBudgetBytes,
-  attachmentMimeType,
-  normalizeAttachmentMetadata,
-  readDaemonHttpError,
-} from '../dto/attachment.dto';
+import { attachmentMimeType, normalizeAttachmentMetadata, readDaemonHttpError } from '../dto/attachment.dto';
 import type { DaemonRpc } from './handler_ports';
 import { askLogged } from './request_json';
 
@@ -36,7 +33,7 @@ export function ownerRecord({ projectId, sessionId }: AttachmentOwner) {
 
 export function requireBudget(name: string, size: number): void {
   const budget = attachmentBudgetBytes(name);
-  if (size > budget) throw new Error(`${name} exceeds ${budget} byte limit`);
+  if (size > budget) throw new Failure(`${name} exceeds ${budget} byte limit`, { code: 'PAYLOAD_TOO_LARGE' });
 }
 
 export function fileOnDisk(path: string): AttachmentSource {
@@ -101,12 +98,13 @@ export async function uploadAttachments(
   const createdSession = sessionId === null ? await createSession(binding, rpc, projectId) : null;
   const owner = { projectId, sessionId: sessionId ?? createdSession?.sessionId ?? '' };
   const attachments: AttachmentMetadata[] = [];
-  const errors: { name: string; message: string }[] = [];
+  const errors: RefusedAttachment[] = [];
   for (const source of sources) {
     try {
       attachments.push(await uploadAttachment(binding, owner, source, mimeType));
     } catch (error) {
-      errors.push({ name: source.name, message: messageOf(error) });
+      const { code } = failureDetails(error);
+      errors.push({ name: source.name, message: messageOf(error), ...(code && { code }) });
     }
   }
   return { canceled: false, createdSession, attachments, ...(errors.length > 0 && { errors }) };

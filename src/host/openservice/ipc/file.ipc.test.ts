@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FakeDesktop } from '../../../platform/testing/fake_desktop';
 import { fileBridge } from '../../../shared/api/bridge/file.bridge';
@@ -67,6 +67,7 @@ describe('an upload', () => {
       'relative.txt',
       put('big.md', '', 600 * 1024),
       join(folder, 'gone.png'),
+      folder,
       put('b.png'),
       put('c.png'),
       ' ',
@@ -78,8 +79,9 @@ describe('an upload', () => {
       attachments: [stored, stored],
       errors: [
         { name: 'relative.txt', message: 'invalid file path' },
-        { name: 'big.md', message: 'big.md exceeds 524288 byte limit' },
-        { name: 'gone.png', message: expect.stringContaining('ENOENT') },
+        { name: 'big.md', message: 'big.md exceeds 524288 byte limit', code: 'PAYLOAD_TOO_LARGE' },
+        { name: 'gone.png', message: expect.stringContaining('ENOENT'), code: 'ENOENT' },
+        { name: basename(folder), message: expect.any(String), code: 'EISDIR' },
         { name: 'b.png', message: 'disk full' },
       ],
     });

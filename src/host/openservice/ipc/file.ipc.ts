@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import type { ClipboardPort } from '../../../platform/desktop_port';
+import { BINARY_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget';
 import { fileBridge } from '../../../shared/api/bridge/file.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
@@ -7,11 +8,7 @@ import { AttachmentStore } from '../../call/storage/attachment_store';
 import { bytesOf } from '../../common/byte_array';
 import { homeFolder } from '../../common/data_dir';
 import { nativeTexts } from '../../common/texts/native_texts';
-import {
-  ATTACHMENT_DIALOG_EXTENSIONS,
-  attachmentNameForMimeType,
-  BINARY_ATTACHMENT_MAX_BYTES,
-} from '../dto/attachment.dto';
+import { ATTACHMENT_DIALOG_EXTENSIONS, attachmentNameForMimeType } from '../dto/attachment.dto';
 import { requireText } from '../dto/request_checks';
 import {
   type AttachmentSource,

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
-import type { AttachmentUploadResult } from '../../../shared/api/attachment_records';
+import type { AttachmentUploadResult, RefusedAttachment } from '../../../shared/api/attachment_records';
+import { failureDetails } from '../../../shared/api/failure';
 import {
   chooseAndUploadAttachments,
   getPathForDroppedFile,
@@ -58,7 +59,7 @@ async function uploadBytes(target: UploadTarget, file: File): Promise<Uploaded> 
     return { result: await uploadAttachmentBytes({ ...target, ...content }), files: [file] };
   } catch (error) {
     // The other files still come into the draft.
-    const errors = [{ name, message: formatErrorMessage(error) }];
+    const errors = [{ name, message: formatErrorMessage(error), code: failureDetails(error).code }];
     return { result: { canceled: false, attachments: [], errors }, files: [] };
   }
 }
@@ -82,35 +83,58 @@ async function uploadDropped(target: UploadTarget, files: readonly File[]): Prom
 }
 
 /**
- * Uploads the files that a screen's composer is given, one batch at a time. `findTarget` answers the session that the
- * message will go to, since no other one can use them; null when there is none.
+ * Uploads the files that a screen's composer is given, one batch after the other. `findTarget` answers the session that
+ * the message will go to, since no other one can use them; null when there is none.
  */
 export function createDraftUploads(findTarget: () => Promise<UploadTarget | null>) {
-  const state = atom<{ isUploading: boolean; error: string | null }>({ isUploading: false, error: null });
+  const state = atom<{ isUploading: boolean; refused: readonly RefusedAttachment[] }>({
+    isUploading: false,
+    refused: [],
+  });
+  let lastTarget: Promise<unknown> = Promise.resolve();
+  let lastBatch: Promise<unknown> = Promise.resolve();
+  let openBatches = 0;
 
-  async function run(
+  /** Two searches at once could make two sessions; a late one could find that of another conversation. */
+  function findNextTarget(): Promise<UploadTarget | null> {
+    const target = lastTarget.then(findTarget);
+    lastTarget = target.catch(() => {});
+    return target;
+  }
+
+  async function uploadBatch(
+    target: Promise<UploadTarget | null>,
     upload: (target: UploadTarget) => Promise<Uploaded[]>,
   ): Promise<DraftAttachmentPart[] | null> {
-    if (state.get().isUploading) return null;
-    state.set({ isUploading: true, error: null });
-    let error: string | null = null;
+    let refused: readonly RefusedAttachment[] = [];
     try {
-      const target = await findTarget();
-      const uploaded = target ? await upload(target) : [];
-      error = uploaded.flatMap(({ result }) => result.errors ?? []).at(0)?.message ?? null;
+      const found = await target;
+      const uploaded = found ? await upload(found) : [];
+      refused = uploaded.flatMap(({ result }) => result.errors ?? []);
       return uploaded.flatMap(toDraftParts);
     } catch (failure) {
-      error = formatErrorMessage(failure);
+      refused = [{ name: '', message: formatErrorMessage(failure) }];
       return null;
     } finally {
-      state.set({ isUploading: false, error });
+      openBatches -= 1;
+      state.set({ isUploading: openBatches > 0, refused: [...state.get().refused, ...refused] });
     }
+  }
+
+  function run(upload: (target: UploadTarget) => Promise<Uploaded[]>): Promise<DraftAttachmentPart[] | null> {
+    openBatches += 1;
+    if (openBatches === 1) state.set({ isUploading: true, refused: [] });
+    const target = findNextTarget();
+    const batch = lastBatch.then(() => uploadBatch(target, upload));
+    lastBatch = batch;
+    return batch;
   }
 
   return {
     state: readonlyType(state),
-    clearError(): void {
-      if (state.get().error !== null) state.set({ ...state.get(), error: null });
+    /** The user has read it and writes on. */
+    forgetRefused(): void {
+      if (state.get().refused.length > 0) state.set({ ...state.get(), refused: [] });
     },
     choose: () => run(async (target) => [{ result: await chooseAndUploadAttachments(target), files: [] }]),
     paste: (files: readonly File[]) => run((target) => uploadEach(target, files)),

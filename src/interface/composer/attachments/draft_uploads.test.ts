@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { scriptBridge } from '../../data/testing/scripted_bridge';
+import { getComposerTexts } from '../composer_texts';
+import { createDraftUploads } from './draft_uploads';
+import { explainRefusal } from './refused_files';
+
+it('uploads what is pasted meanwhile, too, and goes on telling what was refused', async () => {
+  const finish: (() => void)[] = [];
+  scriptBridge({
+    async uploadAttachmentBytes({ fileName, sessionId }) {
+      await new Promise<void>((resolve) => finish.push(resolve));
+      if (fileName === 'big.md') throw Object.assign(new Error('no'), { code: 'PAYLOAD_TOO_LARGE' });
+      const id = `${fileName} in ${sessionId}`;
+      const stored = { attachmentId: id, name: fileName ?? '', mimeType: 'text/plain', sizeBytes: 1 };
+      return { canceled: false, attachments: [{ ...stored, contentHash: 'h', createdAtUnixMs: 1 }] };
+    },
+  });
+  let sessionId = 's';
+  const uploads = createDraftUploads(async () => ({ projectId: 'p', sessionId }));
+  const [first, second] = ['big.md', 'b.txt'].map((name) => uploads.paste([new File(['x'], name)]));
+  await expect.poll(() => finish.length).toBe(1);
+  // The user is elsewhere by now.
+  sessionId = 'other';
+  finish[0]?.();
+  expect(await first).toEqual([]);
+  await expect.poll(() => finish.length).toBe(2);
+  finish[1]?.();
+  expect(await second).toMatchObject([{ attachmentId: 'b.txt in s' }]);
+  const { isUploading, refused } = uploads.state.get();
+  expect([isUploading, refused.map((file) => explainRefusal(file, getComposerTexts()))]).toEqual([
+    false,
+    ['“big.md”太大，这类文件最大 512 KB。'],
+  ]);
+});

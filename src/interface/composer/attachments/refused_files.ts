@@ -1,0 +1,20 @@
+import { attachmentBudgetBytes } from '../../../shared/api/attachment_budget';
+import type { RefusedAttachment } from '../../../shared/api/attachment_records';
+import { formatBytes } from '../../texts/formats';
+import type { ComposerTexts } from '../composer_texts';
+
+/** Why a file did not come into the draft, for whoever tried to add it. */
+export function explainRefusal({ name, message, code }: RefusedAttachment, texts: ComposerTexts): string {
+  switch (code) {
+    case 'PAYLOAD_TOO_LARGE':
+      return texts.fileTooLarge(name, formatBytes(attachmentBudgetBytes(name)).replace('.0 ', ' '));
+    case 'EISDIR':
+      return texts.isFolder(name);
+    case 'ENOENT':
+    case 'EACCES':
+    case 'EPERM':
+      return texts.fileUnreadable(name);
+    default:
+      return name && !message.includes(name) ? `${name}: ${message}` : message;
+  }
+}
