@@ -58,8 +58,11 @@ export interface ViewPort {
    */
   spendInput(): boolean;
 
-  /** Completes when the page has loaded; a failure rejects with the browser's name for it. */
-  loadUrl(url: string): Promise<void>;
+  /**
+   * Completes when the page has loaded; a failure rejects with the browser's name for it. When the time is up,
+   * what has come by then is enough, if anything has.
+   */
+  loadUrl(url: string, limitMs?: number): Promise<void>;
   reload(): void;
   goBack(): void;
   goForward(): void;

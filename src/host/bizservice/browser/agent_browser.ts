@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { messageOf } from '../../../shared/api/failure';
 import type { CuaCursorState } from '../../call/browser/agent_cursor';
@@ -16,7 +16,8 @@ import type {
   PageScroll,
   PageSnapshotOptions,
 } from '../../call/browser/page_reader';
-import type { PageReadyOptions } from '../../call/browser/tab_view_adapter';
+import { PAGE_LIMIT_MS, type PageReadyOptions } from '../../call/browser/tab_view_adapter';
+import { makeFolder } from '../../common/make_folder';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
 import { browserTexts } from '../../common/texts/browser_texts';
 import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
@@ -89,6 +90,8 @@ const INLINE_ELEMENT_BYTES = 1500;
 const ACTION_BUDGET: StateBudget = { maxChars: 900, textBytes: INLINE_TEXT_BYTES, elements: 25 };
 const LONGEST_SHOWN_ADDRESS = 80;
 const SHOWN_LABEL_LENGTH = 28;
+/** A longer timer would end at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 const notFound = (tabId: string) => new Error(`[BROWSER_TAB_NOT_FOUND] ${tabId}`);
 
@@ -214,6 +217,8 @@ export class AgentBrowser {
     { tabId, ...input }: InTab<BrowserDownloadInput>,
   ): Promise<BrowserDownloadResult & { tabId: string }> {
     const page = this.resolveAiTarget(sessionId, tabId);
+    const url = input.url?.trim();
+    if (url && !isAllowedHttpUrl(classifyUrlNavigation(url))) throw new Error(`[INVALID_URL] ${url}`);
     const result = await page.files.performDownload(input);
     return { tabId: page.tab.id, ...result, url: redactProxyCredentials(result.url) };
   }
@@ -221,7 +226,7 @@ export class AgentBrowser {
   async aiScreenshot(sessionId: string, path: string, tabId?: string): Promise<BrowserScreenshotResult> {
     const page = this.resolveAiTarget(sessionId, tabId);
     const { png, width, height } = await page.files.capturePng();
-    if (path) await mkdir(dirname(resolve(path)), { recursive: true });
+    if (path) makeFolder(dirname(resolve(path)));
     await writeFile(path, png);
     const snapshot = await page.reader.extractPageSnapshot({ includeElements: false, maxChars: 1 });
     return {
@@ -308,9 +313,11 @@ export class AgentBrowser {
     const { tab, view } = page;
     this.browser.agentTabs.remember(sessionId, tab.id, tab.proxyKey);
     // What could not be loaded once may be there by now.
-    if (forceReload || view.getUrl() !== url || view.getLastLoadError()) await this.load(page, url);
+    const end = performance.now() + Math.min(options.timeoutMs ?? PAGE_LIMIT_MS, LONGEST_TIMER_MS);
+    const leftMs = () => Math.max(0, end - performance.now());
+    if (forceReload || view.getUrl() !== url || view.getLastLoadError()) await this.load(page, url, leftMs());
     failOnLoadError(page);
-    await view.waitForReady(options);
+    await view.waitForReady({ ...options, timeoutMs: leftMs() });
     failOnLoadError(page);
     await view.cursor.update({ action: 'open', x: 640, y: 360, label: browserTexts().working });
     this.browser.activateTab(tab.id);
@@ -318,9 +325,9 @@ export class AgentBrowser {
     return this.buildRichSessionState(sessionId, page);
   }
 
-  private async load({ view }: OpenTab, url: string): Promise<void> {
+  private async load({ view }: OpenTab, url: string, limitMs: number): Promise<void> {
     try {
-      await view.loadURL(url);
+      await view.loadURL(url, limitMs);
     } catch (error) {
       const message = redactProxyCredentials(view.getLastLoadError() ?? messageOf(error));
       throw new Error(message.startsWith('[') ? message : `[BROWSER_LOAD_FAILED] ${message}`);

@@ -1,8 +1,10 @@
-import { mkdirSync } from 'node:fs';
+import { constants } from 'node:fs';
+import { access, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { within } from '../../../platform/time_limit';
 import type { ViewDownload } from '../../../platform/view_port';
 import { messageOf } from '../../../shared/api/failure';
+import { makeFolder } from '../../common/make_folder';
 import { browserTexts } from '../../common/texts/browser_texts';
 import type { PageElement, PageRoot } from './page/page_dom';
 import { buildPageScript } from './page/page_script';
@@ -56,6 +58,15 @@ function limitTime(value: number | undefined, standard: number, shortest: number
   return Math.min(longest, Math.max(shortest, Math.trunc(value ?? 0) || standard));
 }
 
+async function isReadableFile(path: string): Promise<boolean> {
+  try {
+    await access(path, constants.R_OK);
+    return (await stat(path)).isFile();
+  } catch {
+    return false;
+  }
+}
+
 /** The name alone, whatever folders a page or a caller has put before it. */
 function toSafeName(name: string): string {
   const safe = name.split(/[\\/]/).at(-1)?.replaceAll('\0', '_').trim() ?? '';
@@ -72,6 +83,9 @@ export class PageFiles {
   async performUpload(input: BrowserUploadInput): Promise<void> {
     const files = input.files.map(trim).filter(Boolean);
     if (files.length === 0) throw new Error('[INVALID_ARGUMENT] files must not be empty');
+    // The page would get an empty file in its place.
+    for (const file of files)
+      if (!(await isReadableFile(file))) throw new Error(`[INVALID_ARGUMENT] not a readable file: ${file}`);
     const isAsked = input.interceptFileChooser || hasTrigger(input);
     if (isAsked) await this.answerChooser(files, input);
     else {
@@ -96,7 +110,7 @@ export class PageFiles {
         this.store(download, input).then(resolve, reject);
       });
     });
-    const work = Promise.all([outcome, url ? this.tab.view.download(url) : this.pullTrigger(input)]);
+    const work = Promise.all([outcome, url ? this.fetchFile(url) : this.pullTrigger(input)]);
     try {
       const [result] = await within(work, timeoutMs, `browser download timed out after ${timeoutMs}ms`);
       return result;
@@ -135,6 +149,12 @@ export class PageFiles {
     }
   }
 
+  private async fetchFile(url: string): Promise<void> {
+    await this.tab.view.download(url).catch((error) => {
+      throw new Error(`[BROWSER_ERROR] ${messageOf(error)}`);
+    });
+  }
+
   private async pullTrigger({ triggerRef, triggerSelector, triggerText }: Trigger): Promise<void> {
     await this.actor.performClick({ ref: triggerRef, selector: triggerSelector, text: triggerText });
   }
@@ -145,7 +165,7 @@ export class PageFiles {
     const path = trim(input.targetPath) || (targetDir && join(targetDir, name));
     if (!path) throw new Error('[INVALID_ARGUMENT] targetPath or targetDir is required for builtin download');
     try {
-      mkdirSync(dirname(path), { recursive: true });
+      makeFolder(dirname(path));
     } catch (error) {
       throw new Error(`[BROWSER_ERROR] failed to set download save path: ${messageOf(error)}`);
     }

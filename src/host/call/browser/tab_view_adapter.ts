@@ -36,6 +36,8 @@ export interface PageReadyOptions {
 const TOP_EDGE = 40;
 const DEFAULT_VIEWPORT = { width: 1280, height: 800 };
 const POLL_MS = 150;
+/** How long a caller waits for a page who doesn't say. */
+export const PAGE_LIMIT_MS = 10_000;
 
 /** One tab's page: where it is, where it came from, and whether it is ready. */
 export class TabViewAdapter {
@@ -92,11 +94,12 @@ export class TabViewAdapter {
     return this.view.spendInput();
   }
 
-  async loadURL(url: string): Promise<void> {
+  /** See `ViewPort`. */
+  async loadURL(url: string, limitMs?: number): Promise<void> {
     this.requestedUrl = url;
     this.redirectChain = [url];
     this.loadError = null;
-    await this.view.loadUrl(url);
+    await this.view.loadUrl(url, limitMs);
   }
 
   reload(): void {
@@ -151,7 +154,11 @@ export class TabViewAdapter {
   }
 
   /** Completes when the page can be used, as far as it gets there in time. */
-  async waitForReady({ timeoutMs = 10_000, waitForSelector, waitUntil }: PageReadyOptions): Promise<void> {
+  async waitForReady({
+    timeoutMs = PAGE_LIMIT_MS,
+    waitForSelector,
+    waitUntil,
+  }: PageReadyOptions): Promise<void> {
     await this.waitForIdle(timeoutMs);
     if (waitForSelector) await this.waitForElement(waitForSelector);
     else if (waitUntil !== 'domcontentloaded') await this.poll(isPageComplete, '', 2500);

@@ -21,6 +21,7 @@ let siteUrl: string;
 let runtime: { port: number; bearerToken: string };
 
 const pages: Record<string, string> = {
+  '/slow': '<title>Slow</title><p>words</p><img src="/silent">',
   // A strict page: it takes no markup from scripts and only its own styles.
   '/form': `<title>Form</title>
     <meta http-equiv="content-security-policy"
@@ -52,6 +53,7 @@ const pages: Record<string, string> = {
 beforeAll(async () => {
   site = createServer((request, response) => {
     const url = new URL(request.url ?? '/', 'http://site');
+    if (url.pathname === '/silent') return;
     if (url.pathname === '/file')
       response.setHeader('content-disposition', 'attachment; filename="../a.txt"');
     else response.setHeader('content-type', 'text/html');
@@ -203,6 +205,11 @@ it('moves files and takes pictures', async () => {
   expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
 });
 
+it('goes on with what has come of a page in time', async () => {
+  const opened = await ask('/open', { url: `${siteUrl}/slow`, timeoutMs: 1000, sessionId: 'e' });
+  expect(opened.body).toMatchObject({ title: 'Slow', readyState: 'interactive', textPreview: 'words' });
+});
+
 it('says why something can’t be done', async () => {
   await ask('/open', { url: `${siteUrl}/empty`, sessionId: 'd' });
   const refusals = [
@@ -212,13 +219,27 @@ it('says why something can’t be done', async () => {
     ['/click', { role: 'button' }, '[INVALID_ARGUMENT] ref, text, selector or numeric x/y is required'],
     ['/click', { ref: 'e1' }, '[ELEMENT_NOT_FOUND] 未找到匹配的可见元素。当前页面可点击候选：无'],
     ['/query', { selector: '[' }, '[INVALID_ARGUMENT] invalid CSS selector: '],
+    ['/open', { url: `${siteUrl}/silent`, timeoutMs: 300 }, '[BROWSER_LOAD_FAILED] ERR_TIMED_OUT (-7)'],
     ['/upload', { files: [' '] }, '[INVALID_ARGUMENT] files must not be empty'],
+    ['/upload', { files: [process.execPath, '/no'] }, '[INVALID_ARGUMENT] not a readable file: /no'],
     [
       '/upload',
-      { files: ['/a'], interceptFileChooser: true, timeoutMs: 1 },
+      { files: [process.execPath], interceptFileChooser: true, timeoutMs: 1 },
       '[TIMEOUT] timed out after 500ms',
     ],
     ['/download', { url: `${siteUrl}/some` }, '[INVALID_ARGUMENT] targetPath or targetDir is required'],
+    ['/download', { url: 'file:///etc/passwd', targetDir: folder }, '[INVALID_URL] file:///etc/passwd'],
+    [
+      '/download',
+      { url: 'http://127.0.0.1:9/', targetDir: folder },
+      '[BROWSER_ERROR] ERR_UNSAFE_PORT (-312)',
+    ],
+    [
+      '/download',
+      { url: `${siteUrl}/some`, targetDir: '/proc/no/folder' },
+      '[BROWSER_ERROR] failed to set download save path: ENOENT',
+    ],
+    ['/screenshot', { path: '/proc/no/folder/a.png' }, 'ENOENT'],
     ['/status', { tabId: 'gone' }, '[BROWSER_TAB_NOT_FOUND] gone'],
     ['/status', { sessionId: 'none' }, '[BROWSER_SESSION_NOT_FOUND] none'],
   ] as const;

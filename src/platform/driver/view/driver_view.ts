@@ -96,8 +96,8 @@ export class DriverView implements ViewPort, PictureSource {
     return this.consent.spendInput();
   }
 
-  async loadUrl(url: string): Promise<void> {
-    await this.navigation.load(await this.window.wake(), url);
+  async loadUrl(url: string, limitMs?: number): Promise<void> {
+    await this.navigation.load(await this.window.wake(), url, limitMs);
   }
 
   reload(): void {

@@ -21,6 +21,7 @@ import { DriverView } from './driver_view';
 import { ViewBrowser } from './view_browser';
 import { ViewClipboard } from './view_clipboard';
 import { ViewDownloads } from './view_downloads';
+import { loadError } from './view_navigation';
 import type { WindowPicture } from './window_picture';
 
 export interface DriverViewSessionOptions {
@@ -192,7 +193,12 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const { browser, downloads } = await this.start();
     const page = await browser.browser.openHiddenPage();
     const { session, targetId } = page;
-    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode, responseHeaders = [] }) => {
+    session.on('Fetch.requestPaused', (answer) => {
+      const { requestId, responseErrorReason, responseStatusCode, responseHeaders = [] } = answer;
+      if (responseErrorReason) {
+        session.send('Fetch.continueRequest', { requestId }).catch(() => undefined);
+        return;
+      }
       const find = (name: string) =>
         responseHeaders.find((header) => header.name.toLowerCase() === name)?.value;
       const disposition = (find('content-disposition') ?? '').replace(/^[^;]*/, 'attachment');
@@ -214,7 +220,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
         patterns: [{ urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }],
       });
       const { errorText, isDownload } = await session.send('Page.navigate', { url, referrer: view.url });
-      if (!isDownload) throw new Error(errorText ?? 'The server sent no file.');
+      if (!isDownload) throw loadError(errorText ?? 'ERR_EMPTY_RESPONSE', url);
     } finally {
       void browser.closePage(page);
     }

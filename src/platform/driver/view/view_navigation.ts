@@ -3,6 +3,12 @@ import { Emitter, PreventableEvent } from '../../signal';
 import type { ViewLoadFailure, ViewPort } from '../../view_port';
 import { LOAD_ERROR_CODES } from './load_errors';
 
+/** What a caller hears of a load that has failed. */
+export function loadError(name: string, url: string): Error {
+  const { description, code } = toFailure(name);
+  return new Error(`${description} (${code}) loading '${url}'`);
+}
+
 function toFailure(name: string): ViewLoadFailure {
   const description = name.replace(/^net::/, '');
   return { description, code: LOAD_ERROR_CODES[description] ?? -2 };
@@ -79,8 +85,30 @@ export class ViewNavigation {
     });
   }
 
-  /** Completes when the page has loaded, and so have those to which it has sent the browser on meanwhile. */
-  async load(session: CDPSession, url: string): Promise<void> {
+  /**
+   * Completes when the page has loaded, and so have those to which it has sent the browser on meanwhile. When the
+   * time is up before, it does with what is there; without any answer of the server it fails.
+   */
+  async load(session: CDPSession, url: string, limitMs?: number): Promise<void> {
+    let isLate = false;
+    const limit =
+      limitMs !== undefined &&
+      setTimeout(() => {
+        isLate = true;
+        this.settled.emit();
+        if (this.journey?.url === url) session.send('Page.stopLoading').catch(() => undefined);
+      }, limitMs);
+    try {
+      const { errorText, loaderId, isDownload } = await this.travel(session, url);
+      // Without one only the fragment has changed.
+      if (loaderId) await this.settle(() => isLate);
+      if (errorText && !isDownload) throw loadError(isLate ? 'ERR_TIMED_OUT' : errorText, url);
+    } finally {
+      if (limit) clearTimeout(limit);
+    }
+  }
+
+  private async travel(session: CDPSession, url: string): Promise<Protocol.Page.NavigateResponse> {
     this.isPageLeaving = false;
     const journey: Journey = { url, repetition: undefined };
     this.journey = journey;
@@ -95,12 +123,7 @@ export class ViewNavigation {
       this.journey = undefined;
       this.orderedUrl = undefined;
     }
-    const { errorText, loaderId, isDownload } = answer;
-    // Without one only the fragment has changed.
-    if (loaderId) await this.settle();
-    if (!errorText || isDownload) return;
-    const { description, code } = toFailure(errorText);
-    throw new Error(`${description} (${code}) loading '${url}'`);
+    return answer;
   }
 
   async reload(session: CDPSession): Promise<void> {
@@ -153,9 +176,9 @@ export class ViewNavigation {
     this.stopLoading();
   }
 
-  /** Completes when nothing loads any more and everybody knows how it went. */
-  private async settle(): Promise<void> {
-    while (this.isLoading)
+  /** Completes when nothing loads any more, or nobody waits for it, and everybody knows how it went. */
+  private async settle(isOver: () => boolean): Promise<void> {
+    while (this.isLoading && !isOver())
       await new Promise<void>((resolve) => {
         const stop = this.settled.subscribe(() => {
           stop();
