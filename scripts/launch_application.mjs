@@ -23,13 +23,17 @@ async function waitFor(what, probe, milliseconds, host) {
   }
 }
 
-const findPortFile = (profileFolder) =>
-  readdirSync(profileFolder, { recursive: true }).find((name) => name.endsWith('DevToolsActivePort'));
+function findPortFiles(profileFolder) {
+  return readdirSync(profileFolder, { recursive: true })
+    .filter((name) => name.endsWith('DevToolsActivePort'))
+    .map((name) => join(profileFolder, name));
+}
 
-function readDebuggingPort(profileFolder) {
+/** Where a browser with a profile below the folder takes orders; nothing until it does. */
+export function readDebuggingPort(profileFolder) {
   try {
-    const file = findPortFile(profileFolder);
-    return file && readFileSync(join(profileFolder, file), 'utf8').split('\n')[0];
+    const [file] = findPortFiles(profileFolder);
+    return file && readFileSync(file, 'utf8').split('\n')[0];
   } catch {
     return undefined;
   }
@@ -45,9 +49,8 @@ export async function launchApplication({
   const dataDirectory = join(ownFolder, 'data');
   const profileFolder = join(ownFolder, 'profile');
   mkdirSync(profileFolder, { recursive: true });
-  // An earlier run on the same folder has left its own.
-  const oldPortFile = findPortFile(profileFolder);
-  if (oldPortFile) rmSync(join(profileFolder, oldPortFile));
+  // An earlier browser's port may be another program's by now.
+  for (const file of findPortFiles(profileFolder)) rmSync(file);
   const output = [];
   const host = spawn(
     process.execPath,
