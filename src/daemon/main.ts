@@ -45,9 +45,11 @@ async function serve({ dataDir, token }: ServeCommand): Promise<void> {
 async function main(): Promise<void> {
   const command = readCommand(process.argv.slice(2), process.env);
   if (command.kind === 'serve') return serve(command);
+  // A host that is gone leaves nobody to migrate for.
+  process.stdin.once('end', () => process.exit(1)).resume();
   mkdirSync(command.dataDir, { recursive: true });
-  if (command.profile) migrateProfile(command.profile);
-  process.stdout.write(`${JSON.stringify({ target_root: command.dataDir })}\n`);
+  if (command.profile) await migrateProfile(command.profile);
+  process.stdout.write(`${JSON.stringify({ target_root: command.dataDir })}\n`, () => process.exit());
 }
 
 main().catch((error: unknown) => {

@@ -1,4 +1,5 @@
-import { cpSync, existsSync, mkdirSync, readlinkSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { hasErrorCode, isProcessAlive } from './process_state';
 
@@ -13,7 +14,7 @@ function ownerOfProfile(folder: string): number | null {
 }
 
 /** Moves an earlier profile to its new place; leaves both alone when the new place is taken. */
-export function migrateProfile({ from, to }: { from: string; to: string }): void {
+export async function migrateProfile({ from, to }: { from: string; to: string }): Promise<void> {
   if (!existsSync(from) || existsSync(to)) return;
   const owner = ownerOfProfile(from);
   if (owner !== null) throw new Error(`The earlier profile is in use by process ${owner}.`);
@@ -25,7 +26,7 @@ export function migrateProfile({ from, to }: { from: string; to: string }): void
     if (!hasErrorCode(error, 'EXDEV')) throw error;
     const partial = `${to}.partial`;
     rmSync(partial, { recursive: true, force: true });
-    cpSync(from, partial, { recursive: true });
+    await cp(from, partial, { recursive: true });
     renameSync(partial, to);
   }
 }

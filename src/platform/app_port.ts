@@ -77,6 +77,8 @@ export interface AppPort {
   readonly applicationPath: string;
   readonly resourcesPath: string;
   readonly isReady: boolean;
+  /** Whether anybody can see the windows. */
+  readonly hasDisplay: boolean;
   readonly dock: DockPort | undefined;
   readonly sealer: StringSealer;
 
@@ -85,7 +87,10 @@ export interface AppPort {
   getPath(name: AppPathName): string;
   setPath(name: AppPathName, path: string): void;
 
-  /** Scoped by the userData path, which therefore has to be set before. */
+  /**
+   * Scoped by the userData path, which therefore has to be set before. Whoever gets the lock has a desktop that becomes
+   * ready after the current turn.
+   */
   requestSingleInstanceLock(): boolean;
   quit(): void;
   exit(code: number): void;

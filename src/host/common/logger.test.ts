@@ -1,6 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ConsoleLine } from '../../platform/page_port';
 import { Emitter } from '../../platform/signal';
@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const linesOf = (file: string): LogDetails[] =>
+const linesOf = (file = ''): LogDetails[] =>
   readFileSync(file, 'utf8')
     .split('\n')
     .slice(0, -1)
@@ -73,6 +73,20 @@ test('a full batch is written at once, a small one after its time, in order', as
   const messages = linesOf(file).map((line) => line.message);
   expect(messages).toHaveLength(503);
   expect([messages[0], messages[499], messages[500], messages[502]]).toEqual(['0', '499', '500', 'last']);
+});
+
+test('logs are their owner’s, for two weeks, and a folder that can’t be had is no reason to stop', () => {
+  const old = join(folder, 'app-2020-01-01.log');
+  const recent = join(folder, 'app-2020-01-02.log');
+  for (const file of [old, recent]) writeFileSync(file, '', { mode: 0o644 });
+  utimesSync(old, 0, 0);
+  const logger = new FileLogger(newOutput());
+  const file = logger.open(folder) ?? '';
+  expect(readdirSync(folder).map((name) => [name, statSync(join(folder, name)).mode & 0o777])).toEqual([
+    [basename(recent), 0o600],
+    [basename(file), 0o600],
+  ]);
+  expect(new FileLogger(newOutput()).open(join(file, 'logs'))).toBe(undefined);
 });
 
 test('repeated page lines merge, and an error keeps its place behind them', () => {

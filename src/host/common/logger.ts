@@ -1,5 +1,14 @@
 import { randomInt } from 'node:crypto';
-import { appendFileSync, closeSync, mkdirSync, openSync } from 'node:fs';
+import {
+  appendFileSync,
+  chmodSync,
+  closeSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -18,6 +27,10 @@ export interface HttpExchange {
 
 type Print = (...values: unknown[]) => void;
 export type ConsoleLike = Record<LogLevel | 'log', Print>;
+
+/** What users may have written stands in logs, so they are for their owner, and not for ever. */
+export const LOG_FILE_MODE = 0o600;
+export const KEPT_LOG_MS = 14 * 24 * 3600 * 1000;
 
 const LOG_FLUSH_INTERVAL_MS = 500;
 const LOG_MAX_PENDING_LINES = 500;
@@ -51,13 +64,20 @@ export class FileLogger {
 
   constructor(private readonly output: ConsoleLike) {}
 
-  open(directory: string): string {
-    mkdirSync(directory, { recursive: true });
+  /** Answers the file; nothing when the folder can't be had, and then the host runs without a log. */
+  open(directory: string): string | undefined {
+    try {
+      mkdirSync(directory, { recursive: true });
+    } catch (error) {
+      this.output.error('There is no log file:', error);
+      return undefined;
+    }
+    removeOldLogs(directory);
     const filePath = join(directory, `app-${localLogDateStamp()}.log`);
     if (this.pending && this.pending.filePath !== filePath) this.flushSync();
     this.currentFile = filePath;
     try {
-      closeSync(openSync(filePath, 'a'));
+      closeSync(openSync(filePath, 'a', LOG_FILE_MODE));
     } catch {
       // Later appends may still succeed; if not, their lines are lost without harm to the host.
     }
@@ -141,6 +161,20 @@ export class FileLogger {
   }
 }
 
+/** Never fails: what stays is for the next start. */
+function removeOldLogs(directory: string): void {
+  try {
+    for (const name of readdirSync(directory)) {
+      if (!/^app-\d{4}-\d\d-\d\d\.log$/.test(name)) continue;
+      const path = join(directory, name);
+      if (Date.now() - statSync(path).mtimeMs > KEPT_LOG_MS) rmSync(path);
+      else chmodSync(path, LOG_FILE_MODE);
+    }
+  } catch {
+    // A folder or a file of somebody else's.
+  }
+}
+
 /** A value's text; some values, such as records without a prototype, have none and would throw. */
 function textForm(value: unknown): string {
   try {
@@ -152,7 +186,7 @@ function textForm(value: unknown): string {
 
 const hostLogger = new FileLogger(console);
 
-export const initFileLogger = (directory: string): string => hostLogger.open(directory);
+export const initFileLogger = (directory: string): string | undefined => hostLogger.open(directory);
 export const installConsoleCapture = (): void => hostLogger.captureConsole();
 export const flushLogger = (): Promise<void> => hostLogger.flush();
 export const flushLoggerSync = (): void => hostLogger.flushSync();

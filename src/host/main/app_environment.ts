@@ -1,6 +1,6 @@
 import type { AppEnvironment } from '../bizservice/window/window_binding';
 
-interface EnvironmentHints {
+export interface EnvironmentHints {
   environment: NodeJS.ProcessEnv;
   executablePath: string;
   applicationPath: string;

@@ -1,13 +1,12 @@
+import { join } from 'node:path';
 import type { Platform } from '../../platform/platform';
 import type { WindowPort } from '../../platform/window_port';
 import { pushesBridge } from '../../shared/api/bridge/pushes.bridge';
-import { messageOf } from '../../shared/api/failure';
 import { AppUpdateService } from '../bizservice/app_update/app_update_service';
 import { UpdateSchedule } from '../bizservice/app_update/update_schedule';
 import { cleanupAllAssistantChatStreams, cleanupAllChatStreams } from '../bizservice/chat_stream/stream_lane';
 import { invokeHubReadWithReconnect } from '../bizservice/daemon/daemon_read';
 import { OwnedDaemon } from '../bizservice/daemon/owned_daemon';
-import { logDaemonStartupFailure } from '../bizservice/daemon/startup_error';
 import { HubEventRouter } from '../bizservice/hub_event/hub_event_router';
 import { ProcessSampler } from '../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../bizservice/user_prefs/user_prefs_bizservice';
@@ -48,13 +47,14 @@ import { createIpcSecurityGate } from '../openservice/ipc/gate';
 import type { DaemonRpc, IpcHostCapabilities } from '../openservice/ipc/handler_ports';
 import { registerLeafIpcHandlers } from '../openservice/ipc/handler_registry';
 import { registerMainIpc } from '../openservice/ipc/main.ipc';
-import { resolveAppEnv } from './app_environment';
+import { type EnvironmentHints, resolveAppEnv } from './app_environment';
 import { authorizeTaskArtifact, registerAudioCapturePermission } from './audio_capture_permission';
 import { BrowserServices } from './browser_services';
 import { HostShutdown } from './host_shutdown';
 import { InterfaceLoader, resolveAppIconPath, resolveBridgeScriptPath } from './interface_loader';
 import { MainWindows } from './main_windows';
 import { createSenderCheck } from './sender_check';
+import { showStartFailure } from './start_failure';
 import { createTrustedAddressCheck } from './trusted_address';
 import { WindowNavigation } from './window_navigation';
 
@@ -65,20 +65,56 @@ interface HostOptions {
 }
 
 /**
- * Starts the host. The order matters: the profile is settled before the single-instance lock, which is scoped
- * by it, and every bridge channel has its handler before the first window loads.
+ * Starts the host. The order matters: the profile is settled before the single-instance lock, which is scoped by it,
+ * and every bridge channel has its handler before the first window loads. The browser starts with the lock, the daemon
+ * with the first window, and none of the three waits for another.
  */
-export function startHost(platform: Platform, options: HostOptions): void {
-  const { app, windows, bridge, sessions, views, desktop } = platform;
+export async function startHost(platform: Platform, options: HostOptions): Promise<void> {
+  const { app } = platform;
   installPlatformGuards(app);
   app.setName('tessarin');
+  const dataDir = resolveReraviziVataDir();
+  process.env.TESSARIN_DATA_DIR = dataDir;
+  const environmentHints = {
+    environment: process.env,
+    executablePath: process.execPath,
+    applicationPath: app.applicationPath,
+    workingDirectory: process.cwd(),
+  };
+  try {
+    const prepareData = await prepareProfileDirectory({
+      app,
+      dataDir,
+      commandLine: options.commandLine,
+      isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
+      daemonExecutable: resolveDaemonExecutable(app).command,
+    });
+    if (app.requestSingleInstanceLock()) {
+      runHost(platform, { ...options, dataDir, environmentHints, prepareData });
+      return;
+    }
+  } catch (error) {
+    showStartFailure(platform, error);
+    return;
+  }
+  console.log('[single-instance] Production instance already running. Exiting second instance.');
+  app.exit(0);
+}
 
+interface RunOptions extends HostOptions {
+  dataDir: string;
+  environmentHints: EnvironmentHints;
+  prepareData(): Promise<void>;
+}
+
+/** Builds everything that the application consists of, in one turn: after it the desktop is ready. */
+function runHost(platform: Platform, options: RunOptions): void {
+  const { app, windows, bridge, sessions, views, desktop } = platform;
+  const { dataDir, environmentHints } = options;
   const state = new HostState();
   const voiceBizService = new VoiceBizService({ resourcesPath: app.resourcesPath });
   const windowAdapter = new WindowAdapter(app, windows);
   const windowBizService = new WindowBizService(windowAdapter, desktop);
-  const dataDir = resolveReraviziVataDir();
-  process.env.TESSARIN_DATA_DIR = dataDir;
   const shownDataDir = presentStatusDataDir(dataDir);
   const perfHistoryStore = new PerfHistoryStore({ dataDir });
   const processSampler = new ProcessSampler({ app, windows });
@@ -89,20 +125,6 @@ export function startHost(platform: Platform, options: HostOptions): void {
     workingDirectory: process.cwd(),
     isPackaged: app.isPackaged,
   };
-  const environmentHints = {
-    environment: process.env,
-    executablePath: process.execPath,
-    applicationPath: app.applicationPath,
-    workingDirectory: process.cwd(),
-  };
-  const profile = prepareProfileDirectory({
-    app,
-    dataDir,
-    commandLine: options.commandLine,
-    isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
-    daemonExecutable: resolveDaemonExecutable(app).command,
-  });
-
   const userPrefsStorage = new UserPrefsStorage(dataDir);
   const userPrefsBizService = new UserPrefsBizService(userPrefsStorage);
 
@@ -113,10 +135,14 @@ export function startHost(platform: Platform, options: HostOptions): void {
   const ownedDaemon = new OwnedDaemon({
     host: state,
     dataDir,
+    prepareData: options.prepareData,
     resolveExecutable: () => resolveDaemonExecutable(app),
     failStreams: (binding, reason) => endStreams(binding, reason, true),
-    // No page of the web has any business there.
-    onStarted: ({ daemonUrl }) => views.protectPort(Number(new URL(daemonUrl).port)),
+    onStarted({ daemonUrl }) {
+      // No page of the web has any business there.
+      views.protectPort(Number(new URL(daemonUrl).port));
+      void spaceMenu.refreshApplicationMenuSpaces();
+    },
   });
   const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent });
   const browserServices = new BrowserServices({
@@ -169,10 +195,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
     app,
     windows,
     navigation,
-    getOrStartOwnedDaemon: () => ownedDaemon.getOrStartOwnedDaemon(),
-    logDaemonStartupFailure: (error) =>
-      logDaemonStartupFailure(messageOf(error), { phase: 'resolve-endpoint', error }),
-    createConnection: (input) => windowLink.createConnectionOrchestrator(input),
+    createConnection: () => windowLink.createConnection(),
     createBrowser: (window) => browserServices.createBrowser(window),
     getClientVersion: () => updates.getClientInfo().version,
     resolveAppEnv: (version) => resolveAppEnv(version, environmentHints),
@@ -180,7 +203,6 @@ export function startHost(platform: Platform, options: HostOptions): void {
     resolveBridgeScriptPath: () => resolveBridgeScriptPath(hostFolders),
     windowTitle: (locale) => nativeTexts(locale).windowTitle,
     loadAppEntry: (window, spaceId) => loader.loadAppEntry(window, spaceId),
-    notifyStatus: (binding) => windowLink.notifyStatus(binding),
     rebuildMenu: (locale) => windowAdapter.buildApplicationMenu(locale),
     refreshMenuSpaces: (locale) => spaceMenu.refreshApplicationMenuSpaces(locale),
     endStreams,
@@ -237,11 +259,6 @@ export function startHost(platform: Platform, options: HostOptions): void {
     providerDataDir: dataDir,
     shownDataDir,
   });
-  if (!app.requestSingleInstanceLock()) {
-    console.log('[single-instance] Production instance already running. Exiting second instance.');
-    app.exit(0);
-    return;
-  }
   void perfHistoryStore.compactOnStartup();
 
   const comeForward = (window: WindowPort) => {
@@ -272,7 +289,7 @@ export function startHost(platform: Platform, options: HostOptions): void {
   }
 
   async function onAppReady(): Promise<void> {
-    const logFile = initFileLogger(`${profile.userDataDir}/logs`);
+    const logFile = initFileLogger(join(app.getPath('userData'), 'logs'));
     installConsoleCapture();
     windows.pageCreated.subscribe((page) => captureRendererConsole(page));
     logEvent('info', 'app', 'main process ready', { logFile, version: app.version });

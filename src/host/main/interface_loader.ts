@@ -72,7 +72,7 @@ export class InterfaceLoader {
     if (!existsSync(path)) {
       const message = `Production bundle not found at ${path}. Run "${BUILD_COMMAND}" before starting the application.`;
       console.error(`[desktop-app] ${message}`);
-      await window.page.loadUrl(buildStartupErrorPageUrl(message));
+      await window.page.loadUrl(buildStartupErrorPageUrl('interface', message));
       return;
     }
     await window.page.loadFile(path, spaceId ? { query: { spaceId } } : undefined);

@@ -5,4 +5,4 @@ import { createApplicationPlatform } from './open_application';
 
 const codeFolder = dirname(fileURLToPath(import.meta.url));
 const platform = createApplicationPlatform(join(codeFolder, '../..'));
-startHost(platform, { codeFolder, commandLine: process.argv.slice(1) });
+void startHost(platform, { codeFolder, commandLine: process.argv.slice(1) });

@@ -31,12 +31,9 @@ function createHost(options: Partial<MainWindowsOptions> = {}) {
     app,
     windows,
     navigation,
-    getOrStartOwnedDaemon: async () => ({ daemonUrl: 'http://127.0.0.1:5', token: 't' }),
-    logDaemonStartupFailure: () => void log.push('startup failure'),
-    createConnection: ({ startupError }) =>
+    createConnection: () =>
       createTestBinding({
         connection: {
-          lastError: startupError ?? null,
           connect: async () => void log.push('connect'),
           release: () => void log.push('release'),
         },
@@ -48,7 +45,6 @@ function createHost(options: Partial<MainWindowsOptions> = {}) {
     resolveBridgeScriptPath: () => '/bridge.js',
     windowTitle: () => 'tessarin',
     loadAppEntry: (window) => window.page.loadUrl(OWN_PAGE),
-    notifyStatus: () => void log.push('status'),
     rebuildMenu: (locale) => void log.push(`menu ${locale}`),
     refreshMenuSpaces: async () => {},
     endStreams,
@@ -90,16 +86,6 @@ describe('the main windows', () => {
     log.length = 0;
     space?.close();
     expect(log).toEqual(['batcher', 'Window closed', 'release']);
-  });
-
-  it('open without a daemon and say why', async () => {
-    const fail = async () => {
-      throw new Error('no daemon');
-    };
-    const { mainWindows, log, state } = createHost({ getOrStartOwnedDaemon: fail });
-    await mainWindows.ensureSingleDesktopWindow();
-    expect(log).toEqual(['startup failure', 'status']);
-    expect([...state.windowBindings.values()][0]?.connection.lastError).toBe('no daemon');
   });
 
   it('stay when their page is closed and reloaded before it has loaded', async () => {

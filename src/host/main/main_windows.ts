@@ -6,7 +6,6 @@ import type { AppLocale } from '../../shared/api/locale';
 import type { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import type { HostState } from '../bizservice/window/host_state';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
-import type { DaemonEndpoint } from '../call/connect_rpc/daemon_channel';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
 import type { WindowNavigation } from './window_navigation';
 
@@ -14,21 +13,12 @@ const FIRST_LOCALE: AppLocale = 'zh-CN';
 const CASCADE_OFFSET = 36;
 const REPAINT_DELAY_MS = 40;
 
-interface ConnectionRequest {
-  binding: () => WindowBinding;
-  initialEndpoint: DaemonEndpoint;
-  initialLocale: AppLocale;
-  startupError: string | undefined;
-}
-
 export interface MainWindowsOptions {
   state: HostState;
   app: Pick<AppPort, 'dock' | 'focus'>;
   windows: Pick<WindowsPort, 'create' | 'getFocused'>;
   navigation: WindowNavigation;
-  getOrStartOwnedDaemon(): Promise<DaemonEndpoint>;
-  logDaemonStartupFailure(error: unknown): void;
-  createConnection(request: ConnectionRequest): WindowConnection;
+  createConnection(): WindowConnection;
   createBrowser(window: WindowPort): InAppBrowserOrchestrator;
   getClientVersion(): string;
   resolveAppEnv(version: string): AppEnvironment;
@@ -36,7 +26,6 @@ export interface MainWindowsOptions {
   resolveBridgeScriptPath(): string;
   windowTitle(locale: AppLocale): string;
   loadAppEntry(window: WindowPort, spaceId: string | undefined): Promise<void>;
-  notifyStatus(binding: WindowBinding): void;
   rebuildMenu(locale: AppLocale): void;
   refreshMenuSpaces(locale: AppLocale): Promise<void>;
   endStreams(binding: WindowBinding, reason: string): void;
@@ -63,16 +52,6 @@ export class MainWindows {
       return existing;
     }
 
-    let endpoint: DaemonEndpoint = { daemonUrl: '', token: '' };
-    let startupError: string | undefined;
-    try {
-      endpoint = await options.getOrStartOwnedDaemon();
-    } catch (error) {
-      startupError = (error instanceof Error && error.message) || 'Failed to start daemon';
-      options.logDaemonStartupFailure(error);
-    }
-    if (state.isAppQuitting) return undefined;
-
     const appVersion = options.getClientVersion();
     const appEnv = options.resolveAppEnv(appVersion);
     const window = options.windows.create({
@@ -90,12 +69,7 @@ export class MainWindows {
     const binding: WindowBinding = {
       windowId: createWindowId('win'),
       window,
-      connection: options.createConnection({
-        binding: () => binding,
-        initialEndpoint: endpoint,
-        initialLocale: FIRST_LOCALE,
-        startupError,
-      }),
+      connection: options.createConnection(),
       isClosing: false,
       activeChatStreams: new Map(),
       activeAssistantChatStreams: new Map(),
@@ -105,20 +79,20 @@ export class MainWindows {
       appVersion,
       spaceId,
     };
+    binding.connection.hold(binding);
     this.followWindow(binding);
     state.windowBindings.set(window.page.id, binding);
     options.navigation.attachMainRules(binding);
     this.attachClosingRules(binding, { isPrimary: request === undefined });
 
-    // The link is up by the time at which the page asks for it.
-    if (startupError === undefined) void binding.connection.connect();
+    // The daemon starts meanwhile, and the page says how far it is.
+    void binding.connection.connect();
     try {
       await options.loadAppEntry(window, spaceId);
     } catch (error) {
       // Whoever reloads the page before it has loaded still has a window, which must not be lost for that.
       if (!state.isAppQuitting) console.error('[window] The interface did not load:', messageOf(error));
     }
-    if (startupError !== undefined) options.notifyStatus(binding);
     void options.refreshMenuSpaces(binding.locale);
     return window;
   }
@@ -158,8 +132,7 @@ export class MainWindows {
 
   /** Makes a preview or renderer window a bound one that shares its opener's connection. */
   registerChildBinding(window: WindowPort, opener: WindowBinding): void {
-    opener.connection.retain();
-    this.options.state.windowBindings.set(window.page.id, {
+    const binding: WindowBinding = {
       windowId: createWindowId('preview'),
       window,
       connection: opener.connection,
@@ -169,7 +142,9 @@ export class MainWindows {
       locale: opener.locale,
       appEnv: opener.appEnv,
       appVersion: opener.appVersion,
-    });
+    };
+    opener.connection.hold(binding);
+    this.options.state.windowBindings.set(window.page.id, binding);
     this.options.navigation.attachAuxiliaryRules(window);
   }
 
@@ -262,7 +237,7 @@ export class MainWindows {
     disposeBatcher(binding);
     binding.inAppBrowser?.destroyAll();
     endStreams(binding, 'Window closed');
-    void binding.connection.release();
+    binding.connection.release(binding);
     state.windowBindings.delete(pageId);
     if (state.primaryWindow === binding.window) state.primaryWindow = undefined;
   }

@@ -10,15 +10,24 @@ const escapes: readonly [from: string, to: string][] = [
   ["'", '&#39;'],
 ];
 
+/** What could not be had: the interface's pages, or a folder or profile without which nothing starts. */
+type MissingPart = 'interface' | 'folders';
+
 /** No window has said yet which language it shows, so the page says everything in both. */
-const texts: Readonly<Record<AppLocale, { title: string; advice: string }>> = {
+const texts: Readonly<Record<AppLocale, { title: string; advice: Record<MissingPart, string> }>> = {
   'zh-CN': {
     title: 'tessarin 启动失败',
-    advice: `应用未能加载前端资源。请先执行 <strong>${BUILD_COMMAND}</strong> 后重新启动。`,
+    advice: {
+      interface: `应用未能加载前端资源。请先执行 <strong>${BUILD_COMMAND}</strong> 后重新启动。`,
+      folders: '应用无法使用它的数据文件夹。请解决下面的问题后重新启动。',
+    },
   },
   'en-US': {
     title: 'Failed to start tessarin',
-    advice: `The application could not load its frontend bundle. Run <strong>${BUILD_COMMAND}</strong> and restart.`,
+    advice: {
+      interface: `The application could not load its frontend bundle. Run <strong>${BUILD_COMMAND}</strong> and restart.`,
+      folders: 'The application can’t use its data folders. Solve the problem below and start it again.',
+    },
   },
 };
 
@@ -27,7 +36,7 @@ function escapeHtml(text: string): string {
 }
 
 /** A page that needs nothing but itself, for a start without an interface to show. */
-export function buildStartupErrorPageUrl(message: string): string {
+export function buildStartupErrorPageUrl(missing: MissingPart, message: string): string {
   const page = `<!doctype html>
 <html lang="zh-CN">
 <head>
@@ -45,8 +54,8 @@ pre { white-space: pre-wrap; overflow-wrap: anywhere; padding: 16px; border: 1px
 <body>
 <main>
 <h1>${texts['zh-CN'].title} / ${texts['en-US'].title}</h1>
-<p>${texts['zh-CN'].advice}</p>
-<p>${texts['en-US'].advice}</p>
+<p>${texts['zh-CN'].advice[missing]}</p>
+<p>${texts['en-US'].advice[missing]}</p>
 <pre>${escapeHtml(message)}</pre>
 </main>
 </body>

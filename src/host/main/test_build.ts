@@ -10,4 +10,4 @@ platform.bridge.handle('test:echo', (_event, value) => {
   if (value instanceof Object && 'refuse' in value) throw new Error(String(value.refuse));
   return value;
 });
-startHost(platform, { codeFolder, commandLine: process.argv.slice(1) });
+void startHost(platform, { codeFolder, commandLine: process.argv.slice(1) });

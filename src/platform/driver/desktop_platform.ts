@@ -28,10 +28,7 @@ export interface DesktopOptions {
   browserArguments?: string[];
 }
 
-/**
- * The desktop on Node and an installed browser. It becomes ready after the current turn, in which its name,
- * its paths and the instance lock are to be settled.
- */
+/** The desktop on Node and an installed browser, both of which start once the instance lock is taken. */
 export function createDesktopPlatform(options: DesktopOptions): Platform {
   const { isWindowless } = options;
   let browser: Promise<BrowserProcess> | undefined;
@@ -96,6 +93,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     applicationPath: options.applicationPath,
     resourcesPath: options.resourcesPath,
     isWindowless,
+    start,
     async closeBrowser() {
       await Promise.allSettled([views.close(), browser?.then((started) => started.close())]);
     },
@@ -112,7 +110,8 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     if (!app.isExiting) app.allWindowsClosed.emit();
   });
 
-  setImmediate(() => {
+  function start(): void {
+    // At once: whatever else the application starts can start beside it.
     getBrowser().then(
       (started) => {
         app.runtimeVersion = started.browser.version;
@@ -123,10 +122,11 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
         app.fail();
       },
     );
-    // Not after the browser: whatever else the application starts can start beside it.
-    app.isReady = true;
-    app.ready.emit();
-  });
+    setImmediate(() => {
+      app.isReady = true;
+      app.ready.emit();
+    });
+  }
 
   return {
     app,

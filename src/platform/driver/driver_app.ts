@@ -24,6 +24,8 @@ export interface DriverAppOptions {
   applicationPath: string;
   resourcesPath: string;
   isWindowless: boolean;
+  /** Starts the browser and, after the current turn, announces that the desktop is ready. */
+  start(): void;
   /** Ends the browser, which first writes down what its pages have stored. */
   closeBrowser(): Promise<void>;
   measureProcesses(): Promise<ProcessMetrics[]>;
@@ -58,6 +60,7 @@ export class DriverApp implements AppPort {
   readonly applicationPath: string;
   readonly resourcesPath: string;
   isReady = false;
+  readonly hasDisplay: boolean;
   isExiting = false;
   readonly dock: DockPort | undefined;
   readonly sealer: StringSealer;
@@ -77,6 +80,7 @@ export class DriverApp implements AppPort {
     this.isPackaged = options.isPackaged;
     this.applicationPath = options.applicationPath;
     this.resourcesPath = options.resourcesPath;
+    this.hasDisplay = !options.isWindowless;
     this.sealer = new KeychainSealer(() =>
       findKeyStore(this.name, join(this.getPath('userData'), 'sealing.key')),
     );
@@ -115,7 +119,9 @@ export class DriverApp implements AppPort {
   }
 
   requestSingleInstanceLock(): boolean {
-    return lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
+    const isFirst = lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
+    if (isFirst) this.options.start();
+    return isFirst;
   }
 
   quit(): void {

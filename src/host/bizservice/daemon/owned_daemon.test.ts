@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
+import { setHostLocale } from '../../common/texts/host_texts';
 import { createTestBinding } from '../../openservice/testing/test_binding';
 import { HostState } from '../window/host_state';
 import { OwnedDaemon } from './owned_daemon';
@@ -33,6 +34,7 @@ if (behaviour === 'crash') {
     const address = behaviour === 'foreign' ? 'Tessarin host listening on http://0.0.0.0:1\\n' : line;
     process.stdout.write(address.slice(0, -4));
     setTimeout(() => process.stdout.write(address.slice(-4)), 50);
+    if (behaviour === 'end') setTimeout(() => process.exit(4), 100);
   });
 }
 `;
@@ -45,6 +47,7 @@ let events: unknown[];
 let connected: DaemonEndpoint[];
 
 beforeEach(() => {
+  setHostLocale('en-US');
   folder = mkdtempSync(join(tmpdir(), 'owned-'));
   writeFileSync(join(folder, 'daemon.cjs'), script);
   behaviour = 'serve';
@@ -54,7 +57,7 @@ beforeEach(() => {
   const binding = createTestBinding({
     locale: 'en-US',
     connection: {
-      markDaemonProcessExited: (reason) => events.push(reason),
+      markDaemonProcessExited: (reason) => events.push(reason()),
       resetChannelsForRestart: async () => void events.push('reset'),
       notifyStatusChanged: () => events.push('notified'),
       connectWithEndpoint: async (endpoint) => void connected.push(endpoint),
@@ -68,7 +71,9 @@ beforeEach(() => {
       command: process.execPath,
       args: [join(folder, 'daemon.cjs'), join(folder, 'starts'), behaviour],
     }),
+    prepareData: async () => {},
     failStreams: (_binding, reason) => events.push(reason),
+    restartDelaysMs: [250, 250, 10, 10],
   });
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -142,6 +147,17 @@ test('a daemon that ends before it is ready fails the start, once and with its w
   expect(starts()).toHaveLength(2);
 });
 
+test('a daemon that keeps ending is left alone after some starts, until the user asks for another', async () => {
+  behaviour = 'end';
+  await daemon.getOrStartOwnedDaemon();
+  await vi.waitFor(() => expect(events.at(-1)).toMatch(/ended soon after each start/), PATIENCE);
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('The daemon keeps ending.');
+  expect(starts()).toHaveLength(4);
+  behaviour = 'serve';
+  expect(await daemon.restartOwnedDaemonAndReconnect()).toBe(true);
+  expect(await daemon.getOrStartOwnedDaemon()).toBe(daemon.endpoint);
+});
+
 test('a daemon at a foreign address is stopped, and another start follows', async () => {
   behaviour = 'foreign';
   await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow(
@@ -157,6 +173,7 @@ test('a missing executable and a host that quits start nothing', async () => {
     host,
     dataDir: folder,
     resolveExecutable: () => ({ command: join(folder, 'missing'), args: [] }),
+    prepareData: async () => {},
     failStreams() {},
   });
   await expect(missing.getOrStartOwnedDaemon()).rejects.toThrow(/^Failed to spawn owned daemon: .*ENOENT/);

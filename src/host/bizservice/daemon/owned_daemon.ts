@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../../shared/api/failure';
 import type { DaemonEndpoint } from '../../call/connect_rpc/daemon_channel';
 import type { DaemonCommand } from '../../call/daemon_proc/daemon_path_resolver';
@@ -11,24 +12,30 @@ import {
 } from '../../call/daemon_proc/daemon_process';
 import { daemonTexts } from '../../common/texts/daemon_texts';
 import type { HostState } from '../window/host_state';
-import type { WindowBinding } from '../window/window_binding';
+import type { WindowBinding, WindowConnection } from '../window/window_binding';
 import {
   buildDaemonStartupFailureLog,
   classifyDaemonStartupError,
   logDaemonStartupFailure,
 } from './startup_error';
 
-const RESTART_DELAY_MS = 250;
+/** A daemon that has run for so long didn't end because of its start. */
+const STABLE_AFTER_MS = 60_000;
+const RESTART_DELAYS_MS = [250, 250, 1000, 4000, 15_000];
 
 interface OwnedDaemonOptions {
   host: Pick<HostState, 'isAppQuitting' | 'isAppShuttingDown' | 'windowBindings'>;
   dataDir: string;
+  /** Has to be done before a daemon serves from the directory. */
+  prepareData(): Promise<void>;
   /** Asked at every start, so a daemon that an update installed serves from the next one on. */
   resolveExecutable(): DaemonCommand;
   /** Ends the window's chat and assistant streams with this error. */
   failStreams(binding: WindowBinding, reason: string): void;
   /** A daemon listens there now. */
   onStarted?(endpoint: DaemonEndpoint): void;
+  /** The wait before a new start, by how often the daemon has ended soon after the last ones. */
+  restartDelaysMs?: readonly number[];
 }
 
 /** The one daemon process that the host runs for all its windows. */
@@ -37,7 +44,11 @@ export class OwnedDaemon {
   private currentEndpoint: DaemonEndpoint | undefined;
   private startup: Promise<DaemonEndpoint> | undefined;
   private restart: Promise<boolean> | undefined;
-  private restartTimer: NodeJS.Timeout | undefined;
+  private waiting: AbortController | undefined;
+  private startedAt = 0;
+  private quickEnds = 0;
+  /** What the daemon said last, once it has ended too often to be started again without a word of the user's. */
+  private keepsEnding: string | undefined;
 
   constructor(private readonly options: OwnedDaemonOptions) {}
 
@@ -50,6 +61,7 @@ export class OwnedDaemon {
   async getOrStartOwnedDaemon(): Promise<DaemonEndpoint> {
     if (this.options.host.isAppQuitting) throw new Error('Application is quitting.');
     if (this.startup) return this.startup;
+    if (this.keepsEnding) throw new Error(this.keepsEnding);
     if (this.child && !hasChildEnded(this.child)) {
       if (this.currentEndpoint) return this.currentEndpoint;
       throw new Error('Existing daemon process is still running and cannot be replaced until terminated.');
@@ -59,6 +71,8 @@ export class OwnedDaemon {
 
   /** Answers whether every window reached the new daemon. Never fails; requests meanwhile share the answer. */
   restartOwnedDaemonAndReconnect(): Promise<boolean> {
+    this.quickEnds = 0;
+    this.keepsEnding = undefined;
     this.restart ??= this.replaceAndReconnect().finally(() => {
       this.restart = undefined;
     });
@@ -67,7 +81,7 @@ export class OwnedDaemon {
 
   /** For the shutdown. Answers false when the daemon would not end. */
   async stop(): Promise<boolean> {
-    clearTimeout(this.restartTimer);
+    this.waiting?.abort();
     return this.child === undefined || this.endChild(this.child);
   }
 
@@ -80,7 +94,8 @@ export class OwnedDaemon {
   }
 
   private async spawnAndAwaitOwnedDaemon(): Promise<DaemonEndpoint> {
-    const { host, dataDir, resolveExecutable } = this.options;
+    const { host, dataDir, prepareData, resolveExecutable } = this.options;
+    await prepareData();
     if (host.isAppQuitting) throw new Error('Application is quitting.');
     const token = randomBytes(32).toString('hex');
     const child = this.launch(resolveExecutable(), {
@@ -94,6 +109,7 @@ export class OwnedDaemon {
     try {
       const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message));
       if (host.isAppQuitting) throw new Error('Application is quitting.');
+      this.startedAt = performance.now();
       this.currentEndpoint = { daemonUrl, token };
       this.options.onStarted?.(this.currentEndpoint);
       return this.currentEndpoint;
@@ -128,37 +144,54 @@ export class OwnedDaemon {
     this.currentEndpoint = undefined;
     const { host, failStreams } = this.options;
     if (host.isAppShuttingDown) return; // It ends because we asked it to, and nobody is left to tell.
-    logDaemonStartupFailure(message, { phase: 'runtime-exit' });
-    for (const binding of host.windowBindings.values()) {
+    const isStable = performance.now() - this.startedAt > STABLE_AFTER_MS;
+    this.quickEnds = isStable ? 0 : this.quickEnds + 1;
+    const delay = (this.options.restartDelaysMs ?? RESTART_DELAYS_MS)[this.quickEnds];
+    if (delay === undefined) this.keepsEnding = `The daemon keeps ending. ${message}`;
+    const reason = this.keepsEnding ?? message;
+    logDaemonStartupFailure(reason, { phase: 'runtime-exit' });
+    for (const binding of host.windowBindings.values())
       failStreams(binding, 'Daemon process exited unexpectedly');
-      binding.connection.markDaemonProcessExited(classifyDaemonStartupError(message, binding.locale));
-    }
-    if (host.isAppQuitting || this.restart) return;
-    clearTimeout(this.restartTimer);
-    this.restartTimer = setTimeout(() => void this.recover(), RESTART_DELAY_MS);
+    for (const connection of this.listConnections())
+      connection.markDaemonProcessExited(() => classifyDaemonStartupError(reason));
+    if (delay !== undefined && !host.isAppQuitting && !this.restart) void this.recover(delay);
   }
 
-  /** A window may have started the next daemon by now; the others still have to hear of it. */
-  private async recover(): Promise<void> {
+  /** Several windows may share one. */
+  private listConnections(): Set<WindowConnection> {
+    return new Set([...this.options.host.windowBindings.values()].map(({ connection }) => connection));
+  }
+
+  /** Starts the next daemon after a while. Windows that want one sooner wait for it too. */
+  private async recover(delay: number): Promise<void> {
     const { host } = this.options;
-    if (host.isAppQuitting || this.restart) return;
+    this.waiting = new AbortController();
+    const { signal } = this.waiting;
+    const start = this.shareStartup(
+      // A restart that the user asks for meanwhile takes the place of this one.
+      wait(delay, undefined, { signal }).then(
+        () => this.spawnAndAwaitOwnedDaemon(),
+        () => this.getOrStartOwnedDaemon(),
+      ),
+    );
     try {
-      const endpoint = await this.getOrStartOwnedDaemon();
-      for (const { connection, isClosing, window } of [...host.windowBindings.values()]) {
-        if (!isClosing && !window.isDestroyed) await connection.connectWithEndpoint(endpoint);
-      }
+      const endpoint = await start;
+      for (const connection of this.listConnections())
+        if (!connection.isClosing) await connection.connectWithEndpoint(endpoint);
     } catch (error) {
+      if (host.isAppQuitting) return;
       const record = buildDaemonStartupFailureLog(messageOf(error), { phase: 'auto-restart', error });
       console.error('[DAEMON_AUTO_RESTART_FAILED]', record);
     }
   }
 
   private async replaceAndReconnect(): Promise<boolean> {
-    const { windowBindings } = this.options.host;
     try {
-      const endpoint = await this.shareStartup(this.replaceDaemon());
+      const startup = this.shareStartup(this.replaceDaemon());
+      this.waiting?.abort();
+      const endpoint = await startup;
       let isEveryWindowConnected = true;
-      for (const { connection } of [...windowBindings.values()]) {
+      for (const connection of this.listConnections()) {
         await connection.connectWithEndpoint(endpoint);
         isEveryWindowConnected &&= connection.isFullyConnected;
       }
@@ -175,7 +208,7 @@ export class OwnedDaemon {
     if (this.child && !(await this.endChild(this.child))) {
       throw new Error(daemonTexts().stillRunning);
     }
-    for (const { connection } of [...this.options.host.windowBindings.values()]) {
+    for (const connection of this.listConnections()) {
       await connection.resetChannelsForRestart();
       connection.notifyStatusChanged();
     }

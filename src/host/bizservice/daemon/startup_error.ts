@@ -7,7 +7,9 @@ const MESSAGE_TAIL_CHARS = 512;
 type DaemonFailurePhase = 'resolve-endpoint' | 'connect-startup' | 'runtime-exit' | 'auto-restart';
 
 type DaemonFailureMetadata =
-  | { category: 'LOCK_CONFLICT' | 'LOCK_ERROR' | 'TIMEOUT' | 'STARTUP_OR_CONNECTION_FAILURE' }
+  | {
+      category: 'KEEPS_ENDING' | 'LOCK_CONFLICT' | 'LOCK_ERROR' | 'TIMEOUT' | 'STARTUP_OR_CONNECTION_FAILURE';
+    }
   | { category: 'EXITED_PREMATURELY'; code: string; signal: string }
   | { category: 'MODULE_NOT_FOUND'; module: string };
 
@@ -29,6 +31,7 @@ interface DaemonFailureLogOptions {
 
 /** The first marker that the message holds decides, wherever in the message it stands. */
 function resolveStartupFailureMetadata(rawMessage: string): DaemonFailureMetadata {
+  if (rawMessage.startsWith('The daemon keeps ending.')) return { category: 'KEEPS_ENDING' };
   if (rawMessage.includes('TESSARIN_DAEMON_LOCK_CONFLICT')) return { category: 'LOCK_CONFLICT' };
   if (rawMessage.includes('TESSARIN_DAEMON_LOCK_ERROR')) return { category: 'LOCK_ERROR' };
   if (rawMessage.includes('timed out')) return { category: 'TIMEOUT' };
@@ -51,9 +54,11 @@ function extractDaemonStderrSummary(rawMessage: string): { message: string; summ
   };
 }
 
-function describe(failure: DaemonFailureMetadata, locale: AppLocale): string {
+function describe(failure: DaemonFailureMetadata, locale: AppLocale | undefined): string {
   const texts = daemonTexts(locale);
   switch (failure.category) {
+    case 'KEEPS_ENDING':
+      return texts.keepsEnding;
     case 'LOCK_CONFLICT':
       return texts.portTaken;
     case 'LOCK_ERROR':
@@ -72,7 +77,7 @@ function describe(failure: DaemonFailureMetadata, locale: AppLocale): string {
 /** The text for the user: what happened, and the masked end of what the daemon printed. */
 export function classifyDaemonStartupError(
   rawMessage: string | null | undefined,
-  locale: AppLocale = 'zh-CN',
+  locale?: AppLocale,
 ): string {
   if (!rawMessage) return daemonTexts(locale).notStartedForUnknownReason;
   const failure = resolveStartupFailureMetadata(rawMessage);

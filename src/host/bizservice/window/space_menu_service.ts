@@ -57,7 +57,7 @@ export class SpaceMenuService {
   }
 
   /** Never fails. Of overlapping refreshes only the latest changes the menu. */
-  async refreshApplicationMenuSpaces(locale: AppLocale): Promise<void> {
+  async refreshApplicationMenuSpaces(locale?: AppLocale): Promise<void> {
     this.latestRefresh += 1;
     const refresh = this.latestRefresh;
     try {

@@ -11,12 +11,13 @@ import type {
   StreamHandlers,
   StreamSubscription,
 } from '../../call/connect_rpc/daemon_channel';
+import type { UserText } from '../../domainservice/connection/daemon_connection';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { InAppBrowserOrchestrator } from '../browser/in_app_browser_orchestrator';
 
 export type AppEnvironment = 'dev' | 'sit' | 'prod';
 
-/** A window's link to the daemon, as handlers and window code see it. */
+/** A window's link to the daemon, as handlers and window code see it. Popped-out windows share that of their opener. */
 export interface WindowConnection {
   readonly state: DaemonConnectionState;
   readonly generation: number;
@@ -31,7 +32,7 @@ export interface WindowConnection {
   ensureConnected(): Promise<DaemonChannel>;
   statusPayload(): DaemonStatusPayload;
   notifyStatusChanged(): void;
-  markDaemonProcessExited(reason: string): void;
+  markDaemonProcessExited(reason: UserText): void;
   discardDisconnectedChannel(): void;
   resetChannelsForRestart(): Promise<void>;
   updateDaemonInfo(raw: DaemonInfo): void;
@@ -39,8 +40,8 @@ export interface WindowConnection {
     methodName: string,
     argument: unknown,
   ): { subscribe(handlers: StreamHandlers): StreamSubscription };
-  retain(): void;
-  release(): void;
+  hold(binding: WindowBinding): void;
+  release(binding: WindowBinding): void;
   takeChannelForShutdown(): { stop(): Promise<void> } | undefined;
 }
 

@@ -1,6 +1,8 @@
-import { spawnSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { join, resolve } from 'node:path';
-import { parseRecord } from '../../../shared/api/json_record';
+import { promisify } from 'node:util';
+import { messageOf } from '../../../shared/api/failure';
+import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { MigrationSources } from '../../common/user_data_dir';
 import { inactiveProductPartition } from './product_partition';
 
@@ -15,18 +17,20 @@ interface DataMigrationOptions extends MigrationSources {
 }
 
 /** Lets the daemon prepare the data directory and take over what an earlier installation left. */
-export function migrateReraviziVesktopData(options: DataMigrationOptions): void {
+export async function migrateReraviziVesktopData(options: DataMigrationOptions): Promise<void> {
   try {
-    migrate(options);
-  } catch {
+    await migrate(options);
+  } catch (error) {
+    const { stderr } = recordOf(error);
+    const cause = (typeof stderr === 'string' && stderr.trim()) || messageOf(error);
     throw new Error(
       'TESSARIN_DATA_MIGRATION: native data/profile preparation failed or old profile is active; ' +
-        'close the old instance and inspect the migration conflict without deleting data',
+        `close the old instance and inspect the migration conflict without deleting data. Details: ${cause}`,
     );
   }
 }
 
-function migrate(options: DataMigrationOptions): void {
+async function migrate(options: DataMigrationOptions): Promise<void> {
   const dataDir = resolve(options.dataDir);
   const userDataDir = resolve(options.userDataDir);
   const { legacyUserDataDir, legacyProductPartitionDir } = options;
@@ -36,31 +40,29 @@ function migrate(options: DataMigrationOptions): void {
   const run = (profile: string[]) => {
     const args = ['--migrate-data-only', '--data-dir', dataDir, ...profile];
     const environment = { ...(options.environment ?? process.env), TESSARIN_DATA_DIR: dataDir };
-    runMigrationMode(options.daemonExecutable, args, dataDir, environment);
+    return runMigrationMode(options.daemonExecutable, args, dataDir, environment);
   };
   const move = (from: string, to: string) => ['--migrate-profile-from', from, '--migrate-profile-to', to];
 
   const source = legacyUserDataDir && resolve(legacyUserDataDir);
-  run(source && source !== userDataDir ? move(source, userDataDir) : []);
-  if (partition) run(move(partition, join(userDataDir, 'Partitions', 'tessarin-desktop')));
+  await run(source && source !== userDataDir ? move(source, userDataDir) : []);
+  if (partition) await run(move(partition, join(userDataDir, 'Partitions', 'tessarin-desktop')));
 }
 
-function runMigrationMode(
+/** The run's input stays open as long as the host lives, so that the run can end with it. */
+async function runMigrationMode(
   executable: string,
   args: string[],
   dataDir: string,
   environment: NodeJS.ProcessEnv,
-): void {
-  const result = spawnSync(executable, args, {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    encoding: 'utf8',
+): Promise<void> {
+  const { stdout } = await promisify(execFile)(executable, args, {
     timeout: MIGRATION_TIMEOUT_MS,
     maxBuffer: MAX_OUTPUT_BYTES,
     env: environment,
+    windowsHide: true,
   });
-  if (result.error) throw result.error;
-  if (result.status !== 0) throw new Error(`Migration ended with ${result.status ?? result.signal}`);
-  const target = parseRecord(result.stdout)?.target_root;
+  const target = parseRecord(stdout)?.target_root;
   if (typeof target !== 'string' || resolve(target) !== dataDir) {
     throw new Error('Another data directory was prepared');
   }

@@ -37,13 +37,13 @@ interface Run {
 }
 
 /** Answers the daemon's runs, without what all of them share, and the profile; folders from the root. */
-function prepare({ commandLine = [], environment = {}, existing = [], isProduction = true }: Run = {}) {
+async function prepare({ commandLine = [], environment = {}, existing = [], isProduction = true }: Run = {}) {
   for (const folder of existing) mkdirSync(join(root, folder), { recursive: true });
   const paths = new Map([
     ['applicationData', join(root, 'apps')],
     ['userData', join(root, 'apps/Desktop')],
   ]);
-  prepareProfileDirectory({
+  const finish = await prepareProfileDirectory({
     app: { getPath: (name) => paths.get(name) ?? '', setPath: (name, path) => paths.set(name, path) },
     dataDir: join(root, 'data'),
     commandLine: commandLine.map((argument) => argument.replace('ROOT', root)),
@@ -51,6 +51,7 @@ function prepare({ commandLine = [], environment = {}, existing = [], isProducti
     daemonExecutable: join(root, 'daemon'),
     environment,
   });
+  await finish();
   const relative = (text: string) => text.replaceAll(`${root}/`, '');
   const runs = readFileSync(join(root, 'runs'), 'utf8')
     .trim()
@@ -71,7 +72,7 @@ function prepare({ commandLine = [], environment = {}, existing = [], isProducti
 
 const partition = 'apps/Desktop/Partitions/yurn-desktop';
 
-test.each<[string, Run, ReturnType<typeof prepare>]>([
+test.each<[string, Run, Awaited<ReturnType<typeof prepare>>]>([
   ['a first start', {}, { profile: 'apps/tessarin', moves: [[]] }],
   [
     'the test environment',
@@ -103,25 +104,25 @@ test.each<[string, Run, ReturnType<typeof prepare>]>([
     { commandLine: ['--x', '--user-data-dir=ROOT/own'], existing: ['apps/Tessarin', partition] },
     { profile: 'own', moves: [[]] },
   ],
-])('%s', (_name, run, expected) => {
-  expect(prepare(run)).toEqual(expected);
+])('%s', async (_name, run, expected) => {
+  expect(await prepare(run)).toEqual(expected);
 });
 
-test('a named earlier profile moves even into an existing one, but never into itself', () => {
+test('a named earlier profile moves even into an existing one, but never into itself', async () => {
   const existing = ['apps/tessarin'];
   const legacy = join(root, 'old');
-  expect(prepare({ existing, environment: { TESSARIN_LEGACY_USER_DATA_DIR: legacy } }).moves).toEqual([
-    ['old', 'apps/tessarin'],
-  ]);
+  expect((await prepare({ existing, environment: { TESSARIN_LEGACY_USER_DATA_DIR: legacy } })).moves).toEqual(
+    [['old', 'apps/tessarin']],
+  );
   rmSync(join(root, 'runs'));
   const same = { TESSARIN_LEGACY_USER_DATA_DIR: join(root, 'apps/tessarin') };
-  expect(prepare({ existing, environment: same }).moves).toEqual([[]]);
+  expect((await prepare({ existing, environment: same })).moves).toEqual([[]]);
 });
 
 test.each([[['--user-data-dir']], [['--user-data-dir=']], [['--user-data-dir', '--other']]])(
   '%s ends the start',
-  (commandLine) => {
-    expect(() => prepare({ commandLine })).toThrow(
+  async (commandLine) => {
+    await expect(prepare({ commandLine })).rejects.toThrow(
       'TESSARIN_DATA_MIGRATE_FAILED: --user-data-dir requires an explicit directory',
     );
     expect(existsSync(join(root, 'runs'))).toBe(false);
@@ -132,24 +133,24 @@ test.each([
   ['text around the answer', { ANSWER: 'done {"target_root":"/"}' }],
   ['another data directory', { ANSWER: '{"target_root":"/elsewhere"}' }],
   ['a failure', { STATUS: '3' }],
-])('%s ends the start', (_name, environment) => {
-  expect(() => prepare({ environment })).toThrow('TESSARIN_DATA_MIGRATION: ');
+])('%s ends the start', async (_name, environment) => {
+  await expect(prepare({ environment })).rejects.toThrow('TESSARIN_DATA_MIGRATION: ');
 });
 
 test('a partition stays where it is while its product runs, and moves afterwards', async () => {
   const product = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
   mkdirSync(join(root, partition), { recursive: true });
   symlinkSync(`host-name-${product.pid}`, join(root, 'apps/Desktop/SingletonLock'));
-  expect(() => prepare()).toThrow('TESSARIN_DATA_MIGRATION: ');
+  await expect(prepare()).rejects.toThrow('The earlier product is running');
   expect(existsSync(join(root, 'runs'))).toBe(false);
   const ended = new Promise((resolve) => product.once('exit', resolve));
   product.kill();
   await ended;
-  expect(prepare().moves).toHaveLength(2);
+  expect((await prepare()).moves).toHaveLength(2);
 });
 
-test('a linked partition is refused', () => {
+test('a linked partition is refused', async () => {
   mkdirSync(join(root, 'apps/Desktop/Partitions'), { recursive: true });
   symlinkSync(root, join(root, partition));
-  expect(() => prepare()).toThrow('TESSARIN_DATA_MIGRATION: ');
+  await expect(prepare()).rejects.toThrow('TESSARIN_DATA_MIGRATION: ');
 });

@@ -1,10 +1,6 @@
+import { existsSync } from 'node:fs';
 import type { AppPort } from '../../../platform/app_port';
-import {
-  chooseMigrationSources,
-  type ProfileResolution,
-  readUserDataDirArgument,
-  resolveProfile,
-} from '../../common/user_data_dir';
+import { chooseMigrationSources, readUserDataDirArgument, resolveProfile } from '../../common/user_data_dir';
 import { migrateReraviziVesktopData } from './data_migration';
 
 interface ProfilePreparation {
@@ -19,8 +15,11 @@ interface ProfilePreparation {
 /**
  * Settles the profile directory, takes over an earlier installation and points the desktop at the profile.
  * Has to run before the single-instance lock: taking it creates the folder whose absence starts the migration.
+ *
+ * Answers what is left to do before a daemon starts. That is much only at an application's first start: later ones
+ * don't wait for the daemon's look at a data directory that it knows.
  */
-export function prepareProfileDirectory(preparation: ProfilePreparation): ProfileResolution {
+export async function prepareProfileDirectory(preparation: ProfilePreparation): Promise<() => Promise<void>> {
   const { app, dataDir, environment = process.env } = preparation;
   const folders = {
     applicationDataDir: app.getPath('applicationData'),
@@ -28,14 +27,25 @@ export function prepareProfileDirectory(preparation: ProfilePreparation): Profil
     dataDir,
   };
   const profile = resolveProfile(folders, readUserDataDirArgument(preparation.commandLine), environment);
-  migrateReraviziVesktopData({
-    daemonExecutable: preparation.daemonExecutable,
-    dataDir,
-    userDataDir: profile.userDataDir,
-    environment,
-    ...chooseMigrationSources(profile, folders, preparation.isProduction, environment),
-  });
+  const sources = chooseMigrationSources(profile, folders, preparation.isProduction, environment);
+  const migrate = () =>
+    migrateReraviziVesktopData({
+      daemonExecutable: preparation.daemonExecutable,
+      dataDir,
+      userDataDir: profile.userDataDir,
+      environment,
+      ...sources,
+    });
+  let migration: Promise<void> | undefined;
+  const migrateOnce = () => {
+    migration ??= migrate().catch((error) => {
+      migration = undefined; // The next start of a daemon tries again.
+      throw error;
+    });
+    return migration;
+  };
+  if (Object.keys(sources).length > 0 || !existsSync(dataDir)) await migrateOnce();
   app.setPath('userData', profile.userDataDir);
   app.setPath('sessionData', profile.userDataDir);
-  return profile;
+  return migrateOnce;
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -40,6 +40,16 @@ test.each([
     ...(isFatal ? ['fatal-startup-crash'] : []),
   ]);
   expect(exit.mock.calls).toEqual(isFatal ? [[1]] : []);
+});
+
+test('records are their owner’s, for two weeks', () => {
+  const file = join(folder, 'tessarin-exceptions.log');
+  const record = (time: number) => `[${new Date(time).toISOString()}] [${time}] Error: x\n  at y\n\n`;
+  const recent = record(Date.now() - 1000);
+  writeFileSync(file, record(0) + record(1) + recent, { mode: 0o644 });
+  createExceptionHandlers(appIn(true), vi.fn()).unhandledRejection(new Error('new'));
+  expect(readFileSync(file, 'utf8').startsWith(recent)).toBe(true);
+  expect([recordedLabels().at(-1), statSync(file).mode & 0o777]).toEqual(['unhandledRejection', 0o600]);
 });
 
 test('printing never throws, and only a real failure is recorded', () => {

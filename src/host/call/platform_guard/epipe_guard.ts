@@ -1,9 +1,9 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
+import { appendFileSync, chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { AppPort } from '../../../platform/app_port';
 import { messageOf } from '../../../shared/api/failure';
-import type { ConsoleLike } from '../../common/logger';
+import { type ConsoleLike, KEPT_LOG_MS, LOG_FILE_MODE } from '../../common/logger';
 
 const EXCEPTION_LOG_NAME = 'tessarin-exceptions.log';
 
@@ -106,10 +106,22 @@ function safeAppendExceptionLog(app: GuardedApp, label: string, error: unknown):
       error instanceof Error ? `${error.name}: ${error.message}\n${error.stack ?? ''}` : String(error);
     const file = join(exceptionLogFolder(app), EXCEPTION_LOG_NAME);
     mkdirSync(dirname(file), { recursive: true });
-    appendFileSync(file, `[${new Date().toISOString()}] [${label}] ${text}\n\n`);
+    dropOldRecords(file);
+    const record = `[${new Date().toISOString()}] [${label}] ${text}\n\n`;
+    appendFileSync(file, record, { mode: LOG_FILE_MODE });
   } catch {
     // This log is the last resort; nothing is left to report its own failure to.
   }
+}
+
+function dropOldRecords(file: string): void {
+  if (!existsSync(file)) return;
+  chmodSync(file, LOG_FILE_MODE);
+  const text = readFileSync(file, 'utf8');
+  const isKept = (time: string | undefined) => Date.now() - Date.parse(time ?? '') < KEPT_LOG_MS;
+  const firstKept = [...text.matchAll(/^\[([\d-]+T[\d:.]+Z)\] /gm)].find(([, time]) => isKept(time));
+  const start = firstKept?.index ?? text.length;
+  if (start > 0) writeFileSync(file, text.slice(start));
 }
 
 function exceptionLogFolder(app: GuardedApp): string {

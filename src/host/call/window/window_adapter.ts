@@ -52,7 +52,8 @@ export class WindowAdapter {
     this.menuContext = { ...this.menuContext, ...context };
   }
 
-  buildApplicationMenu(locale: AppLocale, context: Partial<MenuContext> = {}): void {
+  /** Without a language, in the one that the windows show. */
+  buildApplicationMenu(locale?: AppLocale, context: Partial<MenuContext> = {}): void {
     this.setApplicationMenuContext(context);
     const { spaces, onNewWindow, onOpenSpace } = this.menuContext;
     const texts = nativeTexts(locale);

@@ -13,6 +13,7 @@ export const daemonTexts = createHostTexts({
     portUnusable: '绑定回环端口 40821 失败，守护进程无法初始化端口锁。',
     startedTooSlowly: '守护进程启动超时（超过 30 秒无响应）。',
     exited: (code: string, signal: string) => `守护进程异常退出（退出码: ${code}, 信号: ${signal}）。`,
+    keepsEnding: '守护进程每次启动后很快就退出，已停止自动重启。可以手动重启它。',
     lacksModule: (module: string) => `守护进程缺少运行依赖（${module}），请检查运行环境后重试。`,
     notStarted: '守护进程启动失败，请检查运行环境后重试。',
     notStartedForUnknownReason: '守护进程启动失败（未知错误）。',
@@ -30,6 +31,8 @@ export const daemonTexts = createHostTexts({
     startedTooSlowly: 'Daemon startup timed out after 30 seconds.',
     exited: (code: string, signal: string) =>
       `Daemon process exited unexpectedly (code: ${code}, signal: ${signal}).`,
+    keepsEnding:
+      'The daemon ended soon after each start, so it is no longer started by itself. You can restart it.',
     lacksModule: (module: string) =>
       `Daemon is missing a required dependency (${module}). Please verify your environment and retry.`,
     notStarted: 'Daemon failed to start. Please verify your environment and retry.',

@@ -61,27 +61,24 @@ beforeEach(() => {
   isWindowUsable = true;
   ensureEndpoint.mockReset().mockResolvedValue(endpointOf(1));
   prepareChannel.mockReset();
-  connection = new DaemonConnection(
-    {
-      isWindowUsable: () => isWindowUsable,
-      ensureEndpoint,
-      createChannel: (request) => {
-        const channel = new FakeChannel(request);
-        prepareChannel(channel);
-        channels.push(channel);
-        return channel;
-      },
-      labels: () => ({
-        daemonReconnecting: 'reconnecting…',
-        daemonClosedUnexpectedly: 'closed unexpectedly',
-        daemonClosed: 'closed',
-        daemonDisconnectedFallback: 'gone',
-      }),
-      classifyStartupError: (message) => `classified ${message}`,
-      onHubEvent: () => {},
+  connection = new DaemonConnection({
+    isWindowUsable: () => isWindowUsable,
+    ensureEndpoint,
+    createChannel: (request) => {
+      const channel = new FakeChannel(request);
+      prepareChannel(channel);
+      channels.push(channel);
+      return channel;
     },
-    { state: 'disconnected', error: null, endpoint: endpointOf(1) },
-  );
+    labels: () => ({
+      daemonReconnecting: 'reconnecting…',
+      daemonClosedUnexpectedly: 'closed unexpectedly',
+      daemonClosed: 'closed',
+      daemonDisconnectedFallback: 'gone',
+    }),
+    describeFailure: (message) => () => `classified ${message}`,
+    onHubEvent: () => {},
+  });
   connection.onStatusChanged(() => {
     const { state, daemonUrl, error, daemonInfo } = connection.statusPayload();
     const port = daemonUrl.split(':')[2];
@@ -114,7 +111,7 @@ test('a daemon replaced while a connect runs: the old result changes nothing', a
   await first;
 
   expect(statuses).toEqual([
-    'connecting 1 null undefined #0',
+    'connecting undefined null undefined #0',
     'connecting 2 null undefined #0',
     'connected 2 null 2 #1',
   ]);
@@ -123,7 +120,7 @@ test('a daemon replaced while a connect runs: the old result changes nothing', a
 
 test('an exited daemon takes its channel along, and the next caller gets a new one', async () => {
   await connection.connect();
-  connection.markDaemonProcessExited('daemon ended');
+  connection.markDaemonProcessExited(() => 'daemon ended');
   expect(connection.isFullyConnected).toBe(false);
 
   ensureEndpoint.mockResolvedValue(endpointOf(2));
@@ -140,7 +137,7 @@ test('an exited daemon takes its channel along, and the next caller gets a new o
 
 test('a connect that waits for its endpoint outlives the exit of the daemon before', async () => {
   await connection.connect();
-  connection.markDaemonProcessExited('ended once');
+  connection.markDaemonProcessExited(() => 'ended once');
   let resolveEndpoint = (_endpoint: DaemonEndpoint) => {};
   ensureEndpoint.mockReturnValue(
     new Promise((resolve) => {
@@ -148,7 +145,7 @@ test('a connect that waits for its endpoint outlives the exit of the daemon befo
     }),
   );
   const connect = connection.connect();
-  connection.markDaemonProcessExited('ended twice');
+  connection.markDaemonProcessExited(() => 'ended twice');
   resolveEndpoint(endpointOf(3));
   await connect;
   expect(statuses.at(-1)).toBe('connected 3 null 1 #2');
@@ -214,13 +211,4 @@ test.each([
   await vi.advanceTimersByTimeAsync(4100);
   await outcome;
   expect(vi.getTimerCount()).toBe(0);
-});
-
-test('only the last of several windows ends a shared link', async () => {
-  await connection.connect();
-  connection.retain();
-  connection.release();
-  expect(channels[0]?.state).toBe('Connected');
-  connection.release();
-  expect(channels[0]?.state).toBe('Disconnected');
 });

@@ -24,22 +24,19 @@ export interface ConnectionLabels {
   daemonDisconnectedFallback: string;
 }
 
+/** A text in the language that the windows show when it is read. */
+export type UserText = () => string;
+
 export interface DaemonConnectionPorts {
-  /** Not closing and not destroyed. */
+  /** Whether a window is there that can use the connection. */
   isWindowUsable(): boolean;
   /** Where the owned daemon listens; starts one where none runs. */
   ensureEndpoint(): Promise<DaemonEndpoint>;
   createChannel(request: ConnectChannelRequest): OwnedDaemonChannel;
   labels(): ConnectionLabels;
-  /** The text for the user behind a failed connect. */
-  classifyStartupError(message: string): string;
+  /** What the user reads of a failed connect. */
+  describeFailure(message: string): UserText;
   onHubEvent(eventName: string, payload: unknown): void;
-}
-
-export interface InitialConnection {
-  state: DaemonConnectionState;
-  error: string | null;
-  endpoint: DaemonEndpoint;
 }
 
 interface ConnectRun {
@@ -48,27 +45,19 @@ interface ConnectRun {
   hasEndpoint: boolean;
 }
 
-/** One window's link to the daemon. Whatever newer work has overtaken changes nothing any more. */
+/** A link to the daemon. Whatever newer work has overtaken changes nothing any more. */
 export class DaemonConnection {
-  private currentState: DaemonConnectionState;
-  private error: string | null;
+  private currentState: DaemonConnectionState = 'disconnected';
+  private error: string | UserText | null = null;
   private endpoint: DaemonEndpoint | undefined;
   private info: DaemonInfo | null = null;
   private channel: OwnedDaemonChannel | undefined;
   private completedLinks = 0;
-  private holderCount = 1;
   private currentRun: ConnectRun | undefined;
   private readonly statusChanged = new Emitter<[]>();
   private readonly streamsInvalidated = new Emitter<[reason: string]>();
 
-  constructor(
-    private readonly ports: DaemonConnectionPorts,
-    initial: InitialConnection,
-  ) {
-    this.currentState = initial.state;
-    this.error = initial.error;
-    this.endpoint = initial.endpoint;
-  }
+  constructor(private readonly ports: DaemonConnectionPorts) {}
 
   get state(): DaemonConnectionState {
     return this.currentState;
@@ -80,7 +69,7 @@ export class DaemonConnection {
   }
 
   get lastError(): string | null {
-    return this.error;
+    return typeof this.error === 'function' ? this.error() : this.error;
   }
 
   get daemonUrl(): string {
@@ -99,7 +88,7 @@ export class DaemonConnection {
     return {
       state: this.currentState,
       daemonUrl: this.daemonUrl,
-      error: this.error,
+      error: this.lastError,
       daemonInfo: this.info,
     };
   }
@@ -144,14 +133,14 @@ export class DaemonConnection {
       channel = this.adoptConnectedChannel();
       if (channel) return channel;
       if (this.currentState === 'error') {
-        throw this.notConnected(`Daemon connection failed: ${this.error || 'Unknown error'}`);
+        throw this.notConnected(`Daemon connection failed: ${this.lastError || 'Unknown error'}`);
       }
       await this.waitForChange();
     }
     channel = this.adoptConnectedChannel();
     if (channel) return channel;
     throw this.notConnected(
-      `Daemon not connected (current state: ${this.currentState}, hub: ${this.channelLabel}, error: ${this.error ?? 'none'})`,
+      `Daemon not connected (current state: ${this.currentState}, hub: ${this.channelLabel}, error: ${this.lastError ?? 'none'})`,
     );
   }
 
@@ -169,7 +158,7 @@ export class DaemonConnection {
     if (this.channel?.state === 'Disconnected') this.channel = undefined;
   }
 
-  markDaemonProcessExited(reason: string): void {
+  markDaemonProcessExited(reason: UserText): void {
     // A run that still waits for its endpoint goes on: it will hear of the next daemon.
     if (this.currentRun?.hasEndpoint) this.currentRun = undefined;
     void this.dropChannel();
@@ -193,15 +182,8 @@ export class DaemonConnection {
     await this.connect();
   }
 
-  /** One more window shares this connection. */
-  retain(): void {
-    this.holderCount += 1;
-  }
-
-  /** The last holder's release ends the link. */
-  release(): void {
-    this.holderCount -= 1;
-    if (this.holderCount > 0) return;
+  /** Nobody uses the link any more. */
+  end(): void {
     this.currentRun = undefined;
     void this.dropChannel();
   }
@@ -215,7 +197,10 @@ export class DaemonConnection {
 
   /** What the connection knows of its failure is a text for the user already. */
   private notConnected(message: string): Failure {
-    return new Failure(message, { code: hostFailures.notConnected, explanation: this.error ?? undefined });
+    return new Failure(message, {
+      code: hostFailures.notConnected,
+      explanation: this.lastError ?? undefined,
+    });
   }
 
   private get channelLabel(): string {
@@ -243,7 +228,7 @@ export class DaemonConnection {
       this.completeLink();
     } catch (error) {
       if (!isCurrent()) return;
-      this.changeState('error', this.ports.classifyStartupError(messageOf(error)));
+      this.changeState('error', this.ports.describeFailure(messageOf(error)));
     }
   }
 
@@ -275,7 +260,7 @@ export class DaemonConnection {
           return;
         }
         this.changeState('disconnected', error ? labels.daemonClosed : null);
-        this.streamsInvalidated.emit(this.error ?? labels.daemonDisconnectedFallback);
+        this.streamsInvalidated.emit(this.lastError ?? labels.daemonDisconnectedFallback);
       },
     });
     return channel;
@@ -286,7 +271,7 @@ export class DaemonConnection {
     this.changeState('connected', null);
   }
 
-  private changeState(state: DaemonConnectionState, error: string | null): void {
+  private changeState(state: DaemonConnectionState, error: string | UserText | null): void {
     this.currentState = state;
     this.error = error;
     this.notifyStatusChanged();

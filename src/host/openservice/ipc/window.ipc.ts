@@ -17,6 +17,8 @@ export function registerWindowIpc({
   }));
   gate.handle(windowBridge.setWindowLocale, (binding, locale) => {
     binding.locale = service.setWindowLocale(binding.window, locale);
+    // What the page has read of a failure is in the language before.
+    if (binding.connection.lastError) binding.connection.notifyStatusChanged();
   });
   gate.on(windowBridge.minimizeWindow, ({ window }) => service.minimizeWindow(window));
   gate.on(windowBridge.maximizeWindow, ({ window }) => service.toggleMaximizeWindow(window));

@@ -51,9 +51,13 @@ export class BrowserProcess {
     return opening;
   }
 
-  /** The empty page with which every window begins; the window system names the window's class after it. */
+  /**
+   * The empty page with which every window begins. The window system names the window's class after it. Where there is
+   * none, the page's process can go on to show the interface.
+   */
   get startUrl(): string {
-    return `data:${this.settings.applicationName},`;
+    const { applicationName, isWindowless } = this.settings;
+    return isWindowless ? 'about:blank' : `data:${applicationName},`;
   }
 
   async close(): Promise<void> {
