@@ -108,14 +108,7 @@ export class ChatService {
     const { session, chosen } = chat;
     this.refuseWhileBusy(session);
     const { events } = this.services;
-    const turn = new Turn(
-      session,
-      chat.requestId,
-      chosen.model,
-      open?.() ?? null,
-      events,
-      chat.message.origin,
-    );
+    const turn = new Turn(session, chat.requestId, chosen, open?.() ?? null, events, chat.message.origin);
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
     turn.done = this.run(turn, chat);

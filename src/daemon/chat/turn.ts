@@ -1,4 +1,5 @@
 import type { ServiceTokens } from '../model_client/model_request';
+import type { ChosenModel } from '../models/choose_model';
 import type { CatalogModel } from '../models/model_catalog';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
@@ -34,18 +35,22 @@ export class Turn {
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
+  private servingModel: CatalogModel;
   private nextSeq = 0;
   private step = 0;
 
   constructor(
     readonly session: SessionRecord,
     readonly requestId: string,
-    private servingModel: CatalogModel,
+    /** What was asked for. */
+    readonly chosen: ChosenModel,
     /** Whoever asked for the turn; a turn of the queue has nobody there. */
     private caller: ConnectStream | null,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
-  ) {}
+  ) {
+    this.servingModel = chosen.model;
+  }
 
   get model(): CatalogModel {
     return this.servingModel;

@@ -12,7 +12,15 @@ export interface ModelCandidate {
   serviceTier: string | null;
 }
 
+/** How requests name a model: by its group, or directly; nothing at all means the default. */
+export type ModelTarget = {
+  groupId: string | null;
+  providerInstanceId: string | null;
+  modelId: string | null;
+};
+
 export interface ChosenModel extends ModelCandidate {
+  target: ModelTarget;
   /** Those that take over, in order, when a model fails. */
   fallbacks: readonly ModelCandidate[];
   /** The group that was asked for and is gone; the default model stands in for it. */
@@ -48,21 +56,27 @@ function findCandidates(
   return [first, ...others];
 }
 
+export const readTarget = (request: JsonRecord): ModelTarget => ({
+  groupId: optionalText(request, 'groupId'),
+  providerInstanceId: optionalText(request, 'providerInstanceId') ?? optionalText(request, 'providerName'),
+  modelId: optionalText(request, 'modelId'),
+});
+
 /** The model that a request names directly or by its group, else the space's default. */
 export function chooseModel({ providers, settings }: Services, request: JsonRecord): ChosenModel {
-  const modelId = optionalText(request, 'modelId');
-  const groupId = optionalText(request, 'groupId');
+  const target = readTarget(request);
+  const { groupId, modelId } = target;
   const effort = optionalText(request, 'reasoningEffort');
   if (modelId !== null && groupId === null) {
-    const provider = optionalText(request, 'providerInstanceId') ?? optionalText(request, 'providerName');
-    const model = requireModel(providers, provider, modelId);
-    return { model, reasoningEffort: effort, serviceTier: null, fallbacks: [], missingGroupId: null };
+    const model = requireModel(providers, target.providerInstanceId, modelId);
+    return { target, model, reasoningEffort: effort, serviceTier: null, fallbacks: [], missingGroupId: null };
   }
   const ofGroup = groupId === null ? null : settings.membersOfGroup(groupId);
   const members = ofGroup ?? settings.defaultMembers() ?? firstMembers;
   const [first, ...fallbacks] = findCandidates(providers, members);
   return {
     ...first,
+    target,
     reasoningEffort: effort ?? first.reasoningEffort,
     fallbacks,
     missingGroupId: groupId !== null && ofGroup === null ? groupId : null,

@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { QUEUE_CONSUMPTION_MODES } from '../../shared/api/sessions/queue_records';
 import { readMessage } from '../chat/chat_message';
 import type { Daemon } from '../daemon';
-import { chooseModel } from '../models/choose_model';
+import { chooseModel, readTarget } from '../models/choose_model';
 import type { MethodTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { oneOf, optionalText, requiredText, textList } from '../server/request_fields';
@@ -25,11 +25,7 @@ export const queueMethods: MethodTable = {
       ...message,
       degradedFromSteer: request.degradedFromSteer === true,
       sourceSteerId: optionalText(request, 'sourceSteerId'),
-      target: {
-        groupId: optionalText(request, 'groupId'),
-        providerInstanceId: optionalText(request, 'providerInstanceId'),
-        modelId: optionalText(request, 'modelId'),
-      },
+      target: readTarget(request),
     });
   },
 

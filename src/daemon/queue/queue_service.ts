@@ -2,7 +2,7 @@ import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_recor
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { type ChatMessage, readMessage } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
-import { chooseModel } from '../models/choose_model';
+import { chooseModel, type ModelTarget } from '../models/choose_model';
 import type { ProviderStore } from '../providers/provider_store';
 import type { EventHub } from '../server/event_hub';
 import { Refusal } from '../server/refusal';
@@ -49,13 +49,20 @@ export class QueueService {
       holdReason: null,
       degradedFromSteer: item.degradedFromSteer ?? false,
       sourceSteerId: item.sourceSteerId ?? null,
-      target: item.target ?? { groupId: null, providerInstanceId: null, modelId: null },
+      target: this.findTarget(session, item.target),
       createdAtUnixMs: Date.now(),
       ...(item.origin && { origin: item.origin }),
     };
     this.change(session, (queue) => queue.items.push(added));
     this.deliverSoon(session);
     return added;
+  }
+
+  /** A message that names no model is for the one that is answering. */
+  private findTarget(session: SessionRecord, named?: ModelTarget): ModelTarget {
+    if (named?.groupId || named?.modelId) return named;
+    const latest = this.services.chats.latestTurn(session)?.turn.chosen.target;
+    return latest ?? { groupId: null, providerInstanceId: null, modelId: null };
   }
 
   cancel(session: SessionRecord, queueItemId: string): object {

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_records';
 import type { MessageOrigin } from '../chat/chat_message';
+import type { ModelTarget } from '../models/choose_model';
 import { JsonFile } from '../state/json_file';
 
 export interface QueueItem {
@@ -15,7 +16,7 @@ export interface QueueItem {
   degradedFromSteer: boolean;
   sourceSteerId: string | null;
   /** The model that was chosen for the message. */
-  target: { groupId: string | null; providerInstanceId: string | null; modelId: string | null };
+  target: ModelTarget;
   createdAtUnixMs: number;
   origin?: MessageOrigin;
 }

@@ -32,6 +32,7 @@ import {
   getCachedAssistantSessions,
   loadProviders,
   setCachedAssistantSessions,
+  spaceCatalogCache,
 } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { activeLocale } from '../texts/active_locale';
@@ -45,6 +46,11 @@ import { createAssistantSessions } from './assistant_sessions';
 const ROUTES = ['assistant', 'chat'];
 
 const getSpaceId = () => workspaceStore.getState().activeSpaceId;
+/** The providers of the space as any screen has read them last. */
+const latestProviders = computed(
+  [spaceCatalogCache.spaces, workspaceStore.state],
+  (spaces, { activeSpaceId }) => spaces[activeSpaceId ?? LOCAL_SPACE_ID]?.providers?.data,
+);
 const draftKeyOf = (sessionId: string | null) => assistantDraftKey(getSpaceId(), sessionId);
 
 /** The conversation with the built-in assistant, for as long as its screen is mounted. */
@@ -169,6 +175,7 @@ export function createAssistantChat() {
         }),
         followStopRequests(chat.stop),
         models.followNames(),
+        latestProviders.listen((providers) => providers && models.showProviders(providers)),
         followRoute(),
         isConnected.subscribe(followConnection),
       ];

@@ -125,6 +125,12 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
       nameProviders();
     },
 
+    /** Other screens add providers and find their models. */
+    showProviders(providers: readonly ProviderRecord[]): void {
+      models.set({ ...models.get(), providers });
+      nameProviders();
+    },
+
     /** Follows the providers' names, which other screens change; the answer ends that. */
     followNames: () => surroundings.providerNames.subscribe(nameProviders),
 
