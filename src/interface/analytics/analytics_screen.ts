@@ -7,6 +7,7 @@ import type {
   UsageTimeseries,
 } from '../../shared/api/usage_records';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
+import { formatErrorMessage } from '../design/notify';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
 import { createSessionHistories } from './context/session_histories';
@@ -141,7 +142,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
       if (load !== latestLoad) return;
       change({
         ...(!copy && { records: emptyRecords() }),
-        failure: { message: error instanceof Error ? error.message : '' },
+        failure: { message: formatErrorMessage(error, '') },
         isLoading: false,
         hasLoaded: true,
       });

@@ -1,5 +1,6 @@
 import type { bridgeTable } from '../../shared/api/bridge/bridge_table';
 import type { AnswerOf, ArgumentsOf, PushedValueOf } from '../../shared/api/bridge/table_entry';
+import { Failure, hostFailures } from '../../shared/api/failure';
 import { getBridge } from './bridge_access';
 
 type Table = typeof bridgeTable;
@@ -16,9 +17,11 @@ type Listeners = {
 /** What an operation does in a page without the bridge or the member: it answers by itself or throws. */
 type WithoutMember<Answer> = (member: string) => Answer;
 
+const withoutBridge = (message: string) => new Failure(message, { code: hostFailures.noBridge });
+
 export function refusal(text: string): WithoutMember<never> {
   return () => {
-    throw new Error(text);
+    throw withoutBridge(text);
   };
 }
 
@@ -26,10 +29,10 @@ export const bridgeUnavailable = refusal('Desktop bridge is unavailable.');
 /** Sessions, chats and queues have always refused in these words. */
 export const bridgeNotAvailable = refusal('Desktop bridge is not available');
 export const memberUnavailable: WithoutMember<never> = (member) => {
-  throw new Error(`Desktop bridge ${member} is unavailable.`);
+  throw withoutBridge(`Desktop bridge ${member} is unavailable.`);
 };
 export const notAvailableFor: WithoutMember<never> = (member) => {
-  throw new Error(`Desktop bridge is not available for ${member}`);
+  throw withoutBridge(`Desktop bridge is not available for ${member}`);
 };
 
 /** The request member as the bridge has it at this moment. */

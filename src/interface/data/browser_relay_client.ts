@@ -1,5 +1,6 @@
 import { createEmptyRelayStatus } from '../../shared/api/browser_relay_address';
 import type { BrowserRelayStatus, BrowserRelayTabResult } from '../../shared/api/browser_relay_records';
+import { messageOf } from '../../shared/api/failure';
 import type { BrowserRelayTransport } from './browser_relay_operations';
 import { getPage } from './page';
 
@@ -30,7 +31,7 @@ async function changeTab(action: 'activate' | 'detach', input: object): Promise<
     });
     return response.ok ? { ok: true } : { ok: false, error: `HTTP ${response.status}` };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: messageOf(error) };
   }
 }
 

@@ -210,7 +210,7 @@ describe('an operation', () => {
     for (const [text, names] of Object.entries(REFUSALS)) {
       for (const name of names) {
         const refusal = call(name, [{ ...request, projectId: 'q' }]);
-        await expect(refusal, name).rejects.toThrow(new Error(text.replace('{member}', name)));
+        await expect(refusal, name).rejects.toMatchObject({ message: text.replace('{member}', name) });
       }
     }
   });

@@ -1,3 +1,4 @@
+import { isClosedConnection, messageOf } from '../../shared/api/failure';
 import { getDaemonStatus, isDaemonConnected, isDaemonStatusKnown } from './daemon_status';
 
 export const DEFAULT_RETRY_DELAYS: readonly number[] = [2000, 5000];
@@ -48,24 +49,15 @@ export interface SharedReadOptions {
   jitterRatio?: number;
 }
 
-const RETRYABLE_FAILURES = [
-  '[IPC_READ_TIMEOUT]',
-  'timed out',
-  'OPERATION_CANCELED',
-  'OperationCanceledException',
-  'TaskCanceledException',
-  'ConnectionAborted',
-  'underlying connection being closed',
-  "not in the 'Connected' State",
-  'WebSocket closed with status code: 1006',
-  'WebSocket was closed',
-];
+/** What else says of itself that it took too long, or that its link broke. */
+const PASSING_FAILURE = /timed out|WebSocket closed with status code: 1006|WebSocket was closed/;
 
 /** Whether a failure may pass by itself. */
 export function isRetryableTransientError(error: unknown): boolean {
   if (!error) return false;
-  const text = error instanceof Error ? error.message : String(error);
-  return !text.includes('NOT_FOUND') && RETRYABLE_FAILURES.some((failure) => text.includes(failure));
+  const message = messageOf(error);
+  if (message.includes('NOT_FOUND')) return false;
+  return isClosedConnection(error) || PASSING_FAILURE.test(message);
 }
 
 export function computeDelayWithJitter(baseDelayMs: number, ratio = 0.15): number {

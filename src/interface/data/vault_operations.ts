@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/api/failure';
 import type {
   VaultEnvelope,
   VaultLocalAnswer,
@@ -13,8 +14,6 @@ import { getPage } from './page';
 const VAULT_ADDRESS = '/api/v1/vault/sync';
 const METADATA_KEY = 'tessarin_vault_metadata';
 const PROVIDERS_KEY = 'tessarin_providers';
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 async function syncVault<Answer>(options: RequestInit): Promise<Answer> {
   const page = getPage();

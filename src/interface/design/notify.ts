@@ -1,4 +1,5 @@
 import { type ExternalToast, toast } from 'sonner';
+import { describeFailure, unknownFailure } from '../texts/failure_text';
 
 export interface ErrorToastOptions extends Omit<ExternalToast, 'id' | 'description'> {
   description?: string;
@@ -71,9 +72,9 @@ export const notify = {
   raw: toast,
 };
 
-export function formatErrorMessage(failure: unknown, fallback = 'Unexpected error.'): string {
-  const text = failure instanceof Error ? failure.message : failure;
-  return typeof text === 'string' && text.trim() ? text : fallback;
+/** A caught failure in the user's words; the fallback is for one that says nothing. */
+export function formatErrorMessage(failure: unknown, fallback = unknownFailure()): string {
+  return describeFailure(failure) || fallback;
 }
 
 export function toastError(failure: unknown, fallback?: string): string | number {

@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { messageOf } from '../../shared/api/failure';
 import { getBridge } from '../data/bridge_access';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { redactSecrets } from '../stores/secret_redaction';
@@ -63,7 +64,7 @@ async function load(sessionId: string | undefined): Promise<TurnContextState> {
     return snapshot ? state('ready', { snapshot }) : state('empty', { reason: 'no-capture' });
   } catch (error) {
     return state('error', {
-      errorText: redactSecrets(error instanceof Error ? error.message : String(error)),
+      errorText: redactSecrets(messageOf(error)),
     });
   }
 }

@@ -4,6 +4,7 @@ import type {
   CategorySettingsAnswer,
   SaveCategorySettingsInput,
 } from '../../shared/api/category_settings';
+import { messageOf } from '../../shared/api/failure';
 import type { CategoryModelCatalog, ModelCategory } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
@@ -148,7 +149,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
       }
     } catch (failure) {
       pending = null;
-      const message = failure instanceof Error ? failure.message : String(failure);
+      const message = messageOf(failure);
       console.error('[ModelsSection.triggerAutoSave] saveCategorySettings failed:', message);
       set({ saveStatus: 'error' });
       client.notify.error(message || client.formatMessage('settings.space.saveSettingsFailed'));

@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { messageOf } from '../../shared/api/failure';
 import type { ProviderAccount, ProviderQuota, ProviderQuotaInput } from '../../shared/api/provider_records';
 import { failedQuotaResult } from './quota_texts';
 
@@ -20,7 +21,7 @@ export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput
       const answer = await getProviderQuota({ instanceName, accountId });
       quota = answer.accountQuotas?.find((entry) => entry.accountId === accountId) ?? answer;
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : String(failure);
+      const message = messageOf(failure);
       quota = failedQuotaResult(instanceName, message, accountId);
     }
     set(accountId, { quota, isLoading: false });

@@ -5,6 +5,7 @@ import { getProviderDetails, upsertCustomProvider } from '../data/provider_opera
 import { Button } from '../design/button';
 import { FormField } from '../design/form_field';
 import { Input } from '../design/input';
+import { formatErrorMessage } from '../design/notify';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { announceProviderModels } from '../models/provider_models_event';
 import { addManualModel, saveProviderCatalog } from './model_catalog';
@@ -38,7 +39,7 @@ export function ManualModelForm({ provider, protocols, onAdded }: ManualModelFor
       announceProviderModels(provider.name);
       await onAdded(model.modelId);
     } catch (failure) {
-      setErrorText((failure instanceof Error && failure.message) || texts.modelUnsaved);
+      setErrorText(formatErrorMessage(failure, texts.modelUnsaved));
     } finally {
       setSaving(false);
     }

@@ -6,6 +6,7 @@ import type {
   ProviderTestInput,
   ProviderTestResult,
 } from '../../shared/api/provider_records';
+import { formatErrorMessage } from '../design/notify';
 import { mergeDiscoveredModels, type ProviderCatalogClient, saveProviderCatalog } from './model_catalog';
 import { getProvidersTexts } from './providers_texts';
 
@@ -88,7 +89,7 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
         if (!result.success) throw new Error(result.errorMessage || texts.discoveryRefused);
         await takeOver(provider, result);
       } catch (failure) {
-        const errorText = (failure instanceof Error && failure.message) || texts.discoveryFailed;
+        const errorText = formatErrorMessage(failure, texts.discoveryFailed);
         if (!isOutdated()) set({ errorText });
       } finally {
         set({ phase: null });

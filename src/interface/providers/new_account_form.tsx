@@ -4,7 +4,7 @@ import type { ProviderAccountInput } from '../../shared/api/provider_records';
 import { importLocalCodexAuth } from '../data/provider_operations';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
-import { notify } from '../design/notify';
+import { formatErrorMessage, notify } from '../design/notify';
 import { addImportedAccount, addKeyAccount } from './provider_accounts';
 import { useProvidersTexts } from './providers_texts';
 
@@ -44,7 +44,7 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
       else await onImported?.(); // The daemon keeps the sign-in itself.
       notify.success(texts.importedCodex);
     } catch (failure) {
-      setImportError(failure instanceof Error ? failure.message : String(failure));
+      setImportError(formatErrorMessage(failure));
     } finally {
       setImporting(false);
     }

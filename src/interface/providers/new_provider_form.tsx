@@ -4,7 +4,7 @@ import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '
 import { Button } from '../design/button';
 import { FormField, FormStack } from '../design/form_field';
 import { Input } from '../design/input';
-import { notify } from '../design/notify';
+import { formatErrorMessage, notify } from '../design/notify';
 import { useMessages } from '../texts/message_formatter';
 import type { CapabilityItem } from './capability_item';
 import { buildNewProvider, describeNewProvider } from './new_provider';
@@ -16,8 +16,6 @@ interface NewProviderFormProps {
   onBack: () => void;
   onCreated: (item: CapabilityItem) => Promise<void> | void;
 }
-
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
 
 /** Then its name, its first account and the way to it. What is typed lives only as long as this form. */
 export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormProps) {
@@ -54,7 +52,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
       await onCreated(describeNewProvider(form, preset));
       notify.success(texts.providerSaved(name));
     } catch (failure) {
-      setErrorText(messageOf(failure));
+      setErrorText(formatErrorMessage(failure));
     } finally {
       setSaving(false);
     }
@@ -75,7 +73,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
       }
       notify.success(key ? texts.codexRead : texts.codexStored);
     } catch (failure) {
-      setErrorText(messageOf(failure));
+      setErrorText(formatErrorMessage(failure));
     } finally {
       setImporting(false);
     }

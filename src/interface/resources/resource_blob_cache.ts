@@ -1,4 +1,5 @@
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
+import { Failure, failureDetails, messageOf } from '../../shared/api/failure';
 import type { ProjectResourceRequest } from '../../shared/api/resource_records';
 import type { WindowConfig } from '../../shared/api/window_records';
 import { onDaemonStatusChanged } from '../data/daemon_status';
@@ -45,14 +46,14 @@ export interface TaskArtifactInput {
   endpoint?: string | null;
 }
 
-export class ResourceError extends Error {
+export class ResourceError extends Failure {
   override name = 'ResourceError';
 
   constructor(
     message: string,
     readonly errorCode = '',
   ) {
-    super(message);
+    super(message, { code: errorCode || undefined });
   }
 }
 
@@ -92,7 +93,7 @@ interface Load {
   result: Promise<CachedResource>;
 }
 
-interface Failure {
+interface FailedRead {
   source: Source;
   error: ResourceError;
   at: number;
@@ -134,7 +135,7 @@ export function createResourceBlobCache(client: ResourceClient) {
   const latest = new Map<string, Entry>();
   const loads = new Map<string, Load>();
   /** The oldest first. */
-  const failures = new Map<string, Failure>();
+  const failures = new Map<string, FailedRead>();
   const limitReads = createConcurrencyLimit(MAX_READS);
   let uses = 0;
   let daemonUrl = '';
@@ -207,8 +208,8 @@ export function createResourceBlobCache(client: ResourceClient) {
     const answer = await limitReads(source.read).catch(
       (error): ReadResult => ({
         ok: false,
-        errorCode: '',
-        message: error instanceof Error ? error.message : String(error),
+        errorCode: failureDetails(error).code ?? '',
+        message: messageOf(error),
       }),
     );
     // Invalidated while it was read: these bytes may be the old ones.

@@ -1,4 +1,5 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
+import { messageOf } from '../../shared/api/failure';
 import { Button } from '../design/button';
 import { inLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
@@ -23,7 +24,7 @@ class PartBoundary extends Component<{ children: ReactNode }, { message: string 
   override state = { message: null };
 
   static getDerivedStateFromError(error: unknown) {
-    return { message: error instanceof Error ? error.message : String(error) };
+    return { message: messageOf(error) };
   }
 
   override render() {

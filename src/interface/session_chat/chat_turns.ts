@@ -4,6 +4,8 @@ import {
   type ChatStreamEnvelope,
   RELAYED_REQUEST_PREFIX,
   type SteerChatAnswer,
+  type StreamFailure,
+  streamFailure,
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
@@ -102,9 +104,9 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     );
   }
 
-  function reportFailure(requestId: string, text: string, hasAnswer: boolean): void {
+  function reportFailure(requestId: string, failure: StreamFailure, hasAnswer: boolean): void {
     const { friendlyMessage, rawError, code } = classifyAssistantError(
-      text,
+      failure,
       options.getModelName(),
       formatMessage,
     );
@@ -184,7 +186,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       // The host has also pushed the failure, which may have been heard first.
       if (state.request.get()?.requestId !== requestId) return false;
       endRequest();
-      reportFailure(requestId, formatErrorMessage(error), false);
+      reportFailure(requestId, streamFailure(error), false);
       return false;
     }
   }
@@ -299,7 +301,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       endRequest();
       // Whoever was told of an interruption has no use for the failure that ended it, and keeps the answer so far.
       if (own.isInterrupted) return;
-      if (envelope.type === 'error') reportFailure(own.requestId, envelope.error, hasAnswer);
+      if (envelope.type === 'error') reportFailure(own.requestId, envelope, hasAnswer);
       options.onTurnEnd();
     },
 

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
+import { failureDetails, hostFailures } from '../../shared/api/failure';
 import type { GoogleIdentityEvent } from '../../shared/api/identity_records';
-import { isMissingFeature } from '../../shared/api/missing_feature';
+import { formatErrorMessage } from '../design/notify';
 import type { FormatMessage } from '../texts/message_formatter';
 
 export interface GoogleIdentityState {
@@ -20,8 +21,6 @@ export interface GoogleIdentitySurroundings {
   notify: { success(message: string): unknown; error(message: string, description: string): unknown };
   formatMessage: FormatMessage;
 }
-
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
 
 /** The sign-in that goes through the system's browser; what it comes to arrives as events. */
 export function createGoogleIdentity(surroundings: GoogleIdentitySurroundings) {
@@ -46,10 +45,10 @@ export function createGoogleIdentity(surroundings: GoogleIdentitySurroundings) {
     try {
       applyStatus(await surroundings.getGoogleIdentityStatus());
     } catch (failure) {
-      const message = messageOf(failure);
-      if (isMissingFeature(failure)) change({ isMissing: true });
+      const { code } = failureDetails(failure);
+      if (code === hostFailures.missingFeature) change({ isMissing: true });
       // A page outside the desktop has nobody to sign in, and no fault either.
-      else if (message !== 'Desktop bridge is unavailable.') change({ errorText: message });
+      else if (code !== hostFailures.noBridge) change({ errorText: formatErrorMessage(failure) });
     }
   }
 
@@ -79,7 +78,7 @@ export function createGoogleIdentity(surroundings: GoogleIdentitySurroundings) {
       try {
         await surroundings.startGoogleIdentityLogin();
       } catch (failure) {
-        change({ busy: 'idle', errorText: messageOf(failure) });
+        change({ busy: 'idle', errorText: formatErrorMessage(failure) });
       }
     },
 
@@ -90,7 +89,7 @@ export function createGoogleIdentity(surroundings: GoogleIdentitySurroundings) {
         notify.success(t('settings.space.googleIdentityLogoutSuccess'));
         await readStatus();
       } catch (failure) {
-        const message = messageOf(failure);
+        const message = formatErrorMessage(failure);
         change({ errorText: message });
         notify.error(message, t('settings.space.googleIdentityLogoutFailed'));
       }

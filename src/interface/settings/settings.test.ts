@@ -1,7 +1,7 @@
 import { atom } from 'nanostores';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { Failure, hostFailures } from '../../shared/api/failure';
 import type { GoogleIdentityEvent } from '../../shared/api/identity_records';
-import { describeMissingFeature } from '../../shared/api/missing_feature';
 import type { SpaceSettings } from '../../shared/api/space_settings';
 import { normalizeContextStrategy } from '../data/context_strategy';
 import { formatMessage } from '../texts/message_formatter';
@@ -105,11 +105,12 @@ describe('signing in', () => {
   });
 
   it.each([
-    ['Desktop bridge is unavailable.', { errorText: null, isMissing: false }],
-    [describeMissingFeature('Signing in'), { errorText: null, isMissing: true }],
-    ['offline', { errorText: 'offline', isMissing: false }],
-  ])('that refuses with "%s"', async (message, state) => {
-    const { identity } = await open({ getGoogleIdentityStatus: () => Promise.reject(new Error(message)) });
+    [hostFailures.noBridge, { errorText: null, isMissing: false }],
+    [hostFailures.missingFeature, { errorText: null, isMissing: true }],
+    ['busy', { errorText: 'not now', isMissing: false }],
+  ])('that refuses with %s', async (code, state) => {
+    const failure = new Failure('not now', { code });
+    const { identity } = await open({ getGoogleIdentityStatus: () => Promise.reject(failure) });
     await vi.waitFor(() => expect(identity.state.get()).toMatchObject(state));
   });
 });

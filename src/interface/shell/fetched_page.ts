@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { ComponentType } from 'react';
+import { messageOf } from '../../shared/api/failure';
 
 export type FetchedPage<Props> =
   | { readonly status: 'loading' }
@@ -27,7 +28,7 @@ export function createFetchedPage<Props>(
     try {
       page.set({ status: 'ready', Page: await load() });
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       page.set({ status: 'failed', message });
       if (MISSING_FILE_FAILURES.some((failure) => message.includes(failure))) {
         console.warn('[Router] Chunk file missing, waiting for index.html before reload...', error);

@@ -1,5 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { Component, type ReactNode } from 'react';
+import { messageOf } from '../../shared/api/failure';
 import { Button } from '../design/button';
 import { useShellTexts } from '../navigation/shell_texts';
 
@@ -44,7 +45,7 @@ export class ScreenBoundary extends Component<ScreenBoundaryProps, { message: st
   override state = { message: null };
 
   static getDerivedStateFromError(error: unknown) {
-    return { message: error instanceof Error ? error.message : String(error) };
+    return { message: messageOf(error) };
   }
 
   override render() {

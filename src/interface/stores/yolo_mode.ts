@@ -1,4 +1,4 @@
-import { notify } from '../design/notify';
+import { notify, toastError } from '../design/notify';
 import { formatMessage } from '../texts/message_formatter';
 import { setYoloModeEnabled } from './space_settings_store';
 
@@ -10,7 +10,7 @@ export async function setYoloModeWithToast(enabled: boolean): Promise<boolean> {
     notify.success(formatMessage(`settings.space.${text}`));
     return true;
   } catch (error) {
-    notify.error(error instanceof Error ? error.message : String(error));
+    toastError(error);
     return false;
   }
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { daemonFailures, Failure } from '../../shared/api/failure';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { SessionHistoryInput } from '../../shared/api/sessions/types';
 import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../shared/api/team_records';
@@ -17,7 +18,7 @@ const team: Team = {
 };
 const otherTeam: Team = { id: 'shop', members: [{ id: 'm3', agentId: 'cem', isLead: true }] };
 
-let answers: (TeamMessageAnswer | string)[];
+let answers: (TeamMessageAnswer | Failure)[];
 let bridge: ScriptedBridge;
 let store: GroupLiveStore;
 let steers: ReturnType<typeof createPendingSteerStore>;
@@ -36,7 +37,7 @@ beforeEach(() => {
     queueEnqueue: async () => ({}),
     sendTeamMessage: async () => {
       const answer = answers.shift() ?? {};
-      if (typeof answer === 'string') throw new Error(answer);
+      if (answer instanceof Failure) throw answer;
       return answer;
     },
     getSessionHistory: async ({ sessionId, limit = 40, beforeCursor }: SessionHistoryInput) => {
@@ -76,6 +77,8 @@ afterEach(() => stop());
 const textsOf = (ownerKey = 'principal') =>
   (store.agentMessages.get()[ownerKey] ?? []).map(({ parts }) => parts.map(({ text }) => text).join(''));
 
+const refusal = (code: string, status = 400) => new Failure('no', { code, status });
+
 const lines = (name: string, count: number) =>
   Array.from({ length: count }, (_, index) => `${name} ${index}`);
 
@@ -86,7 +89,7 @@ it.each<
   [
     what: string,
     mode: TeamMessageSendInput['mode'],
-    daemon: (TeamMessageAnswer | string)[],
+    daemon: (TeamMessageAnswer | Failure)[],
     expected: { modes: string[]; shown: string[]; waiting: number; error?: string },
   ]
 >([
@@ -105,13 +108,13 @@ it.each<
   [
     'finds the turn over',
     'steer',
-    ['HTTP 409 ABORTED session has no active model turn', { sessionId: 's', turnId: 't' }],
+    [refusal(daemonFailures.noActiveTurn), { sessionId: 's', turnId: 't' }],
     { modes: ['steer', 'queue'], shown: ['Hi'], waiting: 0 },
   ],
   [
     'finds a turn begun',
     'queue',
-    ['session already has an active turn', { sessionId: 's', outcome: 'steered', steerId: 'x' }],
+    [refusal(daemonFailures.sessionBusy), { sessionId: 's', outcome: 'steered', steerId: 'x' }],
     { modes: ['queue', 'steer'], shown: [], waiting: 1 },
   ],
   [
@@ -123,14 +126,14 @@ it.each<
   [
     'is refused',
     'queue',
-    ['project group is disabled'],
-    { modes: ['queue'], shown: [], waiting: 0, error: 'project group is disabled' },
+    [refusal(daemonFailures.groupDisabled)],
+    { modes: ['queue'], shown: [], waiting: 0, error: 'no' },
   ],
   [
     'is refused twice',
     'steer',
-    ['HTTP 409', 'HTTP 409 again'],
-    { modes: ['steer', 'queue'], shown: [], waiting: 0, error: 'HTTP 409 again' },
+    [refusal('', 409), refusal('', 409)],
+    { modes: ['steer', 'queue'], shown: [], waiting: 0, error: 'no' },
   ],
 ])('shows what became of a first message that %s', async (_what, mode, daemon, expected) => {
   answers = daemon;

@@ -1,9 +1,9 @@
+import { daemonFailures, failureDetails } from '../../shared/api/failure';
 import type { ApprovalDecision } from '../../shared/api/sessions/types';
 import type { TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
 import { applyApprovalDecision, submitApprovalDecision } from '../conversation/approvals/approval_decisions';
 import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
-import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import type { pendingSteerStore } from '../stores/pending_steer_store';
@@ -53,9 +53,9 @@ function describeAttachments(attachments: readonly TeamAttachment[]): string {
 
 /** The mode that the daemon wants instead: the turn has ended, or has begun, without the window knowing. */
 function modeAfterConflict(error: unknown, mode: TeamMessageMode): TeamMessageMode | null {
-  const message = formatErrorMessage(error);
-  const reason = mode === 'steer' ? 'session has no active model turn' : 'already has an active turn';
-  if (!message.includes(reason) && !/\b409\b/.test(message)) return null;
+  const { code, status } = failureDetails(error);
+  const reason = mode === 'steer' ? daemonFailures.noActiveTurn : daemonFailures.sessionBusy;
+  if (code !== reason && status !== 409) return null;
   return mode === 'steer' ? 'queue' : 'steer';
 }
 

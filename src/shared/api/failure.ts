@@ -19,8 +19,23 @@ export const hostFailures = {
   notConnected: 'DAEMON_NOT_CONNECTED',
   /** A stream ended because its link, its daemon or its window has gone. */
   connectionLost: 'CONNECTION_LOST',
+  /** The page runs outside the desktop, or in an older one. */
+  noBridge: 'BRIDGE_UNAVAILABLE',
+  missingFeature: 'MISSING_FEATURE',
   /** A stream ended in the middle of its turn, and nobody knows why. */
   unfinished: 'STREAM_UNFINISHED',
+} as const;
+
+/** Refusals of the daemon to which a screen has an answer of its own. */
+export const daemonFailures = {
+  noActiveTurn: 'NO_ACTIVE_TURN',
+  sessionBusy: 'SESSION_BUSY',
+  groupDisabled: 'GROUP_DISABLED',
+  agentTaken: 'AGENT_TAKEN',
+  folderNotThere: 'ASSET_FOLDER_NOT_THERE',
+  folderNotAbsolute: 'ASSET_FOLDER_NOT_ABSOLUTE',
+  folderMissing: 'ASSET_FOLDER_MISSING',
+  folderUnavailable: 'ASSET_FOLDER_UNAVAILABLE',
 } as const;
 
 /** An error that says more than its message. */
@@ -65,3 +80,29 @@ export function failureDetails(error: unknown): FailureDetails {
     ...(typeof explanation === 'string' && { explanation }),
   };
 }
+
+const CONNECTION_CODES: ReadonlySet<string> = new Set([
+  hostFailures.notConnected,
+  hostFailures.connectionLost,
+  'ECONNABORTED',
+  'ECONNREFUSED',
+  'ECONNRESET',
+  'EHOSTUNREACH',
+  'ENETUNREACH',
+  'ENOTFOUND',
+  'EPIPE',
+  'ETIMEDOUT',
+  'UND_ERR_SOCKET',
+]);
+
+/** There was no connection, or it broke: nobody has refused anything. */
+export const isConnectionCode = (code: string | undefined): boolean =>
+  code !== undefined && CONNECTION_CODES.has(code);
+
+/** How some daemons put it, who have no code for it. */
+const CLOSED_CONNECTION =
+  /OPERATION_CANCELED|OperationCanceledException|TaskCanceledException|ConnectionAborted|underlying connection being closed|not in the 'Connected' State/;
+
+/** The call itself was all right, so a read may be tried again. */
+export const isClosedConnection = (failure: unknown): boolean =>
+  isConnectionCode(failureDetails(failure).code) || CLOSED_CONNECTION.test(messageOf(failure));

@@ -1,6 +1,6 @@
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
-import { failureDetails, hostFailures, messageOf } from '../../../shared/api/failure';
+import { hostFailures } from '../../../shared/api/failure';
 import type { ChatStreamEnvelope, StreamFailure } from '../../../shared/api/sessions/types';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import {
@@ -40,11 +40,6 @@ export type StreamEnd = { seq?: number } & (
   | { type: 'cancelled' }
   | ({ type: 'error' } & StreamFailure)
 );
-
-export const streamFailure = (failure: unknown): StreamFailure => ({
-  error: messageOf(failure),
-  ...failureDetails(failure),
-});
 
 /** Ends a record once, without a word to the window when no end is given. */
 export function terminateChatStream(

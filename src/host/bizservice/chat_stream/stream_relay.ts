@@ -1,10 +1,15 @@
 import { hostFailures } from '../../../shared/api/failure';
-import { type ChatStreamEnvelope, isChunk, type StreamFailure } from '../../../shared/api/sessions/types';
+import {
+  type ChatStreamEnvelope,
+  isChunk,
+  type StreamFailure,
+  streamFailure,
+} from '../../../shared/api/sessions/types';
 import type { StreamHandlers } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
-import { type StreamEnd, type StreamLane, streamFailure, terminateChatStream } from './stream_lane';
+import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
 import { sendChunk, sendWaitingChunk } from './stream_pace';
 
 export const prematureEnd: StreamFailure = {

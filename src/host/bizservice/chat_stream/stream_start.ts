@@ -1,8 +1,9 @@
+import { streamFailure } from '../../../shared/api/sessions/types';
 import type { StreamHandlers, StreamSubscription } from '../../call/connect_rpc/daemon_channel';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
 import { isWindowUsable } from '../window/window_push';
-import { type StreamLane, streamFailure, terminateChatStream } from './stream_lane';
+import { type StreamLane, terminateChatStream } from './stream_lane';
 
 type OpenStream = (handlers: StreamHandlers) => StreamSubscription;
 

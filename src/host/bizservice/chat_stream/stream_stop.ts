@@ -1,8 +1,9 @@
 import { hostFailures } from '../../../shared/api/failure';
 import type { StreamFailure } from '../../../shared/api/sessions/types';
+import { streamFailure } from '../../../shared/api/sessions/types';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import type { WindowBinding } from '../window/window_binding';
-import { type StreamEnd, type StreamLane, streamFailure, terminateChatStream } from './stream_lane';
+import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
 import { prematureEnd } from './stream_relay';
 
 /** Stops a stream and answers the outcome; `stopTurn` asks the daemon for it. */

@@ -1,19 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises';
-import { messageOf } from '../../../shared/api/failure';
+import { isClosedConnection, messageOf } from '../../../shared/api/failure';
 import type { WindowConnection } from '../window/window_binding';
 
 const READ_ATTEMPTS = 3;
 const RETRY_DELAY_MS = 150;
-
-/** What a call says whose connection was closed under it. */
-const closedConnectionTexts = [
-  'OPERATION_CANCELED',
-  'OperationCanceledException',
-  'TaskCanceledException',
-  'ConnectionAborted',
-  'underlying connection being closed',
-  "not in the 'Connected' State",
-];
 
 /** For reads only: repeats a call that failed because its connection was closed. */
 export async function invokeHubReadWithReconnect(
@@ -38,8 +28,7 @@ export async function invokeHubReadWithReconnect(
       console.warn(
         `[invokeHubReadWithReconnect] FAIL: ${methodName}, attempt=${attempt}, totalMs=${since(started)}, err=${message}`,
       );
-      const isClosed = closedConnectionTexts.some((text) => message.includes(text));
-      if (!isClosed || attempt >= READ_ATTEMPTS || connection.isClosing) throw error;
+      if (!isClosedConnection(error) || attempt >= READ_ATTEMPTS || connection.isClosing) throw error;
       console.log(`[invokeHubReadWithReconnect] RETRYING: ${methodName}, nextAttempt=${attempt + 1}`);
       await delay(RETRY_DELAY_MS);
     }

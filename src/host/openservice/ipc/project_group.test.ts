@@ -54,9 +54,11 @@ test('a project group gets its members and its lead, who answers', async () => {
   await expect(ask('removeTeamMember', { teamId, memberId })).rejects.toThrow('The lead stays');
 
   const message = { teamId, memberId, message: 'hello', attachments: [] };
-  await expect(ask('sendTeamMessage', { ...message, mode: 'steer' })).rejects.toThrow(
-    'session has no active model turn',
-  );
+  await expect(ask('sendTeamMessage', { ...message, mode: 'steer' })).rejects.toMatchObject({
+    status: 409,
+    code: 'NO_ACTIVE_TURN',
+    explanation: 'session has no active model turn',
+  });
   expect(await ask('sendTeamMessage', { ...message, mode: 'queue' })).toMatchObject({ outcome: 'accepted' });
   expect(await ask('listTeamAgentSessions', { teamId })).toMatchObject([
     { agentId: second, memberId, role: 'main', title: 'crew', status: 'running', hasMessages: true },

@@ -57,7 +57,7 @@ export async function askLogged(
   const { errorCode, logged, thrown } = explain(answer, requestId);
   log({ status, errorCode, error: logged });
   const details = refusalDetails(answer);
-  throw new Failure(thrown, { ...details, code: errorCode ?? details.code });
+  throw new Failure(thrown, { ...details, code: details.code ?? errorCode });
 }
 
 /** Screens cut the text up to the id in brackets off, and know a conflict by its status. */

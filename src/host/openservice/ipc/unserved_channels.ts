@@ -1,6 +1,6 @@
 import { identityBridge } from '../../../shared/api/bridge/identity.bridge';
 import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
-import { describeMissingFeature } from '../../../shared/api/missing_feature';
+import { Failure, hostFailures } from '../../../shared/api/failure';
 import type { IpcGate } from './gate';
 
 /** A request for a missing feature says so, instead of waiting or looking like an empty answer. */
@@ -9,7 +9,8 @@ export function refuseUnservedChannels(gate: IpcGate): void {
     entry: RequestEntry<Arguments, Payload, Answer>,
   ) =>
     gate.handle(entry, () => {
-      throw new Error(describeMissingFeature('Signing in'));
+      const message = 'Signing in: not available in this version of tessarin yet.';
+      throw new Failure(message, { code: hostFailures.missingFeature });
     });
   refuse(identityBridge.startDeviceLogin);
   refuse(identityBridge.getGoogleIdentityStatus);

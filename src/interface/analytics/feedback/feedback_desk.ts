@@ -1,4 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
+import { failureDetails, hostFailures, isConnectionCode } from '../../../shared/api/failure';
+import { formatErrorMessage } from '../../design/notify';
 import type { FeedbackItem } from './feedback_items';
 import { getFeedbackTexts } from './feedback_texts';
 
@@ -26,8 +28,6 @@ export interface FeedbackDeskSurroundings {
   writeClipboardText(text: string): Promise<void>;
   onResolved(): void;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 function without(record: Readonly<Record<string, string>>, key: string): Record<string, string> {
   const { [key]: _removed, ...others } = record;
@@ -80,10 +80,11 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
         closeForm(row);
         surroundings.onResolved();
       } catch (error) {
-        const message = messageOf(error);
+        const { code } = failureDetails(error);
+        const isUnreachable = code === hostFailures.noBridge || isConnectionCode(code);
         setResolveError(
           row,
-          /unavailable|bridge/i.test(message) ? texts.resolveUnavailable : texts.resolveFailed(message),
+          isUnreachable ? texts.resolveUnavailable : texts.resolveFailed(formatErrorMessage(error)),
         );
       }
       if (state.get().submittingRow === row) change({ submittingRow: null });
@@ -94,7 +95,7 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
       try {
         await surroundings.writeClipboardText(report);
       } catch (error) {
-        const message = getFeedbackTexts().copyFailed(messageOf(error));
+        const message = getFeedbackTexts().copyFailed(formatErrorMessage(error));
         return change({ copyErrors: { ...state.get().copyErrors, [row]: message } });
       }
       change({ copiedRow: row, copyErrors: without(state.get().copyErrors, row) });

@@ -166,8 +166,7 @@ export function createPanelRequests({ getPanel, getLook, saveModelConfig, invoke
       const result = await request(isRecord(payload) ? payload : {});
       return { id, result: result ?? null };
     } catch (error) {
-      const text = error instanceof Error ? error.message : '';
-      return { id, error: text || 'PANEL_REQUEST_FAILED' };
+      return { id, error: (error instanceof Error && error.message) || 'PANEL_REQUEST_FAILED' };
     }
   };
 }

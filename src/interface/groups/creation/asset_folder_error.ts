@@ -1,3 +1,4 @@
+import { daemonFailures, failureDetails } from '../../../shared/api/failure';
 import { formatErrorMessage } from '../../design/notify';
 import { createScreenTexts } from '../../texts/screen_texts';
 
@@ -18,17 +19,15 @@ const { getTexts } = createScreenTexts({
 
 type Explanation = keyof ReturnType<typeof getTexts>;
 
-const REASONS: readonly (readonly [reason: string, explanation: Explanation])[] = [
-  ['assetFolder must be an existing directory', 'notThere'],
-  ['assetFolder must be a directory', 'notThere'],
-  ['assetFolder must be an absolute path', 'notAbsolute'],
-  ['assetFolder is required', 'missing'],
-  ['assetFolder is unavailable', 'unavailable'],
-];
+const EXPLANATIONS: Readonly<Record<string, Explanation>> = {
+  [daemonFailures.folderNotThere]: 'notThere',
+  [daemonFailures.folderNotAbsolute]: 'notAbsolute',
+  [daemonFailures.folderMissing]: 'missing',
+  [daemonFailures.folderUnavailable]: 'unavailable',
+};
 
-/** The service's message, with what it means for the user where it is about the shared folder. */
+/** What went wrong, and what it means for the user where it is about the shared folder. */
 export function describeAssetFolderError(failure: unknown): string {
-  const message = formatErrorMessage(failure, String(failure));
-  const explanation = REASONS.find(([reason]) => message.includes(reason))?.[1];
-  return explanation ? `${message} ${getTexts()[explanation]}` : message;
+  const explanation = EXPLANATIONS[failureDetails(failure).code ?? ''];
+  return explanation ? getTexts()[explanation] : formatErrorMessage(failure);
 }

@@ -1,7 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { formatErrorMessage } from '../../design/notify';
 import type { CachedResource, ResourceScope } from '../../resources/resource_blob_cache';
-import { describeFailure } from '../failure_text';
 import { fileKindOf, isTextKind, isTooLarge } from './file_kinds';
 import { isFolder } from './workspace_tree';
 
@@ -45,7 +45,7 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       const isSafe = kind !== 'pdf' || resource.blob?.type === 'application/pdf';
       if (ownRead === reads) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
     } catch (error) {
-      if (ownRead === reads) state.set({ ...NOTHING, error: describeFailure(error) });
+      if (ownRead === reads) state.set({ ...NOTHING, error: formatErrorMessage(error) });
     }
   }
 

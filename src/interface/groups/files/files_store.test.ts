@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { Failure } from '../../../shared/api/failure';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
 import { createFilesStore, type FilesStore, type FilesSurroundings } from './files_store';
@@ -160,7 +161,8 @@ it('reads a file again only when it has changed, and lets go of the one before',
   expect(released.mock.calls.flat()).toEqual(['docs/a.md', 'docs/a.md', 'docs/b.txt']);
 
   reads.mockImplementationOnce(() => {
-    throw new Error('HTTP 404 NOT_FOUND [r1] 文件不存在');
+    const explanation = '文件不存在';
+    throw new Failure(`HTTP 404 NOT_FOUND [r1] ${explanation}`, { status: 404, explanation });
   });
   store.retryPreview();
   await settle();

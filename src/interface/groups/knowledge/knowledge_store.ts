@@ -1,4 +1,5 @@
 import { map, readonlyType } from 'nanostores';
+import { failureDetails } from '../../../shared/api/failure';
 import type { ProjectEvent } from '../../../shared/api/project_records';
 import type {
   KnowledgeDistillRun,
@@ -8,7 +9,6 @@ import type {
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
-import { describeFailure } from '../failure_text';
 import type { KnowledgeDocSaveInput } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
@@ -54,8 +54,10 @@ export type KnowledgeClient = Pick<
 const TOPIC = 'team.knowledge.updated';
 const NO_MESSAGES = { formError: '', hasConflict: false, notice: '', rollbackError: '' };
 
-const isConflict = (error: unknown): boolean =>
-  /\[CONFLICT\]|\b409\b|version conflict/i.test(formatErrorMessage(error));
+function isConflict(error: unknown): boolean {
+  const { code, status } = failureDetails(error);
+  return code === 'CONFLICT' || status === 409;
+}
 
 const firstText = (...values: unknown[]) =>
   values.find((value) => typeof value === 'string' && value.trim() !== '');
@@ -118,7 +120,7 @@ export function createKnowledgeStore(
     } catch (error) {
       if (ownLoad !== docLoads) return;
       if (!isSilent) showDoc(null, []);
-      change({ isDocLoading: false, docError: describeFailure(error) });
+      change({ isDocLoading: false, docError: formatErrorMessage(error) });
     }
   }
 
@@ -159,7 +161,7 @@ export function createKnowledgeStore(
       if (state.get().selectedDocId === null) select(docs[0]?.docId ?? null);
       openSelected();
     } catch (error) {
-      if (ownLoad === listLoads) change({ isListLoading: false, listError: describeFailure(error) });
+      if (ownLoad === listLoads) change({ isListLoading: false, listError: formatErrorMessage(error) });
     }
   }
 
@@ -172,7 +174,7 @@ export function createKnowledgeStore(
     busyAction: KnowledgeAction,
     action: () => Promise<void>,
     onFailure: (error: unknown) => Partial<KnowledgeState> = (error) => ({
-      formError: describeFailure(error),
+      formError: formatErrorMessage(error),
     }),
   ): Promise<void> {
     if (state.get().busyAction) return;
@@ -251,7 +253,7 @@ export function createKnowledgeStore(
           change({ notice: docId ? notices.saved(currentVersion) : notices.created(currentVersion) });
           await reloadAll(doc.docId);
         },
-        (error) => ({ formError: describeFailure(error), hasConflict: isConflict(error) }),
+        (error) => ({ formError: formatErrorMessage(error), hasConflict: isConflict(error) }),
       ),
 
     /** Gives up what was typed for the latest version. */
@@ -298,7 +300,7 @@ export function createKnowledgeStore(
           change({ notice: notices.rolledBack(targetVersion, changed.currentVersion ?? targetVersion) });
           await reloadAll(docId);
         },
-        (error) => ({ rollbackError: describeFailure(error) }),
+        (error) => ({ rollbackError: formatErrorMessage(error) }),
       ),
 
     toggleHistory: () => change({ isHistoryOpen: !state.get().isHistoryOpen }),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { daemonFailures, Failure } from '../../../shared/api/failure';
 import type { Team } from '../../../shared/api/team_records';
 import { createGroupService } from '../testing/group_service';
 import { createGroupSettings, type GroupSettingsClient, SAVED_NOTICE_MS } from './group_settings';
@@ -116,7 +117,7 @@ it('binds only a folder that is there, and undoes it only while the old one is',
 it('explains a refusal, puts the switch back and goes on with the next change', async () => {
   const { settings, saved } = openSettings({
     async updateTeam() {
-      throw new Error('HTTP 409 [r1] project group is disabled');
+      throw new Failure('HTTP 400', { code: daemonFailures.groupDisabled });
     },
   });
   const [isSwitched, hasNewLead] = await Promise.all([

@@ -1,4 +1,5 @@
 import { map, readonlyType } from 'nanostores';
+import { daemonFailures, failureDetails } from '../../../shared/api/failure';
 import type { Team, TeamMemberReference, TeamUpdateInput } from '../../../shared/api/team_records';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import {
@@ -74,15 +75,11 @@ const draftOf = ({ title = '', description = '', enabled }: Team): TeamMetadataD
   enabled: enabled !== false,
 });
 
-const REFUSALS = [
-  ['project group is disabled', 'groupDisabled'],
-  ['agent already serves in a project group in this space', 'agentTaken'],
-] as const;
-
 function describeTeamSettingsError(failure: unknown): string {
-  const text = describeAssetFolderError(failure);
-  const known = REFUSALS.find(([reason]) => text.includes(reason))?.[1];
-  return known ? getSettingsTexts().errors[known] : text;
+  const { errors } = getSettingsTexts();
+  const { code } = failureDetails(failure);
+  if (code === daemonFailures.groupDisabled) return errors.groupDisabled;
+  return code === daemonFailures.agentTaken ? errors.agentTaken : describeAssetFolderError(failure);
 }
 
 /**

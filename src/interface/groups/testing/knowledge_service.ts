@@ -1,3 +1,4 @@
+import { Failure } from '../../../shared/api/failure';
 import type { TeamKnowledgeDoc, TeamKnowledgeVersion } from '../../../shared/api/team_knowledge_records';
 import type { DesktopBridge } from '../../data/page';
 
@@ -42,7 +43,7 @@ export function createKnowledgeService(docs: readonly TeamKnowledgeDoc[] = []) {
     async updateTeamKnowledgeDoc({ teamId: _teamId, docId, expectedVersion, changeSummary, ...text }) {
       const { doc } = requireDoc(docId);
       if (expectedVersion !== doc.currentVersion)
-        throw new Error('HTTP 409 CONFLICT [req_1] version conflict');
+        throw new Failure('HTTP 409', { status: 409, explanation: 'version conflict' });
       return put({ ...doc, ...text }, { changeSummary });
     },
     async setTeamKnowledgeDocStatus({ docId, status }) {

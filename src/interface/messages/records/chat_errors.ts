@@ -1,3 +1,11 @@
+import {
+  daemonFailures,
+  type FailureDetails,
+  failureDetails,
+  hostFailures,
+  isConnectionCode,
+} from '../../../shared/api/failure';
+import type { StreamFailure } from '../../../shared/api/sessions/types';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
@@ -11,11 +19,6 @@ const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
 /** How the daemon's hub begins the errors that it passes on. */
 const HUB_PREFIX = /^(?:An error occurred on the server while streaming results\.\s*)?HubException:\s*/;
 
-/** What the host, or the system below it, says of a stream that broke off with the daemon's connection. */
-const CONNECTION_LOST =
-  /^(?:aborted|terminated|socket hang up|Daemon process exited unexpectedly|Connection lost .*)$|\bECONN(?:RESET|REFUSED)\b/;
-const UNFINISHED = 'Stream completed prematurely without turn_completed event';
-
 export interface AssistantErrorInfo {
   code: string | null;
   friendlyMessage: string;
@@ -25,29 +28,40 @@ export interface AssistantErrorInfo {
   actionLabel?: string;
 }
 
-const codeOf = (text: string): string | null => /\[([A-Z0-9_]+)\]/.exec(text)?.[1] ?? null;
+/** An event and a stored message have the daemon's text alone; the host knows more of a stream that it served. */
+type ChatFailure = string | StreamFailure;
+
+function readFailure(failure: ChatFailure): FailureDetails {
+  if (typeof failure === 'string') return failureDetails(failure.trim().replace(HUB_PREFIX, '').trim());
+  const { error, code, explanation } = failure;
+  return { ...readFailure(explanation ?? error), ...(code !== undefined && { code }) };
+}
 
 /** The text for errors in which the agent itself gave up, others only mention such a code, or its stream broke off. */
-function explainEndOfTurn(text: string, t: FormatMessage): string | undefined {
-  const error = text.trim().replace(HUB_PREFIX, '').trim();
-  if (error.startsWith('[MODEL_OUTPUT_LOOP]')) return t('chat.modelOutputLoop');
-  if (error.startsWith('[MAX_STEPS_EXCEEDED]')) return t('chat.maxStepsExceeded');
-  if (CONNECTION_LOST.test(error)) return t('chat.streamWatchdogInterrupted');
-  return error === UNFINISHED ? t('chat.incompleteStreamError') : undefined;
+function explainEndOfTurn(failure: ChatFailure, t: FormatMessage): string | undefined {
+  const { code } = readFailure(failure);
+  if (code === 'MODEL_OUTPUT_LOOP') return t('chat.modelOutputLoop');
+  if (code === 'MAX_STEPS_EXCEEDED') return t('chat.maxStepsExceeded');
+  if (code === hostFailures.unfinished) return t('chat.incompleteStreamError');
+  if (typeof failure === 'string') return undefined;
+  return failure.explanation ?? (isConnectionCode(code) ? t('chat.streamWatchdogInterrupted') : undefined);
 }
 
-/** What the user reads of an error of the daemon. */
-export function formatChatErrorText(text: string, t: FormatMessage): string {
-  return text === '' ? t('chat.error') : (explainEndOfTurn(text, t) ?? text);
+/** What the user reads of a failed turn or stream. */
+export function formatChatErrorText(failure: ChatFailure, t: FormatMessage): string {
+  const text = typeof failure === 'string' ? failure : failure.error;
+  return text === '' ? t('chat.error') : (explainEndOfTurn(failure, t) ?? text);
 }
+
+const codeIn = (text: string): string | null => /\[([A-Z0-9_]+)\]/.exec(text)?.[1] ?? null;
 
 export function classifyAssistantError(
-  text: string,
+  failure: ChatFailure,
   modelLabel: string | null,
   t: FormatMessage,
 ): AssistantErrorInfo {
-  const rawError = text || 'Unknown assistant error';
-  const code = codeOf(rawError);
+  const rawError = (typeof failure === 'string' ? failure : failure.error) || 'Unknown assistant error';
+  const code = readFailure(failure).code ?? codeIn(rawError);
   if (code !== null && MODEL_UNAVAILABLE_CODES.has(code)) {
     return {
       code,
@@ -60,6 +74,6 @@ export function classifyAssistantError(
     };
   }
   const friendlyMessage =
-    code === 'SESSION_BUSY' ? t('daemonAssistant.sessionBusy') : explainEndOfTurn(rawError, t);
+    code === daemonFailures.sessionBusy ? t('daemonAssistant.sessionBusy') : explainEndOfTurn(failure, t);
   return { code, friendlyMessage: friendlyMessage ?? rawError, rawError };
 }

@@ -51,7 +51,7 @@ export function getStreamTerminalState(
     case 'cancelled':
       return { isTerminal: true, errorText: null, isTurnCompleted: false };
     case 'error':
-      return { isTerminal: true, errorText: formatChatErrorText(message.error, t), isTurnCompleted: false };
+      return { isTerminal: true, errorText: formatChatErrorText(message, t), isTurnCompleted: false };
     default:
       return RUNNING;
   }

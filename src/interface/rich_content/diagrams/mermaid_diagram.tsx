@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { messageOf } from '../../../shared/api/failure';
 import { useInLocale } from '../../texts/bilingual_text';
 import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
@@ -28,7 +29,7 @@ export function MermaidDiagram({ code }: { code: string }) {
           setPicture(drawn);
           setError('');
         },
-        (failure) => isCurrent && setError(failure instanceof Error ? failure.message : String(failure)),
+        (failure) => isCurrent && setError(messageOf(failure)),
       );
     return () => {
       isCurrent = false;

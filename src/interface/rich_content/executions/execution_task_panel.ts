@@ -4,6 +4,7 @@ import type { PluginRendererPayload } from '../../../shared/api/window_records';
 import { isAbsoluteOsPath, openFileInManager } from '../../data/resource_operations';
 import { getTask, listTasks } from '../../data/task_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
+import { formatErrorMessage } from '../../design/notify';
 import { normalizeExecId } from '../../messages/executions/task_result_notice';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 
@@ -50,8 +51,6 @@ const byNewest = (left: ExecutionTask, right: ExecutionTask) =>
   (right.updatedAtUnixMs ?? 0) - (left.updatedAtUnixMs ?? 0) ||
   (right.createdAtUnixMs ?? 0) - (left.createdAtUnixMs ?? 0);
 
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
-
 /** Only a file that lies somewhere on this computer can be shown in its folder. */
 export function canRevealPreview({ view, preview }: ExecutionTaskPanelState): boolean {
   const path = preview?.path ?? '';
@@ -93,7 +92,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
       change({ detail: answer });
       merge(answer);
     } catch (failure) {
-      if (read === detailReads) change({ detailError: messageOf(failure) });
+      if (read === detailReads) change({ detailError: formatErrorMessage(failure) });
     } finally {
       if (read === detailReads) change({ detailLoading: false });
     }
@@ -144,7 +143,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
         const shown = items.filter((item) => item.mode !== 'sync' && (item.execId || item.taskId));
         change({ items: shown.sort(byNewest) });
       } catch (failure) {
-        if (read === listReads) change({ error: messageOf(failure) });
+        if (read === listReads) change({ error: formatErrorMessage(failure) });
       } finally {
         if (read === listReads) change({ loading: false });
       }

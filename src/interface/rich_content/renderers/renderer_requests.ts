@@ -1,4 +1,5 @@
 import type { RendererPlacement } from '../../../shared/api/capability_records';
+import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
@@ -144,7 +145,7 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
       if (!request) throw new Error(`[METHOD_NOT_ALLOWED] unsupported host RPC method '${method}'`);
       return { id, result: (await request(recordOf(payload), getView())) ?? null };
     } catch (error) {
-      return { id, error: error instanceof Error ? error.message : String(error) };
+      return { id, error: messageOf(error) };
     }
   };
 }

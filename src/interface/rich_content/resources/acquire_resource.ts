@@ -1,3 +1,4 @@
+import { failureDetails, messageOf } from '../../../shared/api/failure';
 import {
   acquireAttachment,
   acquireProjectResource,
@@ -13,25 +14,19 @@ import type { ResourceDetails } from './resource_details';
 /** Who asks for a file outside of any session. */
 const NO_SESSION = 'principal';
 
-const errorCodeOf = (error: unknown) =>
-  error instanceof Error && 'errorCode' in error ? String(error.errorCode) : '';
-
 export function describeFailure(error: unknown): {
   message: string;
   errorCode: string;
   isForbidden: boolean;
 } {
-  const message = error instanceof Error ? error.message : String(error);
-  const errorCode = errorCodeOf(error);
-  const isForbidden = errorCode === 'FORBIDDEN_RESOURCE' || /^\s*\[FORBIDDEN/.test(message);
-  return { message, errorCode: isForbidden ? errorCode || 'FORBIDDEN_RESOURCE' : errorCode, isForbidden };
+  const { code = '' } = failureDetails(error);
+  const isForbidden = code.startsWith('FORBIDDEN');
+  return { message: messageOf(error), errorCode: isForbidden ? 'FORBIDDEN_RESOURCE' : code, isForbidden };
 }
 
-function isMissing(error: unknown): boolean {
-  const { message, errorCode } = describeFailure(error);
-  const isMissingCode = ['NOT_FOUND', 'ENOENT', '404', 'FILE_NOT_FOUND'].includes(errorCode.toUpperCase());
-  return isMissingCode || /not found|no such file|404|不存在|找不到/i.test(message);
-}
+/** Who has the file says so in one of these ways. */
+const isMissing = (error: unknown): boolean =>
+  /NOT_FOUND$|^ENOENT$|^HTTP_404$/i.test(describeFailure(error).errorCode);
 
 const ownerOf = ({ owner: { sessionId, turnId, spaceId } }: ResourceDetails) => ({
   sessionId: sessionId || NO_SESSION,

@@ -4,7 +4,7 @@ import type { ContextStrategy } from '../../../shared/api/context_strategy';
 import { runSessionStorageGc } from '../../data/session_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { notify } from '../../design/notify';
+import { formatErrorMessage, notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
@@ -26,10 +26,7 @@ function StorageCollection({ disabled }: { disabled: boolean }) {
       const values = { messages: deletedMessages, bytes: formatBytes(reclaimedBytes) };
       notify.success(t('settings.space.ctxGcResult', values));
     } catch (error) {
-      notify.error(
-        t('settings.space.ctxGcFailed'),
-        error instanceof Error ? { description: error.message } : String(error),
-      );
+      notify.error(t('settings.space.ctxGcFailed'), formatErrorMessage(error));
     } finally {
       setRunning(false);
     }

@@ -2,6 +2,7 @@ import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { ContextSchemeId, ContextStrategy } from '../../../shared/api/context_strategy';
 import type { SpaceSettings } from '../../../shared/api/space_settings';
 import { normalizeContextStrategy, reorderPipeline } from '../../data/context_strategy';
+import { formatErrorMessage } from '../../design/notify';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 /** Quicker saves show no spinner. */
@@ -105,7 +106,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
         if (state.get().strategy === strategy) set({ strategy: stored });
         notify.success(t('settings.space.saveSuccess'));
       } catch (error) {
-        set({ errorText: error instanceof Error ? error.message : String(error) });
+        set({ errorText: formatErrorMessage(error) });
         notify.error(t('settings.space.strategySaveFailed'));
       } finally {
         clearTimeout(timer);

@@ -7,6 +7,7 @@ import type {
   AppUpdateDownloadResult,
   AppUpdatePrefs,
 } from '../../../shared/api/app_update_records';
+import { formatErrorMessage } from '../../design/notify';
 import type { BridgeEventChannel } from '../../stores/bridge_event_channels';
 
 export interface AppUpdateState {
@@ -45,8 +46,6 @@ const USUAL_PREFS: AppUpdatePrefs = {
   autoCheckInterval: 'every_4h',
   unattendedAutoUpdate: true,
 };
-
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
 
 /** One manual update: check, download, install. What the host finds by itself arrives as events. */
 export function createAppUpdate(surroundings: AppUpdateSurroundings) {
@@ -135,7 +134,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
       try {
         set({ checkResult: await surroundings.checkAppUpdate() });
       } catch (failure) {
-        const errorMessage = messageOf(failure);
+        const errorMessage = formatErrorMessage(failure);
         set({ checkResult: { ...newResult('error'), errorCode: 'network', errorMessage } });
       }
       set({ busy: 'idle' });
@@ -154,7 +153,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
             bytes: null,
             revealed: false,
             errorCode: 'network',
-            errorMessage: messageOf(failure),
+            errorMessage: formatErrorMessage(failure),
           },
         });
       }

@@ -1,4 +1,4 @@
-import type { FailureDetails } from '../failure';
+import { type FailureDetails, failureDetails, messageOf } from '../failure';
 import type { DeliveredStreamEvent } from './stream_event';
 
 /** Before a session's id: the request id of a turn that no stream of the window carries. */
@@ -16,6 +16,11 @@ interface StreamAddress {
 export interface StreamFailure extends FailureDetails {
   error: string;
 }
+
+export const streamFailure = (failure: unknown): StreamFailure => ({
+  error: messageOf(failure),
+  ...failureDetails(failure),
+});
 
 /** What the host pushes for a stream; a stream of the window ends with one of the last three. */
 export type ChatStreamEnvelope = StreamAddress &

@@ -1,0 +1,61 @@
+import { type FailureDetails, failureDetails, isConnectionCode, messageOf } from '../../shared/api/failure';
+import { createScreenTexts } from './screen_texts';
+
+const { getTexts } = createScreenTexts({
+  'zh-CN': {
+    unknown: '操作失败，请稍后重试。',
+    noConnection: '连接已断开，请稍后重试。',
+    noAnswer: '没有及时收到回答，请稍后重试。',
+    signedOut: '需要先登录。',
+    forbidden: '没有权限执行此操作。',
+    gone: '内容已不存在。',
+    changed: '内容已被修改，请刷新后重试。',
+    tooLarge: '内容过大。',
+    busy: '请求过多，请稍后重试。',
+    broken: '服务出错，请稍后重试。',
+  },
+  'en-US': {
+    unknown: 'Something went wrong. Please try again.',
+    noConnection: 'The connection is lost. Please try again in a moment.',
+    noAnswer: 'There was no answer in time. Please try again.',
+    signedOut: 'You need to sign in first.',
+    forbidden: 'You may not do this.',
+    gone: 'This doesn’t exist any more.',
+    changed: 'This has been changed meanwhile. Refresh and try again.',
+    tooLarge: 'This is too large.',
+    busy: 'Too many requests. Please try again in a moment.',
+    broken: 'The service failed. Please try again.',
+  },
+});
+
+type FailureText = keyof ReturnType<typeof getTexts>;
+
+/** What a refusal without a word of its own means. */
+const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
+  401: 'signedOut',
+  403: 'forbidden',
+  404: 'gone',
+  409: 'changed',
+  413: 'tooLarge',
+  429: 'busy',
+};
+
+function findText({ code, status, explanation }: FailureDetails): FailureText | undefined {
+  if (code === 'IPC_READ_TIMEOUT') return 'noAnswer';
+  if (explanation?.trim()) return undefined;
+  if (isConnectionCode(code)) return 'noConnection';
+  if (status === undefined) return undefined;
+  return TEXT_OF_STATUS[status] ?? (status >= 500 ? 'broken' : undefined);
+}
+
+export const unknownFailure = (): string => getTexts().unknown;
+
+/** What a failure says to the user; nothing when it can't be told. */
+export function describeFailure(failure: unknown): string {
+  const details = failureDetails(failure);
+  const text = findText(details);
+  if (text) return getTexts()[text];
+  if (details.explanation?.trim()) return details.explanation;
+  const isTold = typeof failure === 'string' || failure instanceof Error;
+  return isTold && messageOf(failure).trim() ? messageOf(failure) : '';
+}
