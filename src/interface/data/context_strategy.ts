@@ -8,6 +8,7 @@ import {
   type StorageGc,
 } from '../../shared/api/context_strategy';
 import { isRecord } from '../../shared/api/json_record';
+import { withOwnChanges } from './own_changes';
 
 /** What a manual compaction can ask for: the whole ladder, or one scheme of it. */
 export const CONTEXT_COMPACT_STRATEGIES = ['auto', ...CONTEXT_SCHEME_IDS] as const;
@@ -163,5 +164,22 @@ export function normalizeContextStrategy(stored?: Partial<ContextStrategy> | nul
     pipeline: normalizeContextPipeline(given.pipeline),
     idleCompact: withDefaults(DEFAULT_IDLE_COMPACT, given.idleCompact),
     storageGc: withDefaults(DEFAULT_STORAGE_GC, given.storageGc),
+  };
+}
+
+/** The strategy as it is stored now, with what was changed of it since it was `before`. */
+export function withChangedStrategy(
+  latest: ContextStrategy,
+  before: ContextStrategy,
+  own: ContextStrategy,
+): ContextStrategy {
+  const schemesOf = ({ pipeline }: ContextStrategy) =>
+    Object.fromEntries(pipeline.map(({ priority: _place, ...scheme }) => [scheme.schemeId, scheme]));
+  const orderOf = ({ pipeline }: ContextStrategy) => pipeline.map(({ schemeId }) => schemeId);
+  const schemes = withOwnChanges(schemesOf(latest), schemesOf(before), schemesOf(own));
+  const isReordered = orderOf(own).join() !== orderOf(before).join();
+  return {
+    ...withOwnChanges(latest, before, own),
+    pipeline: normalizeContextPipeline(orderOf(isReordered ? own : latest).map((id) => schemes[id])),
   };
 }

@@ -10,7 +10,10 @@ export interface Page
   /** Stands in for the bridge while performance tracing runs. */
   __desktopBridgeOverride?: DesktopBridge;
   readonly location: { hash: string };
-  readonly navigator: { readonly clipboard?: Partial<Pick<Clipboard, 'write' | 'writeText'>> };
+  readonly navigator: {
+    readonly clipboard?: Partial<Pick<Clipboard, 'write' | 'writeText'>>;
+    readonly locks?: { request<Answer>(name: string, task: () => Promise<Answer>): Promise<Answer> };
+  };
   readonly localStorage: Pick<Storage, 'getItem' | 'setItem'>;
   open(address: string, target: string, features: string): unknown;
   fetch(address: string, options?: RequestInit): Promise<Response>;

@@ -1,6 +1,7 @@
 import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_settings';
 import { isDesktopBridgeAvailable, plainSnapshot } from './bridge_access';
 import { bridgeUnavailable, refusal, requireRequest } from './bridge_operation';
+import { getPage } from './page';
 import { changeOf, createFlights, withSingleFlightTimeout } from './shared_reads';
 
 /** For a space that has no policy of its own yet. */
@@ -30,14 +31,20 @@ export async function saveSpaceSettings(patch: SpaceSettings): Promise<SpaceSett
 
 let lastUpdate: Promise<unknown> = Promise.resolve();
 
+/** The windows share their locks: between the read and the save of one, no other changes anything. */
+const withoutOtherWindows = <Answer>(change: () => Promise<Answer>): Promise<Answer> =>
+  getPage()?.navigator.locks?.request('tessarin.space-settings', change) ?? change();
+
 /** Changes the settings on the ground of what they are; one update waits for the other. */
 export function updateSpaceSettings(
   updater: (current: SpaceSettings) => SpaceSettings,
 ): Promise<SpaceSettings> {
-  const update = lastUpdate.then(async () => {
-    const current = await requireRequest('getSpaceSettings')();
-    return saveSpaceSettings(updater(current));
-  });
+  const update = lastUpdate.then(() =>
+    withoutOtherWindows(async () => {
+      const current = await requireRequest('getSpaceSettings')();
+      return saveSpaceSettings(updater(current));
+    }),
+  );
   lastUpdate = update.catch(() => {});
   return update;
 }

@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { Failure, hostFailures } from '../../shared/api/failure';
 import type { GoogleIdentityEvent } from '../../shared/api/identity_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
-import { normalizeContextStrategy } from '../data/context_strategy';
+import { normalizeContextStrategy, reorderPipeline } from '../data/context_strategy';
 import { formatMessage } from '../texts/message_formatter';
 import { createStrategyEditor } from './context/strategy_editor';
 import { createGoogleIdentity } from './google_identity';
@@ -121,8 +121,9 @@ describe('compaction strategy', () => {
   function open(stored: SpaceSettings) {
     const spaceSettings = atom<SpaceSettings | null>(null);
     const notify = { success: vi.fn(), error: vi.fn() };
-    const patchSpaceSettings = vi.fn(async (updater: () => SpaceSettings) => {
-      spaceSettings.set({ ...spaceSettings.get(), ...updater() });
+    const patchSpaceSettings = vi.fn(async (updater: (current: SpaceSettings) => SpaceSettings) => {
+      const current = spaceSettings.get() ?? {};
+      spaceSettings.set({ ...current, ...updater(current) });
       return spaceSettings.get() ?? {};
     });
     const editor = createStrategyEditor({ spaceSettings, patchSpaceSettings, notify, formatMessage });
@@ -161,6 +162,25 @@ describe('compaction strategy', () => {
       '4 shake',
       '5 snap-compact',
     ]);
+  });
+
+  it('leaves what another window has saved meanwhile', async () => {
+    const { editor, spaceSettings } = open({ contextStrategy: { hardWatermarkPercent: 70 } });
+    editor.changeScheme('handoff', { handoffMaxTokens: 512 });
+    const elsewhere = normalizeContextStrategy({
+      hardWatermarkPercent: 60,
+      pipeline: reorderPipeline(editor.state.get().strategy.pipeline, 0, 1).map((scheme) =>
+        scheme.schemeId === 'handoff' ? { ...scheme, handoffMaxTokens: 4096, enabled: false } : scheme,
+      ),
+    });
+    spaceSettings.set({ contextStrategy: elsewhere });
+    await editor.save();
+    expect(spaceSettings.get()?.contextStrategy).toEqual({
+      ...elsewhere,
+      pipeline: elsewhere.pipeline.map((scheme) =>
+        scheme.schemeId === 'handoff' ? { ...scheme, handoffMaxTokens: 512 } : scheme,
+      ),
+    });
   });
 
   it('is saved whole; what changes meanwhile waits, and a failure keeps it', async () => {

@@ -1,7 +1,7 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { ContextSchemeId, ContextStrategy } from '../../../shared/api/context_strategy';
 import type { SpaceSettings } from '../../../shared/api/space_settings';
-import { normalizeContextStrategy, reorderPipeline } from '../../data/context_strategy';
+import { normalizeContextStrategy, reorderPipeline, withChangedStrategy } from '../../data/context_strategy';
 import { formatErrorMessage } from '../../design/notify';
 import type { FormatMessage } from '../../texts/message_formatter';
 
@@ -18,7 +18,7 @@ export interface StrategyEditorState {
 
 export interface StrategyEditorSurroundings {
   spaceSettings: ReadableAtom<SpaceSettings | null>;
-  patchSpaceSettings(updater: () => SpaceSettings): Promise<SpaceSettings>;
+  patchSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
   notify: { success(message: string): unknown; error(message: string): unknown };
   formatMessage: FormatMessage;
 }
@@ -35,7 +35,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
     errorText: null,
   });
   /** The stored strategy that the edits began with. */
-  let baseline = textOf(state.get().strategy);
+  let baseline = state.get().strategy;
   let isTyping = false;
   const set = (changes: Partial<StrategyEditorState>) => state.set({ ...state.get(), ...changes });
 
@@ -46,8 +46,8 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
     if (!settings || isSaving || isTyping) return;
     const stored = normalizeContextStrategy(settings.contextStrategy);
     const [storedText, ownText] = [textOf(stored), textOf(strategy)];
-    if (ownText !== baseline && ownText !== storedText) return;
-    baseline = storedText;
+    if (ownText !== textOf(baseline) && ownText !== storedText) return;
+    baseline = stored;
     if (ownText !== storedText) set({ strategy: stored });
   }
 
@@ -99,9 +99,16 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
       set({ isSaving: true, isSlow: false, errorText: null });
       const timer = setTimeout(() => set({ isSlow: true }), SLOW_SAVE_MS);
       try {
-        const saved = await patchSpaceSettings(() => ({ contextStrategy: strategy }));
+        const before = baseline;
+        const saved = await patchSpaceSettings((current) => ({
+          contextStrategy: withChangedStrategy(
+            normalizeContextStrategy(current.contextStrategy),
+            before,
+            strategy,
+          ),
+        }));
         const stored = normalizeContextStrategy(saved.contextStrategy);
-        baseline = textOf(stored);
+        baseline = stored;
         // What has been changed meanwhile waits for the next save.
         if (state.get().strategy === strategy) set({ strategy: stored });
         notify.success(t('settings.space.saveSuccess'));
