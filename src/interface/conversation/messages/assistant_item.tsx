@@ -17,7 +17,7 @@ import { ChannelTurnCard } from '../cards/channel_turn_card';
 import { InlineAskCard } from '../cards/inline_ask_card';
 import { type ItemPlace, isSameItem, type MessageItem } from './message_items';
 import type { MessageHandlers } from './message_props';
-import { formatReasoningText, withoutThematicBreaks } from './prose_lines';
+import { formatReasoningText } from './prose_lines';
 
 /** What the items of a message have in common. */
 export interface ItemSurroundings
@@ -101,7 +101,7 @@ function PartContent({ part, isLast, surroundings }: PartContentProps) {
     case 'text':
       return (
         <div data-testid="assistant-text-part" data-streaming={isStreaming}>
-          <Markdown text={withoutThematicBreaks(text, isStreaming)} streaming={isStreaming} streamId={id} />
+          <Markdown text={text} streaming={isStreaming} streamId={id} withoutRules />
         </div>
       );
     case 'image':

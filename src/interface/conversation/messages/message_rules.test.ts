@@ -10,7 +10,7 @@ import {
   type WordRules,
 } from './message_items';
 import { memberLabelOf, readableNarrative } from './message_names';
-import { formatReasoningText, withNumberedLists, withoutThematicBreaks } from './prose_lines';
+import { formatReasoningText, withNumberedLists } from './prose_lines';
 
 const ask = '{"questions":[{"question":"Which?","options":["a",{"label":"b"},{}]}]}';
 const sent = '{"message":{"content":"hello"}}';
@@ -73,20 +73,9 @@ it.each([
   [formatReasoningText, '\r\n\r\na\r\n \r\n\r\nb\n', 'a\nb'],
   [formatReasoningText, `a\n\n${yaml}\n\n~~~~\n\n~~~\n`, `a\n${yaml}\n~~~~\n\n~~~`],
   [withNumberedLists, '1) one\n2) two\n```\n3) three\n```', '1) one\n\n2. two\n```\n3) three\n```'],
-  [(text: string) => withoutThematicBreaks(text, false), `a\n ***\n\n${yaml}\n---`, `a\n\n\n${yaml}\n`],
+  [formatReasoningText, '1. ```\n\n   ```\n\nb', '1. ```\n\n   ```\nb'],
 ])('changes prose but no code: %#', (format, text, expected) => {
   expect(format(text)).toBe(expected);
-});
-
-it('takes back nothing of an answer that comes to a thematic break', () => {
-  const answer = 'a\n\n---\n\n- b\n\n***c***';
-  let shown = '';
-  for (let length = 1; length <= answer.length; length += 1) {
-    const next = withoutThematicBreaks(answer.slice(0, length), true);
-    expect(next.startsWith(shown), JSON.stringify([shown, next])).toBe(true);
-    shown = next;
-  }
-  expect(shown).toBe('a\n\n\n\n- b\n\n***c***');
 });
 
 const browserCall = (fields: Partial<MessagePart>): MessagePart => ({

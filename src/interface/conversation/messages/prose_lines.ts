@@ -8,8 +8,9 @@ export function changeProse(text: string, change: (line: string, index: number) 
       lines.push(line);
       return;
     }
-    const [, fence] = /^ {0,3}(`{3,}|~{3,})/.exec(line) ?? [];
-    if (fence) closing = new RegExp(`^ {0,3}${fence[0]}{${fence.length},}[ \\t]*$`);
+    // Code in a list's entry is indented, or stands behind the entry's mark.
+    const [, fence] = /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})/.exec(line) ?? [];
+    if (fence) closing = new RegExp(`^[ \\t>]*${fence[0]}{${fence.length},}[ \\t]*$`);
     const changed = fence ? line : change(line, index);
     if (changed !== null) lines.push(changed);
   });
@@ -20,16 +21,6 @@ export function changeProse(text: string, change: (line: string, index: number) 
 export function formatReasoningText(text: string): string {
   const lines = text.replace(/\r\n?/g, '\n');
   return changeProse(lines, (line) => (/^[ \t]*$/.test(line) ? null : line)).replace(/^\n+|\n+$/g, '');
-}
-
-const THEMATIC_BREAK = /^\s*(?:-{3,}|\*{3,}|_{3,})\s*$/;
-
-/** Agents rule off their answers more than a conversation can bear. */
-export function withoutThematicBreaks(text: string, isStreaming: boolean): string {
-  // Two of three marks: what is shown must not have to be taken back with the third.
-  const source = isStreaming ? text.replace(/(^|\n)[ \t]*[-*_]{1,2}$/, '$1') : text;
-  if (!/^\s*([-*_])\1\1/m.test(source)) return source;
-  return changeProse(source, (line) => (THEMATIC_BREAK.test(line) ? '' : line));
 }
 
 /** People number their points "1)", "2)" right below a sentence, where markdown sees no list. */

@@ -1,5 +1,5 @@
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
-import { TOOL_SCOPE, toolDisplayName } from './tool_names';
+import { isKnownTool, TOOL_SCOPE, toolDisplayName } from './tool_names';
 
 const session = { zh: '会话', en: 'Session' };
 const labels: Readonly<Record<string, BilingualText>> = {
@@ -36,6 +36,17 @@ export function isInternalIdentifier(value: unknown): boolean {
   if (typeof value !== 'string') return false;
   const text = value.trim();
   return isUuid(text) || PREFIXED_ID.test(text) || TOOL_SCOPE.test(text);
+}
+
+/** Ids of the daemon's own end in a long random part; `mail_server` is somebody's word. */
+const GENERATED_ID = /[_-](?:(?=[a-z]*\d)[a-z\d]{16,}|[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12})$/i;
+
+/**
+ * Whether a word in a running text is surely such an id. Packages are named like tools, so a tool must be one that the
+ * application knows.
+ */
+export function isKnownIdentifier(text: string): boolean {
+  return TOOL_SCOPE.test(text) ? isKnownTool(text) : PREFIXED_ID.test(text) && GENERATED_ID.test(text);
 }
 
 /** What the user reads in place of an internal id; any other text stays. */

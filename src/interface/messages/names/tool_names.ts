@@ -74,20 +74,33 @@ export function toolBilingualName(name: string, input?: unknown): BilingualText 
   return entry && { zh: entry.zh, en: entry.en };
 }
 
-/** The label that an extension gave its tool. Loads nothing: the name gets better once the list is there. */
+/** Whether an id with its scope names a tool or a skill of the system's or of an extension. */
+export function isKnownTool(id: string): boolean {
+  const name = id.trim().toLowerCase();
+  if (/^@tessarin[./]core[/:]/.test(name)) return lookupToolCatalogEntry(name) !== undefined;
+  return spaceCatalogTools().some((tool) =>
+    idsOfTool(tool).some((known) => typeof known === 'string' && known.trim().toLowerCase() === name),
+  );
+}
+
+/** Loads nothing: names get better once the list is there. */
+function spaceCatalogTools(): JsonRecord[] {
+  const { tools, skills } = recordOf(spaceCatalogCache.getCachedCapabilities(DEFAULT_SPACE));
+  return [tools, skills].flatMap((list) => (Array.isArray(list) ? list.filter(isRecord) : []));
+}
+
+const idsOfTool = ({ name, id, toolName, tool_name }: JsonRecord) => [name, id, toolName, tool_name];
+
+/** The label that an extension gave its tool. */
 function spaceCatalogToolLabel(name: string): string | undefined {
-  const capabilities = recordOf(spaceCatalogCache.getCachedCapabilities(DEFAULT_SPACE));
   const wanted = bareToolName(name);
   const isWanted = (value: unknown) => typeof value === 'string' && bareToolName(value) === wanted;
-  for (const list of [capabilities.tools, capabilities.skills]) {
-    if (!Array.isArray(list)) continue;
-    for (const record of list.filter(isRecord)) {
-      if (![record.name, record.id, record.toolName, record.tool_name].some(isWanted)) continue;
-      const { displayName, display_name, nameZh, name_zh, label } = record;
-      const labels = [displayName, display_name, nameZh, name_zh, label, record.name];
-      const found = labels.find((text): text is string => isHumanToolLabel(text, name));
-      if (found) return found.trim();
-    }
+  for (const tool of spaceCatalogTools()) {
+    if (!idsOfTool(tool).some(isWanted)) continue;
+    const { displayName, display_name, nameZh, name_zh, label } = tool;
+    const labels = [displayName, display_name, nameZh, name_zh, label, tool.name];
+    const found = labels.find((text): text is string => isHumanToolLabel(text, name));
+    if (found) return found.trim();
   }
   return undefined;
 }

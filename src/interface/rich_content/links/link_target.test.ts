@@ -11,6 +11,12 @@ test.each([
     { kind: 'web', label: 'example.com/docs/quarterl…', host: 'example.com', hasOwnText: false },
   ],
   ['https://a.com/', 'T', 'words', { kind: 'web', label: 'T', host: 'a.com', hasOwnText: true }],
+  [
+    'http://localhost:5173/app',
+    '',
+    '',
+    { kind: 'web', label: 'localhost:5173/app', host: 'localhost:5173', hasOwnText: false },
+  ],
   ['https://a.com', '', '', { kind: 'web', label: 'a.com', host: 'a.com', hasOwnText: false }],
   ['goal://team1/g%202?x', '', '', { kind: 'goal', label: 'g 2', goalId: 'g 2', scopeId: 'team1' }],
   ['goal://', '', '', { kind: 'resource', href: 'goal://' }],

@@ -76,7 +76,7 @@ export function describeLinkTarget({
   }
   if (!hasOwnText && isImageHref(address)) return { kind: 'image', href: address };
   if (parseResourceLocator(address).kind === 'http') {
-    const host = URL.canParse(href) ? new URL(href).hostname.replace(/^www\./, '') : '';
+    const host = URL.canParse(href) ? new URL(href).host.replace(/^www\./, '') : '';
     const label = (title !== href && title) || (hasOwnText && text) || describeAddress(href, host);
     return { kind: 'web', label, host, hasOwnText };
   }

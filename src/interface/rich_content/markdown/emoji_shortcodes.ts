@@ -16,13 +16,14 @@ export const EMOJI_SHORTCODES: ReadonlyMap<string, string> = new Map(
   [...TABLE.matchAll(/(\S+) (\S+)/g)].map(([, name = '', emoji = '']) => [name, emoji]),
 );
 
-const SHORTCODE = new RegExp(
-  `: *(${[...EMOJI_SHORTCODES.keys()].map((name) => name.replace('+', '\\+')).join('|')}) *:`,
-  'gi',
-);
+const names = [...EMOJI_SHORTCODES.keys()].map((name) => name.replace('+', '\\+')).join('|');
+/** One or several in a row. Between words and numbers, colons mean something else: `gcc: warning: …`, `12:100:13`. */
+const SHORTCODES = new RegExp(`(?<![\\w:])(?::(?:${names}):)+(?![\\w:])`, 'gi');
 
 /** Puts the emoji in place of their names; other texts between colons stay. */
 export function replaceEmojiShortcodes(text: string): string {
   if (!text.includes(':')) return text;
-  return text.replace(SHORTCODE, (_, name: string) => EMOJI_SHORTCODES.get(name.toLowerCase()) ?? '');
+  return text.replace(SHORTCODES, (codes) =>
+    codes.replace(/:([^:]+):/g, (_, name: string) => EMOJI_SHORTCODES.get(name.toLowerCase()) ?? ''),
+  );
 }

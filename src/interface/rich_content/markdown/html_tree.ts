@@ -15,6 +15,7 @@ const SHOWN = names(`
   output p pre progress q rp rt ruby s samp section small span strong sub summary sup table tbody td tfoot th thead tr
   u ul var
 `);
+const PLAYERS = names('audio video');
 const VOID = names('area base br col embed hr img input link meta param source track wbr');
 
 /** A piece of a message in its order: raw HTML, or a node that markdown made. */
@@ -24,6 +25,8 @@ interface OpenElement {
   tag: string;
   attributes: Readonly<Record<string, string>>;
   children: MarkdownNode[];
+  /** The tag as it was written. */
+  written: string;
   /** Of the last source inside a player. */
   source?: string;
 }
@@ -46,30 +49,34 @@ function toNodes({ tag, attributes, children, source }: OpenElement): MarkdownNo
 
 /** The elements of a message's own HTML around what markdown made of the rest. */
 export function buildHtmlTree(pieces: readonly HtmlPiece[]): MarkdownNodes {
-  const root: OpenElement = { tag: '', attributes: {}, children: [] };
+  const root: OpenElement = { tag: '', attributes: {}, children: [], written: '' };
+  let html = '';
   const open = [root];
   const append = (node: MarkdownNode) => (open.at(-1) ?? root).children.push(node);
 
   const parser = new Parser({
     onopentag(tag, attributes) {
-      const player = open.findLast((element) => element.tag === 'audio' || element.tag === 'video');
+      const player = open.findLast((element) => PLAYERS.has(element.tag));
       if (tag === 'source' && player) player.source = attributes.src?.trim() || player.source;
-      open.push({ tag, attributes, children: [] });
+      const written = html.slice(parser.startIndex, parser.endIndex + 1);
+      open.push({ tag, attributes, children: [], written });
     },
     ontext: (text) => append(text),
     onclosetag(tag, isImplied) {
       const element = open.pop();
       if (!element) return;
-      // Somebody writes about an element: without its end it would take the rest of the message with it.
-      const isUnfinished = isImplied && DROPPED.has(tag) && !VOID.has(tag);
-      if (isUnfinished) append(`<${tag}>`);
+      // Somebody writes about an element, which would take the rest of the message with it, or about `List<String>`.
+      const isUnfinished = isImplied && !SHOWN.has(tag) && !PLAYERS.has(tag) && !VOID.has(tag);
+      if (isUnfinished) append(element.written);
       const isBare = isUnfinished || open.length > MAX_DEPTH;
       for (const node of isBare ? element.children : toNodes(element)) append(node);
     },
   });
   for (const piece of pieces) {
-    if ('html' in piece) parser.write(piece.html);
-    else append(piece.node);
+    if ('html' in piece) {
+      html += piece.html;
+      parser.write(piece.html);
+    } else append(piece.node);
   }
   parser.end();
   return root.children.filter((node) => node !== '');

@@ -70,6 +70,15 @@ test('colours code once its fence is closed, and copies it as it was written', a
   await expect.element(button, { timeout: 3000 }).toHaveTextContent('复制代码');
 });
 
+test('leaves the rules of an answer out, but no line of its code', async () => {
+  const text = 'First\n---\n\n1. Write\n\n   ```yaml\n   a: 1\n   ---\n   b: 2\n   ```\n\n***\n\nLast';
+  show(text, { withoutRules: true });
+  await vi.waitFor(() => expect(find('pre')?.textContent).toBe('a: 1\n---\nb: 2'));
+  expect(find('h2, hr')).toBeNull();
+  show(text);
+  await vi.waitFor(() => expect(document.querySelectorAll('h2, hr')).toHaveLength(2));
+});
+
 test('draws a diagram, and leaves the source of a broken one readable', async () => {
   show('```mermaid\ngraph LR\n  A --> B\n```\n\n```mermaid\ngraph LR\n  A --> [[\n```');
   const diagram = page.getByTestId('mermaid-container');

@@ -4,7 +4,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { decodePercent } from '../entities/decode_percent';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
-import { GrowingBlock, NodeList } from './node_view';
+import { GrowingBlock, NodeList, WithoutRules } from './node_view';
 import { createStreamTypewriter, pageTypewriterSurroundings } from './stream_typewriter';
 import './markdown.css';
 
@@ -37,11 +37,20 @@ export interface MarkdownProps {
   streaming?: boolean;
   /** Another id begins another text. */
   streamId?: string;
+  /** Leaves thematic breaks out. */
+  withoutRules?: boolean;
   className?: string;
 }
 
 /** Everything that agents, people and documents write is drawn here. */
-export function Markdown({ source, text = '', streaming = false, streamId, className }: MarkdownProps) {
+export function Markdown({
+  source,
+  text = '',
+  streaming = false,
+  streamId,
+  withoutRules = false,
+  className,
+}: MarkdownProps) {
   const target = source ?? text;
   const [typewriter] = useState(() => createStreamTypewriter(pageTypewriterSurroundings));
   const [markdown] = useState(() => new MarkdownDocument());
@@ -61,9 +70,11 @@ export function Markdown({ source, text = '', streaming = false, streamId, class
       className={mergeClasses('markdown', className)}
       onClick={followFragment}
     >
-      {blocks.map((nodes, index) => (
-        <Block key={index} nodes={nodes} isGrowing={streaming && index === blocks.length - 1} />
-      ))}
+      <WithoutRules value={withoutRules}>
+        {blocks.map((nodes, index) => (
+          <Block key={index} nodes={nodes} isGrowing={streaming && index === blocks.length - 1} />
+        ))}
+      </WithoutRules>
     </div>
   );
 }

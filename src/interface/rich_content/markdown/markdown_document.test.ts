@@ -89,6 +89,13 @@ test('reads only the last block of a streamed text again, and ends at the same t
   ]);
 });
 
+test('shows no mark of a code block, neither at its beginning nor at its end', () => {
+  const text = 'Run:\n\n```python\nprint(1)\n```\n';
+  const streamed = new MarkdownDocument();
+  const shown = [...text].map((_, index) => plainText(streamed.read(text.slice(0, index + 1), true).flat()));
+  expect(shown.filter((line) => /`|py/.test(line))).toEqual([]);
+});
+
 test('never shows less of a streamed text than before', () => {
   const text =
     'A **bold** word, `code` and [a link](http://example.com/long/path), ![x](y.png) then\n- one\n- two\n\nend';
@@ -107,6 +114,8 @@ test.each([
   ['see ![alt](im', 'see '],
   ['Title\n-', 'Title'],
   ['> [!NO', ''],
+  ['a\n1. ```pyth', 'a'],
+  ['a\n___', 'a'],
   ['$a**$ b', '$a**$ b'],
   ['a ~~old', 'a ~~old~~'],
 ])('ends %j as %j', (open, complete) => {

@@ -1,7 +1,7 @@
 import { BlockSplitter } from './block_splitter';
 import { type LinkDefinitions, parseMarkdown } from './markdown_parser';
 import { type MarkdownNode, type MarkdownNodes, reuseUnchanged } from './markdown_tree';
-import { completeOpenSyntax } from './open_syntax';
+import { completeOpenCode, completeOpenSyntax } from './open_syntax';
 
 interface Block {
   source: string;
@@ -50,7 +50,7 @@ export class MarkdownDocument {
     this.#complete(completed);
     if (active.trim() === '') return this.#shown;
 
-    const source = this.#splitter.isInsideOpening ? active : completeOpenSyntax(active);
+    const source = this.#splitter.isInsideOpening ? completeOpenCode(active) : completeOpenSyntax(active);
     const { nodes } = parseMarkdown(source, this.#definitions);
     this.#activeNodes = reuseUnchanged(this.#activeNodes, markFreshText(nodes));
     return [...this.#shown, this.#activeNodes];

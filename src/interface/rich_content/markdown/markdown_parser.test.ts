@@ -19,6 +19,8 @@ function show(nodes: MarkdownNodes): string {
   return nodes.map(showNode).join('');
 }
 
+const agent = 'agt_0a1b2c3d4e5f60718293a4b5c6d7e8f9';
+
 test.each([
   // Formulas and prices
   ['从 $5 到 $10，$x$ 与 $$y$$', '{从 $5 到 $10，math(x) 与 math(y)}'],
@@ -33,11 +35,21 @@ test.each([
   ['```openui\nroot\n```\n后文', 'openui(root){后文}'],
   // Words
   ['**结束。**后面 ***b***', '{strong()[结束。]后面 emphasis()[strong()[b]]}'],
-  [':ROCKET: :+1: :nope: 10:30:45', '{🚀 👍 :nope: 10:30:45}'],
-  ['agt_a1, xagt_a1 agt_a1. @a.b:c', '{identifier(agt_a1), xagt_a1 agt_a1. identifier(@a.b:c)}'],
+  ['***重点：***内容 *“引用”*中文', '{emphasis()[strong()[重点：]]内容 emphasis()[“引用”]中文}'],
+  [':ROCKET: 好:star::star:的 :nope: (:+1:)', '{🚀 好⭐⭐的 :nope: (👍)}'],
+  ['gcc: warning: x 12:100:13 std::key::y', '{gcc: warning: x 12:100:13 std::key::y}'],
+  [
+    `${agent}, x${agent} @tessarin.core:file.read`,
+    `{identifier(${agent}), x${agent} identifier(@tessarin.core:file.read)}`,
+  ],
+  ['npm i @scope/library, mail_server agt_a1', '{npm i @scope/library, mail_server agt_a1}'],
   ['[[agent:agt_1|审阅]] [[nope here]]', '{link(agent://agt_1, 审阅, 审阅)[] [[nope here]]}'],
   ['a[^1]\n\n[^1]: 一\n    二\n[^b]: 三', '{afootnoteReference(1)}note(1)[{一break()二}]note(b)[{三}]'],
   ['[x][r]\n\n[r]: http://a "T"', '{link(http://a, T, x)[x]}'],
+  [
+    '[`a.ts`](a.ts) [**B**](b.md:12-14)',
+    '{link(a.ts, a.ts)[codespan(a.ts)] link(b.md:12-14, B)[strong()[B]]}',
+  ],
   ['a &amp; &lt;b&gt; `&amp;`', '{a & <b> codespan(&amp;)}'],
   // Code that only names something
   ['`![a](x.png)` `agent://a1`', '{image(x.png, a) link(agent://a1, agent://a1)[]}'],
@@ -48,6 +60,7 @@ test.each([
   ['<video><source src="http://a/b.mp4"></video>', '{htmlMedia(video, http://a/b.mp4)}'],
   // Somebody writes about an element
   ['the <form> and <script> tags', '{the <form> and <script> tags}'],
+  ['List<String> x, <b>Vec<T></b>', '{List<String> x, html(b, {})[Vec<T>]}'],
 ])('reads %j', (source, tree) => {
   expect(show(parseMarkdown(source).nodes)).toBe(tree);
 });
@@ -55,6 +68,7 @@ test.each([
 test.each([
   ['[x](javascript:alert(1))', '{link(x)[x]}'],
   ['[x](JAVASCRIPT&#58;alert(1))', '{link(x)[x]}'],
+  ['[x](tel:123) [x](javascript:1)', '{link(x)[x] link(x)[x]}'],
   ['![x](data:text/html,y)', '{image(x)}'],
   ['<a href="java&#x0A;script:alert(1)">x</a>', '{html(a, {})[x]}'],
   ['a <script>alert(1)</script>b', '{a b}'],

@@ -1,6 +1,6 @@
-import { decodeHTML } from 'entities';
+import { decodeHTMLStrict } from 'entities';
 import type { Links, MarkedToken, Token, Tokens } from 'marked';
-import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
+import { isKnownIdentifier } from '../../messages/names/internal_identifiers';
 import { isImageHref } from '../links/image_href';
 import { replaceEmojiShortcodes } from './emoji_shortcodes';
 import { buildHtmlTree, type HtmlPiece } from './html_tree';
@@ -17,7 +17,8 @@ const IDENTIFIER =
 
 const APP_SCHEME = /^(?:file|attachment|task|exec|agent|plan|team|image|video|audio|tessarin-ref):\/\//i;
 
-const decode = (text: string) => (text.includes('&') ? decodeHTML(text) : text);
+/** Only with its semicolon: `?page=1&section=2` is an address without any character reference. */
+const decode = (text: string) => (text.includes('&') ? decodeHTMLStrict(text) : text);
 
 /** Ids that people shouldn't have to read become nodes of their own. */
 function splitText(written: string): MarkdownNodes {
@@ -25,7 +26,7 @@ function splitText(written: string): MarkdownNodes {
   const nodes: MarkdownNode[] = [];
   let end = 0;
   for (const { 0: identifier, index } of text.matchAll(IDENTIFIER)) {
-    if (!isInternalIdentifier(identifier)) continue;
+    if (!isKnownIdentifier(identifier)) continue;
     nodes.push(text.slice(end, index), { type: 'identifier', text: identifier });
     end = index + identifier.length;
   }
@@ -119,10 +120,11 @@ function toNode(token: Token): MarkdownNodes {
     }
     case 'heading': {
       const children = toNodes(token.tokens);
-      return [{ type: 'heading', depth: token.depth, id: headingId(plainText(children)), children }];
+      const isRuled = /\n *-+\s*$/.test(token.raw);
+      return [{ type: 'heading', depth: token.depth, id: headingId(plainText(children)), isRuled, children }];
     }
     case 'code': {
-      const language = /^\S*/.exec(token.lang ?? '')?.[0] ?? '';
+      const language = /^\S*/.exec(decode(token.lang ?? ''))?.[0] ?? '';
       const text = token.text.replace(/\n$/, '');
       return [{ type: 'code', language, text, isOpen: isFenceOpen(token.raw) }];
     }
@@ -134,12 +136,15 @@ function toNode(token: Token): MarkdownNodes {
       return [tableNode(token)];
     case 'link': {
       // Addresses written as such hold no character references.
-      const read = token.autolink ? (text: string) => text : decode;
-      return [linkNode(read(token.href), read(token.text), decode(token.title ?? ''), toNodes(token.tokens))];
+      const href = token.autolink ? token.href : decode(token.href);
+      const children = toNodes(token.tokens);
+      return [linkNode(href, plainText(children), decode(token.title ?? ''), children)];
     }
     case 'image': {
       const href = sanitizeMarkdownUrl(decode(token.href));
-      return [{ type: 'image', href, title: decode(token.title ?? ''), alt: decode(token.text) }];
+      return [
+        { type: 'image', href, title: decode(token.title ?? ''), alt: plainText(toNodes(token.tokens)) },
+      ];
     }
     case 'openui':
       return [{ type: 'openui', text: token.text, isOpen: !token.closed }];

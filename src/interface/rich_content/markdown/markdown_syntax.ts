@@ -19,8 +19,12 @@ interface SyntaxRule {
   level: 'block' | 'inline';
   /** Where it may begin in a running text; the lexer stops by itself at brackets, asterisks and backslashes. */
   start?: RegExp;
-  read(source: string, lexer: Lexer): ExtensionToken | Tokens.Strong | undefined;
+  read(source: string, lexer: Lexer): ExtensionToken | Tokens.Strong | Tokens.Em | undefined;
 }
+
+const CJK_PUNCTUATION =
+  '[\\u2014\\u2018-\\u201d\\u2026\\u3000-\\u303f\\uff00-\\uff0f\\uff1a-\\uff20\\uff3b-\\uff65]';
+const CJK_PUNCTUATION_AT_EDGE = new RegExp(`^${CJK_PUNCTUATION}|${CJK_PUNCTUATION}$`);
 
 const rules: SyntaxRule[] = [
   {
@@ -87,12 +91,16 @@ const rules: SyntaxRule[] = [
     },
   },
   {
-    // The standard rule refuses a bold text that ends in Chinese punctuation and goes on without a blank.
+    // The standard rule refuses a stressed text that ends in Chinese punctuation and goes on without a blank.
     name: 'cjkStrong',
     level: 'inline',
     read(source, lexer) {
-      const [raw, text = ''] = /^\*\*([^\s*](?:[^\n*]*[^\s*]))\*\*(?!\*)/.exec(source) ?? [];
-      return raw ? { type: 'strong', raw, text, tokens: lexer.inlineTokens(text) } : undefined;
+      const [raw, marks = '', text = ''] = /^(\*{1,3})([^\s*](?:[^\n*]*[^\s*]))\1(?!\*)/.exec(source) ?? [];
+      if (!raw || (marks !== '**' && !CJK_PUNCTUATION_AT_EDGE.test(text))) return undefined;
+      const tokens = lexer.inlineTokens(text);
+      if (marks === '*') return { type: 'em', raw, text, tokens };
+      const strong: Tokens.Strong = { type: 'strong', raw, text, tokens };
+      return marks === '**' ? strong : { type: 'em', raw, text, tokens: [strong] };
     },
   },
   {

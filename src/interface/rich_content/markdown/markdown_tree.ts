@@ -26,7 +26,8 @@ export type MarkdownElement =
   | { type: 'strong' | 'emphasis' | 'deletion' | 'quote'; children: MarkdownNodes }
   /** With a resource in it, it holds more than text. */
   | { type: 'paragraph'; hasResource: boolean; children: MarkdownNodes }
-  | { type: 'heading'; depth: number; id: string; children: MarkdownNodes }
+  /** `isRuled`: a text with a line of dashes right below it, which may be meant as a rule. */
+  | { type: 'heading'; depth: number; id: string; isRuled: boolean; children: MarkdownNodes }
   | { type: 'alert'; alertKind: AlertKind; children: MarkdownNodes }
   | { type: 'list'; start: number | null; isLoose: boolean; items: readonly ListItem[] }
   | { type: 'table'; header: readonly TableCell[]; rows: readonly (readonly TableCell[])[] }
@@ -48,6 +49,7 @@ export function plainText(nodes: MarkdownNodes): string {
     .map((node) => {
       if (typeof node === 'string') return node;
       if ('children' in node) return plainText(node.children);
+      if ('alt' in node) return node.alt;
       return 'text' in node ? node.text : '';
     })
     .join('');

@@ -16,6 +16,9 @@ import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './mark
 /** Whether the block around may still grow: what is open in it then waits for its end. */
 export const GrowingBlock = createContext(false);
 
+/** Agents rule off their answers more than a conversation can bear. */
+export const WithoutRules = createContext(false);
+
 type ElementOf<Type extends MarkdownElement['type']> = Extract<MarkdownElement, { type: Type }>;
 
 const marks = { strong: 'strong', emphasis: 'em', deletion: 'del', quote: 'blockquote' } as const;
@@ -119,6 +122,15 @@ function OpenUiNode({ text, isOpen }: ElementOf<'openui'>) {
   return <OpenUIBlock text={text} isOpen={isGrowing && isOpen} />;
 }
 
+function Heading({ depth, id, isRuled, children }: ElementOf<'heading'>) {
+  const isText = useContext(WithoutRules) && isRuled;
+  const Tag = headings[depth - 1] ?? 'h6';
+  const content = <NodeList nodes={children} />;
+  return isText ? <p>{content}</p> : <Tag id={id || undefined}>{content}</Tag>;
+}
+
+const Rule = () => !useContext(WithoutRules) && <hr />;
+
 /** Drawn again only when its node is another one. */
 const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
   switch (node.type) {
@@ -128,14 +140,8 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
       const content = <NodeList nodes={node.children} />;
       return node.hasResource ? <div className="resource-block-wrapper">{content}</div> : <p>{content}</p>;
     }
-    case 'heading': {
-      const Heading = headings[node.depth - 1] ?? 'h6';
-      return (
-        <Heading id={node.id || undefined}>
-          <NodeList nodes={node.children} />
-        </Heading>
-      );
-    }
+    case 'heading':
+      return <Heading {...node} />;
     case 'strong':
     case 'emphasis':
     case 'deletion':
@@ -150,7 +156,7 @@ const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
     case 'break':
       return <br />;
     case 'rule':
-      return <hr />;
+      return <Rule />;
     case 'codespan':
       return <code>{node.text}</code>;
     case 'identifier':

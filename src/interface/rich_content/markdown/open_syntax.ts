@@ -1,5 +1,7 @@
 /** A line that is only a mark yet: the text above it would flash up as a heading or lose its end. */
-const BARE_MARK = /(^|\n)[ \t]*(?:[-=+*]+|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
+const BARE_MARK = /(^|\n)[ \t]*(?:[-=+*_]+|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
+/** The first line of a code block, until it is whole. */
+const OPEN_FENCE = /(^|\n)[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(?:`{3,}[^`\n]*|~{3,}[^\n]*)$/;
 const OPEN_IMAGE = /!\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$/;
 const OPEN_LINK_TARGET = /\[([^\]\n]+)\]\([^)\n]*$/;
 /** Longer than any line that somebody reads at once. */
@@ -22,12 +24,16 @@ export function completeOpenSyntax(block: string): string {
   return block.slice(0, -REACH) + completeEnd(source);
 }
 
+/** The same inside of code: its closing fence is no line of it, not even while it is half written. */
+export const completeOpenCode = (block: string): string => block.replace(/\n[ \t>]*(?:`+|~+)$/, '');
+
 function completeEnd(source: string): string {
   const line = source.slice(source.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
   if (/\$|\\\(/.test(line)) return source; // An asterisk may be a formula's.
 
   const text = source
     .replace(BARE_MARK, '')
+    .replace(OPEN_FENCE, '')
     .replace(OPEN_IMAGE, '')
     .replace(OPEN_LINK_TARGET, '$1')
     .replace(/(?:\*+|~+|`+)$/, '');

@@ -1,12 +1,14 @@
 const APP_ADDRESS =
   /^(?:file|attachment|task|exec|agent|plan|team|image|video|audio|tessarin-ref|goal):\/\//i;
 const WEB_PROTOCOL = /^(?:https?|ircs?|mailto|xmpp)$/i;
+/** A file's lines stand behind a colon, too: `README.md:12`. */
+const FILE_LINES = /^(?!(?:tel|sms|javascript):)[^:]*:\d[\d:-]*$/i;
 
 /** The address itself when it may stand in the page, else the empty text. */
 export function isSafeMarkdownUrl(address: string): string {
   if (APP_ADDRESS.test(address)) return address;
   const [beforeColon = '', ...rest] = address.split(':');
-  const isRelative = rest.length === 0 || /[/?#]/.test(beforeColon);
+  const isRelative = rest.length === 0 || /[/?#]/.test(beforeColon) || FILE_LINES.test(address);
   return isRelative || WEB_PROTOCOL.test(beforeColon) ? address : '';
 }
 
