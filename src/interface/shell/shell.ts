@@ -109,7 +109,7 @@ export function createShell(areas: Areas) {
           spaceId: activeSpaceId.get(),
           activeProjectId: projects.activeProjectId.get(),
         }),
-        getEntityTitle: (kind) => getShellTexts()[`${kind}Reference`],
+        getEntityTitle: (kind) => getShellTexts()[`${kind === 'team' ? 'flow' : kind}Reference`],
       }),
     ]);
   }

@@ -19,6 +19,7 @@ it.each<[string, Partial<ShortcutKey>, Partial<ShortcutContext>, ReturnType<type
   ['Escape over a menu', {}, { isLayerOpen: true }, null],
   ['Escape on the work screen', {}, { routeId: 'work' }, null],
   ['Escape on the browser screen', {}, { routeId: 'browser' }, null],
+  ['Escape in the settings', {}, { routeId: 'settings' }, null],
   ['Cmd+[', { key: '[', metaKey: true }, { routeId: 'work' }, 'back'],
   ['Ctrl+] over a menu', { key: ']', ctrlKey: true }, { isLayerOpen: true }, 'forward'],
   ['Alt+Left', { key: 'ArrowLeft', altKey: true }, {}, 'back'],

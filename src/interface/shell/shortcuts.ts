@@ -1,4 +1,5 @@
 import { isEditableTarget } from '../design/editable_target';
+import { isFullscreenRoute } from '../navigation/routes';
 
 export type ShortcutAction = 'stop-turn' | 'back' | 'forward';
 
@@ -15,14 +16,15 @@ export interface ShortcutContext {
   isLayerOpen: boolean;
 }
 
-/** These screens have an Escape of their own. */
+/** These screens have an Escape of their own, as those that fill the window do. */
 const OWN_ESCAPE: readonly string[] = ['browser', 'work'];
 
 export function findShortcut(pressed: ShortcutKey, context: ShortcutContext): ShortcutAction | null {
   const { key, altKey, ctrlKey, metaKey, defaultPrevented, isEditing } = pressed;
   if (defaultPrevented || isEditing || context.isDialogOpen) return null;
   if (key === 'Escape') {
-    return context.isLayerOpen || OWN_ESCAPE.includes(context.routeId) ? null : 'stop-turn';
+    const isTaken = OWN_ESCAPE.includes(context.routeId) || isFullscreenRoute(context.routeId);
+    return context.isLayerOpen || isTaken ? null : 'stop-turn';
   }
   const isCommand = metaKey || ctrlKey;
   if ((isCommand && key === '[') || (altKey && key === 'ArrowLeft')) return 'back';

@@ -57,6 +57,11 @@ it('opens tasks and entities, but leaves the work screen its own', () => {
   });
 });
 
+it.each(['team', 'flow'])('shows a project group that is asked for as a %s', (kind) => {
+  const { calls } = raise(OPEN_ENTITY_EVENT, { kind, id: 't1', title: 'Shop' }, { takesTab: true });
+  expect(calls).toMatchObject([['openTab', { title: 'Shop', uri: `tessarin-ref://${kind}/t1` }]]);
+});
+
 it('tries a preview without its own renderer as a text, and then in the task panel', () => {
   const request = { path: 'a.xyz', text: '' };
   const target = { path: 'a.xyz', content: '', projectId: 'p1', spaceId: 's1' };

@@ -47,12 +47,16 @@ export function previewTarget(request: TextRecord, context: RequestContext): Ren
   };
 }
 
+/** A project group is a team to messages, and a flow to extensions. */
+const shownKinds = ['agent', 'task', 'team', 'flow'] as const;
+type EntityKind = (typeof shownKinds)[number];
+
 export interface SidePanelRequestSurroundings {
   panels: Pick<SidePanels, 'openTab' | 'openTask' | 'openPreview'>;
   events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
   getContext(): RequestContext;
   /** What an entity is called that comes without a title. */
-  getEntityTitle(kind: 'agent' | 'task' | 'flow'): string;
+  getEntityTitle(kind: EntityKind): string;
 }
 
 /** Shows entities and files beside the page when someone asks for them. */
@@ -63,16 +67,17 @@ export function installSidePanelRequests({
   getEntityTitle,
 }: SidePanelRequestSurroundings): () => void {
   function openEntity(event: Event): void {
-    const { kind, id = '', title } = textsOf(event instanceof CustomEvent ? event.detail : null);
+    const { kind: wanted, id = '', title } = textsOf(event instanceof CustomEvent ? event.detail : null);
     const { routeId, spaceId } = getContext();
     if (id.trim() === '') return;
-    if (kind === 'execution-task') {
+    if (wanted === 'execution-task') {
       event.stopImmediatePropagation();
       panels.openTask(id);
       return;
     }
     // The work screen shows these itself.
-    if (routeId === 'work' || (kind !== 'agent' && kind !== 'task' && kind !== 'flow')) return;
+    const kind = shownKinds.find((name) => name === wanted);
+    if (routeId === 'work' || !kind) return;
     event.preventDefault();
     const uri = `tessarin-ref://${kind}/${id}`;
     const shownTitle = title?.trim() || getEntityTitle(kind);

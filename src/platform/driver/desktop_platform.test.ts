@@ -42,11 +42,11 @@ beforeAll(async () => {
   );
   // A stranger's page tells its opener or parent which names it finds.
   server = createServer((request, response) => {
-    response.setHeader('access-control-allow-origin', '*');
     if (request.url === '/headers') {
       response.end(request.headers.authorization);
       return;
     }
+    response.setHeader('access-control-allow-origin', '*');
     response.setHeader('content-type', 'text/html');
     response.end(`<script>
       window.names = Object.getOwnPropertyNames(window).filter((name) => /bridge|watch_|menuKeys/.test(name));

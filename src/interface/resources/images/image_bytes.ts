@@ -1,7 +1,6 @@
 import { readResourceBlob } from '../../data/resource_operations';
+import { saveBlob } from '../save_blob';
 import type { ImagePreviewEntry } from '../view_contexts';
-
-const RELEASE_MS = 1000;
 
 const readBytes = ({
   src,
@@ -33,9 +32,5 @@ export const copyImage = (entry: ImagePreviewEntry): Promise<void> =>
   navigator.clipboard.write([new ClipboardItem({ 'image/png': readBytes(entry).then(toPng) })]);
 
 export async function downloadImage(entry: ImagePreviewEntry): Promise<void> {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(await readBytes(entry));
-  link.download = entry.fileName || 'image';
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
+  saveBlob(await readBytes(entry), entry.fileName || 'image');
 }

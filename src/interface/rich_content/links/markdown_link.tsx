@@ -59,14 +59,15 @@ function SkillChip({ target: { skillId } }: LinkViewProps<'skill'>) {
 function EntityChip({ target: { ref }, href, title, text }: LinkViewProps<'entity'>) {
   useMessages();
   const ownText = text !== ref.id && text !== href ? text : '';
-  const display = useEntityRefDisplay({ ...ref, label: title || ownText });
+  const named = { ...ref, label: title || ownText };
+  const display = useEntityRefDisplay(named);
   const label = ownText || display?.title || ref.id;
   const Icon = (display && entityIcons[display.iconKind]) ?? Network;
   const open = (event: MouseEvent) => {
     event.preventDefault();
     event.stopPropagation();
     const isWindow = event.metaKey || event.ctrlKey;
-    openEntityRef(ref, isWindow ? 'window' : 'sidepanel').catch(toastError);
+    openEntityRef(named, isWindow ? 'window' : 'sidepanel').catch(toastError);
   };
   return (
     <button

@@ -4,7 +4,7 @@ import { type GalleryImage, useGalleryImage } from '../../resources/images/use_g
 import { basenameOfPath } from '../../resources/media_types';
 import type { CachedResource } from '../../resources/resource_blob_cache';
 import { useMessages } from '../../texts/message_formatter';
-import { DownloadLink, QuoteButton, RevealButton } from './resource_actions';
+import { DownloadButton, QuoteButton, RevealButton } from './resource_actions';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 import { openResourcePreview } from './resource_preview';
 
@@ -45,7 +45,7 @@ function ImageFigure({ details, resource, compact }: LoadedProps) {
   const { displayName, rawCaption, locator } = details;
   const hasCaption = !compact && (displayName !== locator.path || locator.kind === 'attachment');
   const download = (
-    <DownloadLink
+    <DownloadButton
       resource={resource}
       name={displayName}
       labelKey="chat.resourceDownload"
@@ -107,7 +107,7 @@ function PlayerFigure({ details, resource, compact, kind }: LoadedProps & { kind
           <span>{displayName}</span>
           <QuoteButton details={details} resource={resource} look="text" />
           <RevealButton details={details} testId={MEDIA_REVEAL} />
-          <DownloadLink
+          <DownloadButton
             resource={resource}
             name={downloadName}
             labelKey="chat.resourceFileDownload"
@@ -147,7 +147,7 @@ function FileCard({ details, resource }: LoadedProps) {
       <QuoteButton details={details} resource={resource} look="text" />
       <RevealButton details={details} testId="resource-file-reveal" />
       {resource.blobUrl && (
-        <DownloadLink
+        <DownloadButton
           resource={resource}
           name={downloadName}
           labelKey="chat.resourceFileDownload"

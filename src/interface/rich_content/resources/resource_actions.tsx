@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react';
 import { openFileInManager, readResourceBlob } from '../../data/resource_operations';
 import { notify, toastError } from '../../design/notify';
 import type { CachedResource } from '../../resources/resource_blob_cache';
+import { saveBlob } from '../../resources/save_blob';
 import { useMessageQuoteScope } from '../../resources/view_contexts';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
@@ -96,25 +97,24 @@ export function RevealButton({ details, testId }: { details: ResourceDetails; te
   );
 }
 
-interface DownloadLinkProps {
+interface DownloadButtonProps {
   resource: CachedResource;
   name: string;
   labelKey: 'chat.resourceDownload' | 'chat.resourceFileDownload';
   testId: string;
 }
 
-export function DownloadLink({ resource, name, labelKey, testId }: DownloadLinkProps) {
+export function DownloadButton({ resource, name, labelKey, testId }: DownloadButtonProps) {
   const label = useMessages()(labelKey);
+  const download = (event: MouseEvent) => {
+    event.stopPropagation();
+    readBlob(resource)
+      .then((blob) => saveBlob(blob, name))
+      .catch(toastError);
+  };
   return (
-    <a
-      href={resource.blobUrl}
-      download={name}
-      data-testid={testId}
-      title={label}
-      aria-label={label}
-      onClick={(event) => event.stopPropagation()}
-    >
+    <button type="button" data-testid={testId} title={label} aria-label={label} onClick={download}>
       <Download aria-hidden />
-    </a>
+    </button>
   );
 }

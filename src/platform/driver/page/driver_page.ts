@@ -34,6 +34,16 @@ const PAUSED_REQUESTS: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: 'http://localhost*' },
 ];
 
+/** Pages from files have no origin of their own, and servers answer scripts of a foreign one only with this header. */
+function openAnswer(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+  const { requestId, responseStatusCode: responseCode, responseHeaders = [] } = paused;
+  const others = responseHeaders.filter(({ name }) => name.toLowerCase() !== 'access-control-allow-origin');
+  const headers = [...others, { name: 'Access-Control-Allow-Origin', value: '*' }];
+  session
+    .send('Fetch.continueResponse', { requestId, responseCode, responseHeaders: headers })
+    .catch(() => undefined);
+}
+
 /**
  * A frame without an origin shows what comes from outside, under a policy that allows no network. Peer connections are
  * the one way out that no policy names. It runs before the first script of every document that has an address.
@@ -323,7 +333,11 @@ export class DriverPage implements PagePort {
 
   /** Lets a request of the page go on or, for a navigation that a listener prevents, ends it. */
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
-    const { requestId, request, resourceType, frameId } = paused;
+    const { requestId, request, resourceType, frameId, responseStatusCode } = paused;
+    if (responseStatusCode !== undefined) {
+      openAnswer(session, paused);
+      return;
+    }
     let isAllowed = false;
     let headers: Record<string, string> | undefined;
     try {
@@ -336,6 +350,11 @@ export class DriverPage implements PagePort {
         ? session.send('Fetch.continueRequest', {
             requestId,
             headers: headers && Object.entries(headers).map(([name, value]) => ({ name, value })),
+            // What the host vouches for, the interface's scripts may read.
+            interceptResponse:
+              headers !== undefined &&
+              /^(?:XHR|Fetch)$/.test(resourceType) &&
+              frameId === this.frames.mainFrameId,
           })
         : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       answer.catch(() => undefined);
