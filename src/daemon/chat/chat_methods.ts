@@ -1,12 +1,10 @@
-import type { JsonRecord } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
 import { chooseModel } from '../models/choose_model';
 import type { MethodTable, StreamTable } from '../server/method_table';
 import { optionalText, requiredText, textList } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
-import type { OrderedPart, StoredMessage } from '../sessions/session_records';
 import { newId } from '../state/new_id';
 import { readMessage } from './chat_message';
+import { captureTurnContext } from './turn_context';
 
 export const chatStreams: StreamTable = {
   StreamChat(daemon, request, open) {
@@ -74,44 +72,3 @@ export const chatMethods: MethodTable = {
     };
   },
 };
-
-type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
-
-function contextMessages(message: StoredMessage): object[] {
-  const calls = (message.orderedParts ?? []).filter((part): part is ToolPart => part.type === 'tool');
-  const toolCalls = calls.map(({ callId, name, argumentsJson }) => ({
-    id: callId,
-    name,
-    arguments: argumentsJson,
-  }));
-  const results = calls.map(({ callId, name, resultText }) => ({
-    role: 'tool',
-    name,
-    toolCallId: callId,
-    content: resultText ?? '',
-  }));
-  return [{ id: message.id, role: message.role, content: message.content, toolCalls }, ...results];
-}
-
-/** What a model would have been given for the session's latest turn. */
-function captureTurnContext(daemon: Daemon, request: JsonRecord): object | null {
-  const session = requestedSession(daemon, request);
-  const latest = daemon.chats.latestTurn(session);
-  if (!latest) return null;
-  const { turn, isRunning } = latest;
-  const { providerInstanceId, modelId, wireProtocol } = turn.model;
-  const spoken = daemon.sessions.history(session).messages.filter(({ role }) => role !== 'system');
-  const instructions = 'You are the scripted agent of the stand-in daemon.';
-  return {
-    sessionId: session.sessionId,
-    turnId: turn.id,
-    stepIndex: turn.stepIndex,
-    status: isRunning ? 'running' : 'completed',
-    model: { providerInstanceId, modelId, protocol: wireProtocol },
-    capturedAt: new Date(turn.startedAtUnixMs).toISOString(),
-    truncated: false,
-    messages: [{ id: 'system', role: 'system', content: instructions }, ...spoken.flatMap(contextMessages)],
-    tools: [],
-    options: { maxOutputTokens: turn.model.maxOutputTokens },
-  };
-}

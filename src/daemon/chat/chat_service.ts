@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../shared/api/failure';
 import { inSystemLanguage } from '../language';
 import type { ChosenModel } from '../models/choose_model';
-import { estimateTokens, measureContext } from '../models/context_usage';
+import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
 import { BrokenStream } from '../scripts/script';
 import type { ConnectStream } from '../server/connect_stream';
 import type { EventHub } from '../server/event_hub';
@@ -249,7 +249,7 @@ export class ChatService {
     for (const task of lostTasks) turn.announce('task.updated', task);
 
     const history = sessions.history(session);
-    const contextUsage = measureContext(model, history, { text: '', attachmentCount: 0 });
+    const contextUsage = measureContext(model, history, NO_DRAFT, turn.sent?.instructions);
     usage.add(turn, end, history, contextUsage);
     if (leftSteers.length > 0) {
       const steerIds = leftSteers.map((steer) => steer.steerId);
@@ -309,10 +309,10 @@ export class ChatService {
   }
 
   /** What the model's service has counted for its latest answer, else what it would have counted. */
-  private describeUsage({ model, session, counts }: Turn, answer: string): object {
+  private describeUsage({ model, session, counts, sent }: Turn, answer: string): object {
     const counted = counts.at(-1);
     const history = this.services.sessions.history(session);
-    const { usedTokens, breakdown } = measureContext(model, history, { text: '', attachmentCount: 0 });
+    const { usedTokens, breakdown } = measureContext(model, history, NO_DRAFT, sent?.instructions);
     return {
       providerName: model.providerInstanceId,
       modelId: model.modelId,

@@ -1,4 +1,4 @@
-import type { ServiceTokens } from '../model_client/model_request';
+import type { FunctionOffer, ServiceTokens } from '../model_client/model_request';
 import type { ChosenModel } from '../models/choose_model';
 import type { CatalogModel } from '../models/model_catalog';
 import type { ConnectStream } from '../server/connect_stream';
@@ -19,6 +19,13 @@ export interface Steer {
   createdAtUnixMs: number;
 }
 
+export interface SentContext {
+  instructions: string;
+  /** As texts: pictures would stay in memory with the turn. */
+  messages: readonly object[];
+  functions: readonly FunctionOffer[];
+}
+
 /** One turn of the agent: numbers its events, sends them out and keeps what history will show. */
 export class Turn {
   readonly id = newId('turn');
@@ -32,6 +39,8 @@ export class Turn {
   answerId = newId('msg');
   /** What the model's service has counted, question by question; scripts have no service. */
   readonly counts: ServiceTokens[] = [];
+  /** What the model was given last; scripts are given nothing. */
+  sent: SentContext | null = null;
   /** Settles with the way in which the turn ended, once everybody has been told. */
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();

@@ -80,9 +80,9 @@ export function repeatConversation(
   { messages, compactions }: SessionHistory,
   roomTokens: number,
 ): ModelMessage[] {
-  const fromSeq = compactions.at(-1)?.fromSeq ?? 0;
+  const { summary, fromSeq } = compactions.findLast((compaction) => compaction.summary) ?? { fromSeq: 0 };
   const repeated: ModelMessage[] = [];
-  let room = roomTokens;
+  let room = roomTokens - estimateTokens(summary ?? '');
   for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
     const next = repeatMessage(attachments, sessionId, stored);
     if (!next) continue;
@@ -90,5 +90,16 @@ export function repeatConversation(
     if (room < 0 && repeated.length > 0) break;
     repeated.unshift(next.message);
   }
-  return repeated;
+  if (!summary) return repeated;
+  return [{ role: 'user', content: `What we have talked about before:\n\n${summary}` }, ...repeated];
+}
+
+/** A message that a model was given, for people to read; of a picture only that there was one. */
+export function describeSent({ role, content }: ModelMessage, index: number): object {
+  const parts = typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
+  const texts = parts.map((part) => {
+    if (part.type === 'text' || part.type === 'reasoning') return part.text;
+    return part.type === 'image' ? '[image]' : JSON.stringify(part);
+  });
+  return { id: `message-${index}`, role, content: texts.join('\n\n') };
 }

@@ -98,6 +98,18 @@ test.each([
   expect(service.requests.at(-1)?.path).toBe(path);
 });
 
+test('goes on with the summary that the model has written of a compacted conversation', async () => {
+  const session = await openSession();
+  await chat({ ...session, modelId: 'steady', userPrompt: 'The code is 4711' });
+  await client.callRoute('/api/v1/sessions/compact', session);
+  await chat({ ...session, modelId: 'steady', userPrompt: 'And then?' });
+  expect(service.requests.at(-1)?.body.messages).toEqual([
+    { role: 'system', content: expect.anything() },
+    { role: 'user', content: expect.stringMatching(/before:.*You said: Write the summary now\.$/s) },
+    { role: 'user', content: 'And then?' },
+  ]);
+});
+
 test('ends the request at the service when the turn is stopped', async () => {
   const session = await openSession();
   await chat({ ...session, modelId: 'endless' }, (event) =>

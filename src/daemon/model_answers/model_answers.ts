@@ -10,7 +10,7 @@ import { isScripted } from '../models/model_catalog';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import { toRefusal } from '../server/refusal';
-import { repeatConversation, repeatMessage } from './conversation';
+import { describeSent, repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
 import { describeFailure } from './model_failure';
 import { type ModelFunction, modelFunctions } from './model_functions';
@@ -57,10 +57,12 @@ export class ModelAnswers {
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */
   private takeIn(): void {
     const { attachments, sessions } = this.daemon;
-    const { session, model } = this.turn;
+    const { session } = this.turn;
     const history = sessions.history(session);
     if (this.messages.length === 0) {
-      const room = model.maxContextTokens - model.maxOutputTokens - estimateTokens(this.instructions);
+      // Each of them may have to answer.
+      const windows = this.candidates.map(({ model }) => model.maxContextTokens - model.maxOutputTokens);
+      const room = Math.min(...windows) - estimateTokens(this.instructions);
       this.messages.push(...repeatConversation(attachments, session.sessionId, history, room));
       return;
     }
@@ -78,10 +80,12 @@ export class ModelAnswers {
         await this.followScript(message);
         return null;
       }
+      const { instructions, messages, functions } = this;
+      turn.sent = { instructions, functions, messages: messages.map(describeSent) };
       const question = {
-        instructions: this.instructions,
-        messages: this.messages,
-        functions: this.functions,
+        instructions,
+        messages,
+        functions,
         retries: next ? 0 : 1,
         signal: turn.signal,
       };

@@ -43,12 +43,19 @@ function fitShares(shares: Record<string, number>, total: number): Record<string
   return Object.fromEntries(fitted);
 }
 
+interface Draft {
+  text: string;
+  attachmentCount: number;
+}
+
+export const NO_DRAFT: Draft = { text: '', attachmentCount: 0 };
+
 /** What the next request to the model would take. */
 export function measureContext(
   model: CatalogModel,
   history: SessionHistory | null,
-  draft: { text: string; attachmentCount: number },
-  instructionTokens = SCRIPT_INSTRUCTION_TOKENS,
+  draft: Draft,
+  instructions?: string,
 ): ContextStats & { usedTokens: number } {
   const compaction = history?.compactions.at(-1);
   const messages = (history?.messages ?? []).filter((message) => message.seq >= (compaction?.fromSeq ?? 0));
@@ -56,7 +63,7 @@ export function measureContext(
     sum(list.map((message) => estimateTokens(message.content)));
   const drafted = estimateTokens(draft.text) + draft.attachmentCount * TOKENS_PER_ATTACHMENT;
   const shares = {
-    system: instructionTokens,
+    system: instructions === undefined ? SCRIPT_INSTRUCTION_TOKENS : estimateTokens(instructions),
     currentUser: estimateTokens(draft.text),
     tools: sum(messages.map(toolTokens)),
     history: (compaction?.summaryTokens ?? 0) + textTokens(messages),

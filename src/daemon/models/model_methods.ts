@@ -1,8 +1,9 @@
+import { describeTask } from '../model_answers/instructions';
 import type { MethodTable } from '../server/method_table';
 import { optionalNumber, optionalText, requiredText, textList } from '../server/request_fields';
 import { chooseModel } from './choose_model';
 import { measureContext } from './context_usage';
-import { listModels, requireModel } from './model_catalog';
+import { isScripted, listModels, requireModel } from './model_catalog';
 
 export const modelMethods: MethodTable = {
   GetActiveModelCapabilities: (daemon, request) => chooseModel(daemon, request).model,
@@ -22,13 +23,15 @@ export const modelMethods: MethodTable = {
 
   PreviewContextStats(daemon, request) {
     const sessionId = optionalText(request, 'sessionId');
-    const history = sessionId === null ? null : daemon.sessions.history(daemon.sessions.require(sessionId));
+    const session = sessionId === null ? null : daemon.sessions.require(sessionId);
+    const { model } = chooseModel(daemon, request);
+    const instructions = session && !isScripted(model) ? describeTask(daemon, session) : undefined;
     const draft = {
       text: optionalText(request, 'userPrompt') ?? '',
       attachmentCount: textList(request, 'attachmentIds').length,
     };
     return {
-      ...measureContext(chooseModel(daemon, request).model, history, draft),
+      ...measureContext(model, session && daemon.sessions.history(session), draft, instructions),
       draftRevision: optionalNumber(request, 'draftRevision') ?? 0,
     };
   },

@@ -43,7 +43,9 @@ const ownProvider = {
 };
 
 /** A provider as clients may see it: with masks in place of its keys. */
-function withoutKeys({ key, accounts, ...provider }: StoredProvider): object {
+function withoutKeys({ key, accounts: stored, ...provider }: StoredProvider): object {
+  // Somebody without any key has no account: local services want none.
+  const accounts = stored?.filter((account) => key || account.key || account.authType === 'oauth');
   return {
     ...provider,
     ...(key && { credentialStatus: 'configured' }),

@@ -4,16 +4,16 @@ import { scripts } from './script_table';
 
 const texts = {
   zh: {
-    who: '你好！我是**替身守护进程**里的脚本智能体。这里没有真正的模型在运行，我按写好的脚本作答，让应用的每个界面从第一天起就能使用。',
+    who: '你好！我是**替身守护进程**里的脚本智能体。没有选择模型时，我按写好的脚本作答，让应用的每个界面从第一天起就能使用。',
     files: (count: number) => `你发来的 ${count} 个附件已经收到并保存在会话里，不过我读不懂它们的内容。`,
-    real: '要与真正的智能体对话，请把环境变量 `TESSARIN_DAEMON_PATH` 设为守护进程可执行文件的路径，然后重新启动应用。',
+    real: '要与真正的模型对话：在“能力 › 供应商”里添加供应商（本机的 Ollama，或任何带地址和密钥的服务），点“探测模型”，然后在输入框下方选择一个模型。',
     words: '在消息里写下这些词，可以看到界面的其他样子：',
   },
   en: {
-    who: 'Hello! I am the scripted agent of the **stand-in daemon**. No real model is running here: I answer from scripts, so that every screen of the application works from the first day.',
+    who: 'Hello! I am the scripted agent of the **stand-in daemon**. As long as no model is chosen I answer from scripts, so that every screen of the application works from the first day.',
     files: (count: number) =>
       `Your ${count === 1 ? 'attachment has' : `${count} attachments have`} arrived and been kept with the session, though I cannot make sense of the content.`,
-    real: 'To talk to a real agent, set the environment variable `TESSARIN_DAEMON_PATH` to the path of the daemon’s executable and start the application again.',
+    real: 'To talk to a real model, add a provider under Capabilities › Providers (Ollama on this computer, or any service with an address and a key), press “Find models”, and choose one below the text field.',
     words: 'Write one of these words in a message to see what else the interface can show:',
   },
 };

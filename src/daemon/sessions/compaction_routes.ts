@@ -1,12 +1,14 @@
 import { CONTEXT_SCHEME_IDS } from '../../shared/api/context_strategy';
 import type { Daemon } from '../daemon';
-import { chooseModel } from '../models/choose_model';
-import { measureContext } from '../models/context_usage';
+import { describeTask } from '../model_answers/instructions';
+import { findAnsweringModel, summarise } from '../model_answers/summary';
+import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
+import { isScripted } from '../models/model_catalog';
 import type { RouteTable } from '../server/method_table';
 import { oneOf, optionalText } from '../server/request_fields';
 import { newId } from '../state/new_id';
 import { requestedSession } from './session_methods';
-import type { Compaction, SessionRecord } from './session_records';
+import type { Compaction, SessionHistory, SessionRecord } from './session_records';
 
 const SUMMARY_SHARE = 0.2;
 
@@ -20,23 +22,32 @@ export const compactionRoutes: RouteTable = {
   async 'POST /api/v1/sessions/compact'(daemon, call) {
     const request = await call.json();
     const session = requestedSession(daemon, request);
+    daemon.chats.refuseWhileBusy(session);
+    const focus = optionalText(request, 'focus');
+    const chosen = findAnsweringModel(daemon, session);
     const history = daemon.sessions.history(session);
-    const { model } = chooseModel(daemon, {});
-    const noDraft = { text: '', attachmentCount: 0 };
-    const before = measureContext(model, history, noDraft);
-    const fixed = measureContext(model, null, noDraft);
+    // The conversation may go on while the summary is being written.
+    const fromSeq = history.nextSeq;
+    const summary = await summarise(daemon, session, chosen, focus);
+    const instructions = isScripted(chosen.model) ? undefined : describeTask(daemon, session);
+    const measure = (measured: SessionHistory | null) =>
+      measureContext(chosen.model, measured, NO_DRAFT, instructions).usedTokens;
+    const tokensBefore = measure(history);
     const compaction: Compaction = {
       id: newId('cmp'),
       createdAtUnixMs: Date.now(),
       strategy: request.strategy == null ? 'auto' : oneOf(request, 'strategy', CONTEXT_SCHEME_IDS),
-      focus: optionalText(request, 'focus'),
-      tokensBefore: before.usedTokens,
+      focus,
+      tokensBefore,
       tokensAfter: 0,
-      fromSeq: history.nextSeq,
-      summaryTokens: Math.ceil((before.usedTokens - fixed.usedTokens) * SUMMARY_SHARE),
+      fromSeq,
+      summaryTokens: summary
+        ? estimateTokens(summary)
+        : Math.ceil((tokensBefore - measure(null)) * SUMMARY_SHARE),
+      ...(summary && { summary }),
     };
     const compacted = { ...history, compactions: [compaction] };
-    compaction.tokensAfter = measureContext(model, compacted, noDraft).usedTokens;
+    compaction.tokensAfter = measure(compacted);
     daemon.sessions.addCompaction(session, compaction);
     return { success: true, sessionId: session.sessionId, ...compaction };
   },

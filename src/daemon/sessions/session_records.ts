@@ -54,6 +54,8 @@ export interface Compaction {
   /** The model is given a summary of what came before this message. */
   fromSeq: number;
   summaryTokens: number;
+  /** What a model has written; scripts write none. */
+  summary?: string;
 }
 
 export interface SessionHistory {

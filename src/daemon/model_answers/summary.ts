@@ -1,0 +1,56 @@
+import type { Daemon } from '../daemon';
+import { inSystemLanguage } from '../language';
+import { type ChosenModel, chooseModel } from '../models/choose_model';
+import { estimateTokens } from '../models/context_usage';
+import { isScripted } from '../models/model_catalog';
+import { Refusal } from '../server/refusal';
+import type { SessionRecord } from '../sessions/session_records';
+import { repeatConversation } from './conversation';
+import { describeFailure } from './model_failure';
+
+const TIME_LIMIT_MS = 120_000;
+
+const INSTRUCTIONS = `Summarise the conversation for yourself: from now on you will have your summary in place of it.
+Keep what was decided, found out and promised, names, numbers and open questions. Write in the language of the conversation, and write nothing but the summary.`;
+
+/** The model that the session's next message would most likely go to. */
+export function findAnsweringModel(daemon: Daemon, session: SessionRecord): ChosenModel {
+  const latest = daemon.chats.latestTurn(session)?.turn.chosen.target;
+  if (latest) return chooseModel(daemon, latest);
+  const { messages } = daemon.sessions.history(session);
+  const answer = messages.findLast(({ servingModelId }) => servingModelId !== undefined);
+  return chooseModel(daemon, {
+    providerInstanceId: answer?.servingProvider,
+    modelId: answer?.servingModelId,
+  });
+}
+
+/** What the session's model keeps of the conversation; null where scripts answer, which keep nothing. */
+export async function summarise(
+  daemon: Daemon,
+  session: SessionRecord,
+  chosen: ChosenModel,
+  focus: string | null,
+): Promise<string | null> {
+  const { model } = chosen;
+  if (isScripted(model)) return null;
+  const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
+  const room = model.maxContextTokens - model.maxOutputTokens - estimateTokens(instructions);
+  const history = daemon.sessions.history(session);
+  const messages = repeatConversation(daemon.attachments, session.sessionId, history, room);
+  let summary = '';
+  const question = {
+    instructions,
+    messages: [...messages, { role: 'user' as const, content: 'Write the summary now.' }],
+    functions: [],
+    retries: 1,
+    signal: AbortSignal.timeout(TIME_LIMIT_MS),
+  };
+  const reply = await daemon.services.ask(chosen, question, async (type, text) => {
+    if (type === 'text') summary += text;
+  });
+  if (reply.kind === 'answered' && summary.trim() !== '') return summary.trim();
+  const names = { provider: model.providerInstanceId, model: model.modelId };
+  const failure = reply.kind === 'answered' ? { kind: 'cut' as const, hasSpoken: false } : reply;
+  throw new Refusal('unavailable', describeFailure(failure, names, inSystemLanguage));
+}
