@@ -12,7 +12,10 @@ export interface ResourceQuote {
 }
 
 export interface QuoteContext {
+  /** Whose conversation takes the quote. */
   projectId?: string | null;
+  /** Where the quoted file lies, if not there. */
+  fileProjectId?: string;
   sessionId?: string | null;
 }
 

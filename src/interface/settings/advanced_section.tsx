@@ -1,11 +1,19 @@
 import { Sliders, Trash2 } from 'lucide-react';
+import { useState } from 'react';
 import { Button } from '../design/button';
+import { ConfirmDialog } from '../design/confirm_dialog';
 import { notify } from '../design/notify';
 import { formatMessage, useMessages } from '../texts/message_formatter';
+import { createScreenTexts } from '../texts/screen_texts';
 import { BrowserProxyPresetsCard } from './browser_proxies/browser_proxy_presets_card';
 import { BrowserRelayCard } from './browser_relay/browser_relay_card';
 import { clearStorage } from './local_cache';
 import { SettingRow, SettingsCard } from './settings_card';
+
+const { useTexts } = createScreenTexts({
+  'zh-CN': { question: '未发送的草稿也会一并删除，且无法恢复。你创建的分组和排序会保留。' },
+  'en-US': { question: 'Unsent drafts are deleted, too, for good. Your groups and their order stay.' },
+});
 
 function clearLocalCache(): void {
   try {
@@ -18,6 +26,8 @@ function clearLocalCache(): void {
 
 function CacheCard() {
   const t = useMessages();
+  const texts = useTexts();
+  const [isAsking, setAsking] = useState(false);
   return (
     <SettingsCard
       testid="card-client-advanced"
@@ -25,11 +35,23 @@ function CacheCard() {
       heading={t('settings.space.advancedSectionTitle')}
     >
       <SettingRow label={t('settings.space.cacheTitle')} hint={t('settings.space.cacheDesc')}>
-        <Button variant="outline" size="sm" onClick={clearLocalCache}>
+        <Button variant="outline" size="sm" onClick={() => setAsking(true)}>
           <Trash2 aria-hidden />
           {t('settings.space.clearCacheBtn')}
         </Button>
       </SettingRow>
+      <ConfirmDialog
+        open={isAsking}
+        title={t('settings.space.cacheTitle')}
+        question={texts.question}
+        action={t('settings.space.clearCacheBtn')}
+        testids={{ dialog: 'clear-cache-dialog', confirm: 'clear-cache-confirm' }}
+        onConfirm={() => {
+          setAsking(false);
+          clearLocalCache();
+        }}
+        onClose={() => setAsking(false)}
+      />
     </SettingsCard>
   );
 }

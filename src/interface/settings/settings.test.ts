@@ -7,6 +7,7 @@ import { normalizeContextStrategy, reorderPipeline } from '../data/context_strat
 import { formatMessage } from '../texts/message_formatter';
 import { createStrategyEditor } from './context/strategy_editor';
 import { createGoogleIdentity } from './google_identity';
+import { clearStorage } from './local_cache';
 import { matchSettingsSections } from './settings_search';
 import { resolveTabRequest } from './tab_requests';
 import { formatClientKernelLine } from './versions';
@@ -209,4 +210,22 @@ describe('compaction strategy', () => {
     });
     expect(notify.error).toHaveBeenCalledWith('保存策略失败');
   });
+});
+
+it('clears caches and drafts, but nothing that the user has arranged', () => {
+  const arranged = {
+    'kyt.theme': 'dark',
+    'tessarin.space.agent-groups.v1:s1': '[]',
+    'tessarin.space.agent-ungrouped-order.v1:s1': '[]',
+    'tessarin.work.team_board_layout.v1:local': '{}',
+  };
+  const storage: Storage = Object.assign(
+    Object.create({ removeItem: (key: string) => delete storage[key] }),
+    {
+      ...arranged,
+      'tessarin:composer_drafts:v1': '{}',
+    },
+  );
+  clearStorage(storage);
+  expect({ ...storage }).toEqual(arranged);
 });

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../../design/button';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
 import { ModelPicker } from '../../model_choice/model_picker';
@@ -7,8 +7,6 @@ import { classifyModelCategory } from '../../model_choice/provider_brands';
 import { ProviderCategoryIcon } from '../../model_choice/provider_icon';
 import { type AgentModelOption, DEFAULT_MODEL_OPTION } from '../profile/agent_model_options';
 import { useSettingsTexts } from './settings_texts';
-
-const SMALLEST_LIST = 420;
 
 interface ModelGroupSelectProps {
   options: readonly AgentModelOption[];
@@ -21,7 +19,6 @@ interface ModelGroupSelectProps {
 export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectProps) {
   const texts = useSettingsTexts();
   const [isOpen, setIsOpen] = useState(false);
-  const button = useRef<HTMLButtonElement>(null);
   const chosen = options.find(({ id }) => id === value);
   const label = chosen?.label ?? (value && value !== DEFAULT_MODEL_OPTION ? value : texts.chooseModel);
   return (
@@ -33,7 +30,6 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
             testid="agent-model-select-trigger"
             className="model-group-select"
             {...props}
-            ref={button}
           >
             <ProviderCategoryIcon provider={chosen ? classifyModelCategory(chosen) : 'other'} />
             <span>{label}</span>
@@ -44,7 +40,7 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
       <PopoverContent
         align="start"
         className="max-w-dialog-viewport p-stack"
-        style={{ width: Math.max(SMALLEST_LIST, button.current?.offsetWidth ?? 0) }}
+        style={{ width: 'max(420px, var(--radix-popover-trigger-width))' }}
       >
         <ModelPicker
           options={options}

@@ -51,14 +51,17 @@ export interface ChartSlots {
 
 export function divideRange(range: ChartRange, series: readonly ChartSeries[]): ChartSlots {
   const span = Math.max(1, range.toUnixMs - range.fromUnixMs);
-  let smallestGap = span;
+  // A lone point gets the narrowest place, or it would stand in the middle of the whole time.
+  let smallestGap = Number.POSITIVE_INFINITY;
   for (const { points } of series) {
     for (const [index, { atUnixMs }] of points.entries()) {
       const gap = atUnixMs - (points[index - 1]?.atUnixMs ?? atUnixMs);
       if (gap > 0 && gap < smallestGap) smallestGap = gap;
     }
   }
-  const count = Math.max(1, Math.min(MAX_CHART_POINTS, Math.round(span / smallestGap)));
+  const count = Number.isFinite(smallestGap)
+    ? Math.max(1, Math.min(MAX_CHART_POINTS, Math.round(span / smallestGap)))
+    : MAX_CHART_POINTS;
   return { count, lengthMs: span / count };
 }
 

@@ -1,5 +1,6 @@
 import { uploadAttachmentBytes } from '../../data/attachment_operations';
 import { readResourceBlob } from '../../data/resource_operations';
+import { toastError } from '../../design/notify';
 import { createObjectUrlSafe, imageMimeTypeFor } from '../../resources/image_files';
 import {
   resourceToDraftParts as placeQuote,
@@ -36,7 +37,8 @@ async function loadBytes(resource: ResourceQuote, context: QuoteContext): Promis
     async () => (blobUrl ? fetchShown(blobUrl) : null),
     async () => {
       if (attachmentId) return read({ attachmentId });
-      return path && projectId ? read({ projectId, path }) : null;
+      const fileProjectId = context.fileProjectId ?? projectId;
+      return path && fileProjectId ? read({ projectId: fileProjectId, path }) : null;
     },
   ];
   for (const source of sources) {
@@ -79,7 +81,8 @@ export async function imageDraftPartFromResource(
       mimeType: uploaded.mimeType || mimeType,
       ...(Number.isFinite(sizeBytes) && sizeBytes >= 0 && { sizeBytes }),
     });
-  } catch {
+  } catch (error) {
+    toastError(error);
     return null;
   }
 }

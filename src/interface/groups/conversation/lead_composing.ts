@@ -1,10 +1,12 @@
 import { atom, readonlyType } from 'nanostores';
 import type { ContextStats } from '../../../shared/api/model_records';
 import type { TeamAttachment } from '../../../shared/api/team_records';
+import type { UploadTarget } from '../../composer/attachments/draft_uploads';
 import {
   type ComposerSubmission,
   type Draft,
   isAttachmentDraftPart,
+  mergeAdjacentTextParts,
   mergeDraftParts,
 } from '../../composer/draft/draft_parts';
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
@@ -57,15 +59,18 @@ export function withDraftUsage(stats: ContextStats | undefined, draft: Draft): C
   };
 }
 
+/** Where the attachments of a message to the lead belong. */
+export async function findLeadTarget(store: GroupLiveStore): Promise<UploadTarget | null> {
+  const projectId = store.agents.get()[PRINCIPAL]?.id;
+  return projectId ? { projectId, sessionId: await store.ensureConversation(PRINCIPAL) } : null;
+}
+
 /** What the user says to the lead of a group. */
 export function createLeadComposing(store: GroupLiveStore, spaceId: string, teamId: string) {
   const error = atom('');
   const draft = createChatDraft(composerDraftStore, () => teamDraftKey(spaceId, teamId) ?? '');
   draft.show(null);
-  const composing = createComposing(draft, async () => {
-    const projectId = store.agents.get()[PRINCIPAL]?.id;
-    return projectId ? { projectId, sessionId: await store.ensureConversation(PRINCIPAL) } : null;
-  });
+  const composing = createComposing(draft, () => findLeadTarget(store));
   const isExecuting = () => store.agents.get()[PRINCIPAL]?.executing === true;
 
   async function attempt(action: () => Promise<unknown>): Promise<boolean> {
@@ -79,14 +84,18 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
     }
   }
 
-  /** The composer is empty at once; what could not be sent comes back unless something new stands there. */
+  /** The composer is empty at once; what could not be sent comes back, before what was written since. */
   const sendDraft = (send: (submission: ComposerSubmission) => Promise<unknown>) =>
     composing.sendDraft(async (submission) => {
       if (submission.text.trim() === '' && submission.attachmentIds.length === 0) return;
       const sent = withoutPreviews(draft.parts.get());
       draft.setParts([]);
       const isSent = await attempt(() => send(submission));
-      if (!isSent && draft.parts.get().length === 0) draft.setParts(sent);
+      if (isSent) return;
+      const since = draft.parts.get();
+      draft.setParts(
+        since.length === 0 ? sent : mergeAdjacentTextParts([...sent, { type: 'text', text: '\n' }, ...since]),
+      );
     });
 
   const sendAs = (mode: TeamMessageMode) =>

@@ -56,7 +56,15 @@ beforeEach(async () => {
   uploads = [];
   reads.mockReset().mockImplementation((path) => `text of ${path}`);
   released.mockReset();
-  store = createFilesStore({
+  store = openStore();
+  await settle();
+});
+
+const knownVersions = new Map<string, string>();
+const invalidated = vi.fn();
+
+function openStore(): FilesStore {
+  const opened = createFilesStore({
     team: { id: 't1' },
     spaceId: null,
     client,
@@ -68,16 +76,17 @@ beforeEach(async () => {
         return { blobUrl: `blob:${path}`, blob, mime: '', etag: '', byteLength: blob.size, path, projectId };
       },
       releaseResource: (resource) => resource && released(resource.path),
-      invalidateProjectResources: () => {},
+      invalidateProjectResources: (_projectId, path) => invalidated(path),
     },
     openInPreviewHost: () => false,
     resourceToDraftParts: async ({ path = '' }) => [{ type: 'text', text: `@${path} ` }],
-    leadSessionId: () => undefined,
+    findLeadTarget: async () => null,
+    knownVersions,
     onQuote: () => {},
   });
-  store.open();
-  await settle();
-});
+  opened.open();
+  return opened;
+}
 
 const settle = () =>
   vi.waitFor(() => expect(store.state.get().isLoading || store.preview.get().isLoading).toBe(false));
@@ -180,4 +189,12 @@ it('shows no page that calls itself a PDF', async () => {
     addresses.push(store.preview.get().blobUrl);
   }
   expect(addresses).toEqual(['blob:real.pdf', '']);
+});
+
+it('reads anew what changed while another screen was open', async () => {
+  invalidated.mockReset();
+  entries = entries.map((entry) => (entry.path === 'c.png' ? { ...entry, modifiedAtUnixMs: 2 } : entry));
+  store = openStore();
+  await settle();
+  expect(invalidated.mock.calls).toEqual([['c.png']]);
 });

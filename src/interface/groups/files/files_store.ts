@@ -2,6 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import type { Team } from '../../../shared/api/team_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import type { UploadTarget } from '../../composer/attachments/draft_uploads';
 import type { DraftPart } from '../../composer/draft/draft_parts';
 import type { revealInFinder } from '../../data/resource_operations';
 import type * as teamOperations from '../../data/team_operations';
@@ -73,7 +74,10 @@ export interface FilesSurroundings {
   storage: PageStorage;
   openInPreviewHost(target: RendererTarget, options: { spaceId?: string }): boolean;
   resourceToDraftParts(resource: ResourceQuote, context: QuoteContext): Promise<DraftPart[]>;
-  leadSessionId(): string | undefined;
+  /** Where the lead's composer puts its attachments; null without a lead. */
+  findLeadTarget(): Promise<UploadTarget | null>;
+  /** The size and time that each file had when the window last listed it; outlives this screen, as the cache does. */
+  knownVersions: Map<string, string>;
   onQuote(parts: readonly DraftPart[]): void;
 }
 
@@ -162,11 +166,14 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   function takeEntries(listed: readonly TeamWorkspaceEntry[]): readonly TeamWorkspaceEntry[] {
     const known = new Map(state.get().entries.map((entry) => [entry.path, entry]));
     return listed.map((entry) => {
+      const key = `${teamId}:${entry.path}`;
+      const version = `${entry.sizeBytes}:${entry.modifiedAtUnixMs}`;
+      if (surroundings.knownVersions.get(key) !== version) {
+        surroundings.knownVersions.set(key, version);
+        resources.invalidateProjectResources(teamId, entry.path, resourceScope);
+      }
       const before = known.get(entry.path);
-      if (!before) return entry;
-      if (JSON.stringify(before) === JSON.stringify(entry)) return before;
-      resources.invalidateProjectResources(teamId, entry.path, resourceScope);
-      return entry;
+      return before && JSON.stringify(before) === JSON.stringify(entry) ? before : entry;
     });
   }
 
@@ -488,7 +495,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
             ...(held?.blob && { blob: held.blob }),
             ...(held && { blobUrl: held.blobUrl }),
           },
-          { projectId: teamId, sessionId: surroundings.leadSessionId() ?? 'principal-compose' },
+          { ...(await surroundings.findLeadTarget()), fileProjectId: teamId },
         );
         if (parts.length > 0) surroundings.onQuote(parts);
       } catch (error) {

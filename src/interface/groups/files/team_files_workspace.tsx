@@ -29,8 +29,8 @@ import { resourceBlobCache } from '../../resources/resource_blob_cache';
 import { openInPreviewHost } from '../../rich_content/entities/preview_host';
 import { pageStorage } from '../../stores/page_storage';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { PRINCIPAL } from '../../team_store/group_state';
 import { formatBytes } from '../../texts/formats';
+import { findLeadTarget } from '../conversation/lead_composing';
 import type { FilesTabProps } from '../group_panels';
 import { EntryIcon } from './entry_icon';
 import { formatFileTime } from './file_kinds';
@@ -396,6 +396,9 @@ function useEscape(store: FilesStore): void {
   }, [store]);
 }
 
+/** As long-lived as the cache of what was read. */
+const knownVersions = new Map<string, string>();
+
 function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
   const texts = useFilesTexts();
   const quote = useRef(onQuoteToConversation);
@@ -409,7 +412,8 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
       storage: pageStorage,
       openInPreviewHost,
       resourceToDraftParts,
-      leadSessionId: () => groupLiveStore.activeSessionIdFor(PRINCIPAL),
+      findLeadTarget: () => findLeadTarget(groupLiveStore),
+      knownVersions,
       onQuote: (parts) => quote.current(parts),
     }),
   );
