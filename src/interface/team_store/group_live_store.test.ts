@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { daemonFailures, Failure } from '../../shared/api/failure';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { SessionHistoryInput } from '../../shared/api/sessions/types';
@@ -196,4 +196,20 @@ it('falls back on an earlier conversation with the lead when the latest is empty
   stored = { first: ['Hi', 'Hello'], second: ['Later', 'Yes'] };
   await store.project(['first', 'second', 'third'].map((sessionId) => ({ memberId: 'm1', sessionId })));
   expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([['Later', 'Yes'], 'second']);
+});
+
+it('gives the conversations their new names when another member leads', async () => {
+  stored = { s: ['Hi', 'Hello'], t: ['To do', 'Done'] };
+  const bindings = [
+    { memberId: 'm1', sessionId: 's' },
+    { memberId: 'm2', sessionId: 't' },
+  ];
+  await store.project(bindings);
+  await vi.waitFor(() => expect(textsOf('m2')).toEqual(['To do', 'Done']));
+  const members = team.members?.map((member) => ({ ...member, isLead: member.id === 'm2' }));
+  store.reset('space', { ...team, members });
+  const shown = () => [textsOf(), textsOf('m1'), store.activeSessionIdFor('principal')];
+  expect(shown()).toEqual([['To do', 'Done'], ['Hi', 'Hello'], 't']);
+  await store.project(bindings);
+  expect(shown()).toEqual([['To do', 'Done'], ['Hi', 'Hello'], 't']);
 });

@@ -87,7 +87,9 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
 
   function reset(spaceId: string | null, team: Team | null): void {
     const isSameSpace = spaceId !== null && state.spaceId === spaceId;
-    const isSameTeam = isSameSpace && team !== null && state.team?.id === team.id;
+    // With another lead, the same names mean other conversations.
+    const hasNewLead = team !== null && state.followLead(team);
+    const isSameTeam = isSameSpace && team !== null && state.team?.id === team.id && !hasNewLead;
     state.generation += 1;
     history.dropRequests();
     state.lastHistoryPullAt.clear();

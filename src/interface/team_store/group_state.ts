@@ -122,6 +122,8 @@ export class GroupState {
   readonly activeSessionByOwner = new Map<OwnerKey, string>();
   /** The current sessions of every group. */
   readonly teamOwnerSessions = new Map<string, Map<OwnerKey, string>>();
+  /** By group: whose conversations `PRINCIPAL` names. */
+  private readonly leadIds = new Map<string, string | undefined>();
 
   /** Answers whether the window still shows the same group as now. */
   watch(): () => boolean {
@@ -157,6 +159,21 @@ export class GroupState {
   setOwner(sessionId: string, ownerKey: OwnerKey, teamId: string): void {
     this.sessionKeys.set(sessionId, ownerKey);
     this.sessionTeams.set(sessionId, teamId);
+  }
+
+  /** Gives the conversations of a group their new names when it has another lead; answers whether it has. */
+  followLead(team: Team): boolean {
+    const leadId = leadOf(team)?.id;
+    const earlierId = this.leadIds.get(team.id);
+    this.leadIds.set(team.id, leadId);
+    if (earlierId === undefined || earlierId === leadId) return false;
+    const rename = (key: OwnerKey) => (key === PRINCIPAL ? earlierId : key === leadId ? PRINCIPAL : key);
+    for (const [sessionId, key] of this.sessionKeys) {
+      if (this.sessionTeams.get(sessionId) === team.id) this.sessionKeys.set(sessionId, rename(key));
+    }
+    const owners = [...(this.teamOwnerSessions.get(team.id) ?? [])];
+    this.teamOwnerSessions.set(team.id, new Map(owners.map(([key, sessionId]) => [rename(key), sessionId])));
+    return true;
   }
 
   forgetSession(sessionId: string): void {

@@ -1,7 +1,11 @@
 import { daemonFailures, failureDetails } from '../../shared/api/failure';
 import type { ApprovalDecision } from '../../shared/api/sessions/types';
 import type { TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
-import { applyApprovalDecision, submitApprovalDecision } from '../conversation/approvals/approval_decisions';
+import {
+  applyApprovalDecision,
+  submitApprovalDecision,
+  withdrawApprovalDecision,
+} from '../conversation/approvals/approval_decisions';
 import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import type { ChatMessage } from '../messages/records/chat_message';
@@ -312,19 +316,23 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       return sessionId;
     },
 
-    /** Shows the user's decision at once; rejects when the daemon doesn't take it. */
+    /** Shows the user's decision at once; takes it back and rejects when the daemon doesn't take it. */
     async resolveToolApproval(sessionId: string | undefined, decision: ApprovalDecision): Promise<void> {
-      if (sessionId) {
-        state.setLive(sessionId, applyApprovalDecision(state.liveOf(sessionId), decision));
+      function show(change: typeof applyApprovalDecision): void {
+        if (!sessionId) return;
+        state.setLive(sessionId, change(state.liveOf(sessionId), decision));
         const held = state.histories.get(sessionId);
-        if (held) {
-          const messages = applyApprovalDecision(held.messages, decision);
-          state.histories.set(sessionId, { ...held, messages });
-        }
+        if (held) state.histories.set(sessionId, { ...held, messages: change(held.messages, decision) });
         const ownerKey = state.sessionKeys.get(sessionId);
         if (ownerKey) publisher.flushPublishOwner(ownerKey);
       }
-      await submitApprovalDecision(decision);
+      show(applyApprovalDecision);
+      try {
+        await submitApprovalDecision(decision);
+      } catch (error) {
+        show(withdrawApprovalDecision);
+        throw error;
+      }
     },
   };
 }

@@ -38,6 +38,23 @@ export function applyApprovalDecision(
   return changeEach(messages, (message) => changePartsOf(message, decide));
 }
 
+/** The conversation as it was before a decision that the daemon has never heard of. */
+export function withdrawApprovalDecision(
+  messages: readonly ChatMessage[],
+  { callId, approvalId }: Pick<ApprovalDecision, 'callId' | 'approvalId'>,
+): readonly ChatMessage[] {
+  const ids = { callId: callId.trim(), approvalId: approvalId?.trim() };
+  return changeEach(messages, (message) => {
+    const hasApproval = message.parts.some((part) => part.type === 'tool-approval' && isOfCall(part, ids));
+    if (!hasApproval) return message;
+    return changePartsOf(message, (part) => {
+      if (!isOfCall(part, ids)) return part;
+      const state = 'pending_approval';
+      return part.type === 'tool-approval' ? { ...part, state, approvalDecision: null } : { ...part, state };
+    });
+  });
+}
+
 /** Puts the approvals that the daemon waits for into the conversation, wherever the stream hasn't done so. */
 export function mergePendingApprovals(
   messages: readonly ChatMessage[],

@@ -1,7 +1,12 @@
 import { expect, it } from 'vitest';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { applyApprovalDecision, mergePendingApprovals, submitApprovalDecision } from './approval_decisions';
+import {
+  applyApprovalDecision,
+  mergePendingApprovals,
+  submitApprovalDecision,
+  withdrawApprovalDecision,
+} from './approval_decisions';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
 
@@ -46,6 +51,14 @@ it('decides at once, by either id', () => {
     ['1, p_tc_c pending_approval, p_appr_c denied'],
   );
   expect(applyApprovalDecision(waiting, { callId: ' ', decision: 'denied' })).toBe(waiting);
+});
+
+it('takes a decision back that never arrived', () => {
+  const waiting = mergePendingApprovals([answer('1')], [approval]);
+  for (const decision of ['approved', 'denied'] as const) {
+    const decided = applyApprovalDecision(waiting, { callId: 'c', decision });
+    expect(withdrawApprovalDecision(decided, { callId: 'c' })).toEqual(waiting);
+  }
 });
 
 it('sends a decision with the ids that it has', async () => {

@@ -13,6 +13,7 @@ import {
   findKnowledgeProblem,
   hasChanges,
   type KnowledgeDocSaveInput,
+  type KnowledgeDraft,
   type KnowledgeFields,
   needsTrigger,
   parseTags,
@@ -34,6 +35,9 @@ interface KnowledgeDocFormProps {
   hasConflict: boolean;
   notice: string;
   isHistoryOpen: boolean;
+  findDraft(docId: string | undefined): KnowledgeDraft | undefined;
+  /** Told of everything that is typed. */
+  onType(docId: string | undefined, draft: KnowledgeDraft): void;
   onSave(input: KnowledgeDocSaveInput): void;
   onReloadLatest(): void;
   onToggleHistory(): void;
@@ -283,18 +287,27 @@ function Fields({ fields, isNew, onChange }: FieldsProps) {
 
 /** Writes a document, or a new version of one. */
 export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
-  const { doc, revision, busyAction, hasConflict, notice, onSave } = props;
+  const { doc, revision, busyAction, notice, onSave } = props;
   const texts = useKnowledgeTexts();
-  const [form, setForm] = useState({ revision, base: doc, fields: readKnowledgeFields(doc) });
+  const begin = () => ({
+    revision,
+    ...(props.findDraft(doc?.docId) ?? { base: doc, fields: readKnowledgeFields(doc) }),
+  });
+  const [form, setForm] = useState(begin);
   const [problem, setProblem] = useState('');
   const { base, fields } = form;
   const isChanged = base === null || hasChanges(fields, base);
 
-  // A document that changes behind the user's back doesn't take away what is typed: its version tells on saving.
-  if (revision !== form.revision || (doc !== base && !isChanged)) {
+  // A document that changes behind the user's back doesn't take away what is typed.
+  if (revision !== form.revision) {
+    setForm(begin());
+    setProblem('');
+  } else if (doc !== base && !isChanged) {
     setForm({ revision, base: doc, fields: readKnowledgeFields(doc) });
     setProblem('');
   }
+  const isOvertaken = isChanged && base !== null && doc?.currentVersion !== base.currentVersion;
+  const hasConflict = props.hasConflict || isOvertaken;
 
   const isSaving = busyAction === 'save';
   const SaveIcon = isSaving ? LoaderCircle : Save;
@@ -387,7 +400,11 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
         key={revision}
         fields={fields}
         isNew={doc === null}
-        onChange={(changes) => setForm({ ...form, fields: { ...fields, ...changes } })}
+        onChange={(changes) => {
+          const draft = { base, fields: { ...fields, ...changes } };
+          setForm({ revision, ...draft });
+          props.onType(doc?.docId, draft);
+        }}
       />
     </form>
   );

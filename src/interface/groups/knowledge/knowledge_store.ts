@@ -9,7 +9,7 @@ import type {
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
-import type { KnowledgeDocSaveInput } from './knowledge_form';
+import type { KnowledgeDocSaveInput, KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
 
@@ -78,7 +78,11 @@ export function createKnowledgeStore(
   client: KnowledgeClient,
   /** The page keeps which document is selected. */
   onSelect: (docId: string | null) => void,
+  /** Outlive the screen: the user may open another one before saving. */
+  drafts: Map<string, KnowledgeDraft> = new Map(),
 ) {
+  const draftKey = (docId: string | undefined) => `${teamId}:${docId ?? ''}`;
+
   const state = map<KnowledgeState>({
     filter: 'all',
     searchText: '',
@@ -227,8 +231,15 @@ export function createKnowledgeStore(
       if (selectedDocId) void loadDoc(selectedDocId);
     },
 
+    /** What was typed of the document, or of a new one, and not saved. */
+    findDraft: (docId: string | undefined): KnowledgeDraft | undefined => drafts.get(draftKey(docId)),
+    keepDraft: (docId: string | undefined, draft: KnowledgeDraft): void => {
+      drafts.set(draftKey(docId), draft);
+    },
+
     startCreating: () => change({ isCreating: true, isHistoryOpen: false, ...NO_MESSAGES }),
     cancelCreating(): void {
+      drafts.delete(draftKey(undefined));
       const { selectedDocId, docs } = state.get();
       change({ isCreating: false, ...NO_MESSAGES });
       if (selectedDocId === null) select(docs[0]?.docId ?? null);
@@ -244,6 +255,7 @@ export function createKnowledgeStore(
           const doc = docId
             ? await client.updateTeamKnowledgeDoc({ ...text, docId, expectedVersion })
             : await client.createTeamKnowledgeDoc(text);
+          drafts.delete(draftKey(docId));
           const { currentVersion = 1 } = doc;
           showDoc(doc, docId ? undefined : []);
           if (!docId) {
@@ -260,6 +272,7 @@ export function createKnowledgeStore(
     async reloadLatest(): Promise<void> {
       const { selectedDocId } = state.get();
       if (!selectedDocId) return;
+      drafts.delete(draftKey(selectedDocId));
       change({ hasConflict: false, formError: '' });
       await Promise.all([loadList({ isSilent: true }), loadDoc(selectedDocId)]);
     },
@@ -280,6 +293,7 @@ export function createKnowledgeStore(
         const { doc } = state.get();
         if (!doc) return;
         await client.deleteTeamKnowledgeDoc({ teamId, docId: doc.docId });
+        drafts.delete(draftKey(doc.docId));
         const docs = state.get().docs.filter(({ docId }) => docId !== doc.docId);
         change({ docs, isHistoryOpen: false });
         select(docs[0]?.docId ?? null);
@@ -295,6 +309,7 @@ export function createKnowledgeStore(
           if (!doc) return;
           const { docId } = doc;
           const changed = await client.rollbackTeamKnowledgeDoc({ teamId, docId, targetVersion });
+          drafts.delete(draftKey(docId));
           showDoc(changed);
           const { notices } = getKnowledgeTexts();
           change({ notice: notices.rolledBack(targetVersion, changed.currentVersion ?? targetVersion) });

@@ -65,6 +65,10 @@ it('keeps every version of a document, compares them and brings one back', async
 
   // Someone else saves while the user types: nothing typed is lost, and nothing of theirs is overwritten.
   await content.fill('我的改动');
+  await page.getByTestId('knowledge-create-btn').click();
+  await content.fill('新的');
+  await page.getByTestId('knowledge-doc-item-doc_1').click();
+  await expect.element(content).toHaveValue('我的改动');
   service.put({ ...service.requireDoc('doc_1').doc, contentMd: '别人的改动' });
   bridge.push('onProjectEventChanged', {
     event: 'project_changed',
@@ -73,7 +77,8 @@ it('keeps every version of a document, compares them and brings one back', async
   });
   await expect.element(page.getByTestId('knowledge-editor-version')).toHaveTextContent('v4');
   await expect.element(content).toHaveValue('我的改动');
-  await save.click();
   await page.getByTestId('knowledge-reload-latest').click();
   await expect.element(content).toHaveValue('别人的改动');
+  await page.getByTestId('knowledge-create-btn').click();
+  await expect.element(content).toHaveValue('新的');
 });

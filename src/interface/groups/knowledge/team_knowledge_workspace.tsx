@@ -13,6 +13,7 @@ import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
 import type { KnowledgeTabProps } from '../group_panels';
 import { KnowledgeDocForm } from './knowledge_doc_form';
+import type { KnowledgeDraft } from './knowledge_form';
 import { createKnowledgeStore, type KnowledgeFilter, type KnowledgeStore } from './knowledge_store';
 import { useKnowledgeTexts } from './knowledge_texts';
 import { KNOWLEDGE_KINDS, kindVariant, readKind, readLoadMode } from './knowledge_words';
@@ -272,6 +273,8 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
         hasConflict={state.hasConflict}
         notice={state.notice}
         isHistoryOpen={isHistoryOpen}
+        findDraft={store.findDraft}
+        onType={store.keepDraft}
         onSave={store.save}
         onReloadLatest={store.reloadLatest}
         onToggleHistory={store.toggleHistory}
@@ -298,13 +301,19 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   );
 }
 
+/** What is typed lives as long as the window. */
+const drafts = new Map<string, KnowledgeDraft>();
+
 function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: KnowledgeTabProps) {
   const texts = useKnowledgeTexts();
   const latest = useRef(onSelectedDocIdChange);
   latest.current = onSelectedDocIdChange;
   const [store] = useState(() =>
-    createKnowledgeStore(team.id, { ...teamOperations, onProjectEventChanged }, (docId) =>
-      latest.current(docId),
+    createKnowledgeStore(
+      team.id,
+      { ...teamOperations, onProjectEventChanged },
+      (docId) => latest.current(docId),
+      drafts,
     ),
   );
   useLayoutEffect(() => store.followSelection(selectedDocId), [store, selectedDocId]);

@@ -16,6 +16,7 @@ import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { pageStorage } from '../../stores/page_storage';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
+import { leadOf } from '../../team_store/group_state';
 import { followEntityTitles } from './entity_titles';
 import { createGroupCatalogue } from './group_catalogue';
 import { createGroupEditing } from './group_editing';
@@ -88,7 +89,7 @@ export function createWorkPageController(spaceId: string) {
       // What the group is doing changes all the time and concerns nobody here.
       if (team && previous && teamSettingsEqual(team, previous)) return;
       store.reset(spaceId, team);
-      if (team?.id === previous?.id) return;
+      if (team?.id === previous?.id && leadOf(team)?.id === leadOf(previous)?.id) return;
       selectedDocId.set(null);
       editing.cancelRename();
       stopFollowing();
