@@ -13,6 +13,7 @@ import './design.css';
 import { Dialog, DialogContent, DialogTitle } from './dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './dropdown_menu';
 import { IconButton } from './icon_button';
+import { Input } from './input';
 import { notify } from './notify';
 import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { Switch } from './switch';
@@ -167,6 +168,28 @@ describe('keyboard', () => {
     await userEvent.keyboard('{Enter}');
     await expect.element(trigger).toHaveFocus();
     expect(chosen).toHaveBeenCalledOnce();
+  });
+
+  it('leaves the focus in the field that an entry of a menu has opened', async () => {
+    function Page() {
+      const [isNaming, setNaming] = useState(false);
+      return (
+        <>
+          {isNaming && <Input autoFocus aria-label="Name" />}
+          <DropdownMenu>
+            <DropdownMenuTrigger child={({ props }) => <Button {...props}>More</Button>} />
+            <DropdownMenuContent>
+              <DropdownMenuItem onSelect={() => setNaming(true)}>Rename</DropdownMenuItem>
+            </DropdownMenuContent>
+          </DropdownMenu>
+        </>
+      );
+    }
+    root.render(<Page />);
+    await userEvent.click(page.getByRole('button', { name: 'More' }));
+    await userEvent.click(page.getByRole('menuitem'));
+    await expect.element(page.getByRole('menuitem')).not.toBeInTheDocument();
+    await expect.element(page.getByLabelText('Name')).toHaveFocus();
   });
 
   it('keeps focus inside a dialog and gives it back', async () => {

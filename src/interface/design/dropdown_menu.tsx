@@ -1,6 +1,7 @@
 import { Check as CheckIcon, ChevronDown as ChevronDownIcon } from 'lucide-react';
 import { DropdownMenu as Kit } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
+import { isEditableTarget } from './editable_target';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 import { type RenderTrigger, TriggerSlot } from './trigger_slot';
@@ -41,14 +42,33 @@ export function DropdownMenuPortal({ children }: { children?: ReactNode }) {
   );
 }
 
+/** Tells of a field that takes the focus while the menu is still there: it is what an entry has opened. */
+function FieldWatch({ onField }: { onField(field: HTMLElement): void }) {
+  const latest = useRef(onField);
+  latest.current = onField;
+  useEffect(() => {
+    // The open menu takes the focus back before the field could tell that it has it.
+    const watch = ({ relatedTarget: field }: FocusEvent) => {
+      if (!(field instanceof HTMLElement) || !isEditableTarget(field)) return;
+      if (!field.closest('[role="menu"]')) latest.current(field);
+    };
+    document.addEventListener('focusout', watch, true);
+    return () => document.removeEventListener('focusout', watch, true);
+  }, []);
+  return null;
+}
+
 export function DropdownMenuContent({
   sideOffset = 6,
   collisionPadding = 8,
   className,
   testid,
   'data-testid': testId = testid,
+  children,
+  onCloseAutoFocus,
   ...rest
 }: ComponentProps<typeof Kit.Content> & TestIdProps) {
+  const openedField = useRef<HTMLElement>(null);
   return (
     <DropdownMenuPortal>
       <Kit.Content
@@ -62,8 +82,23 @@ export function DropdownMenuContent({
            outline-none`,
           className,
         )}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          const field = openedField.current;
+          openedField.current = null;
+          if (!field?.isConnected || event.defaultPrevented) return;
+          event.preventDefault();
+          field.focus();
+        }}
         {...rest}
-      />
+      >
+        <FieldWatch
+          onField={(field) => {
+            openedField.current = field;
+          }}
+        />
+        {children}
+      </Kit.Content>
     </DropdownMenuPortal>
   );
 }
