@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
 import { eventually } from './harness';
@@ -5,7 +8,8 @@ import { eventually } from './harness';
 const byId = (id: string) => `[data-testid="${id}"]`;
 
 it('holds a conversation with the assistant and finds it again', async () => {
-  const application = await launchApplication();
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-chat-'));
+  let application = await launchApplication({ folder });
   const { page } = application;
   const say = async (text: string) => {
     await page.click(byId('assistant-textarea'));
@@ -55,7 +59,15 @@ it('holds a conversation with the assistant and finds it again', async () => {
     await eventually('the conversation', async () => (await answers()).length === spoken.length);
     expect(await latestAnswer()).toContain('moment of silence');
     expect(await page.$(byId('assistant-stop-button'))).toBeNull();
+
+    await page.type(byId('assistant-textarea'), 'Unsent words');
+    await application.stop();
+    application = await launchApplication({ folder });
+    await eventually('the unsent words', () =>
+      application.page.$eval(byId('assistant-textarea'), (field) => 'value' in field && field.value),
+    );
   } finally {
     await application.stop();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 });

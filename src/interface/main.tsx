@@ -9,6 +9,7 @@ import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
 import { createShell } from './shell/shell';
+import { composerDraftStore } from './stores/composer_draft_store';
 import { startLocale } from './stores/locale_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
@@ -28,4 +29,6 @@ shell.start();
 groupLiveStore.start();
 // At once: left to its own schedule, React would let other work in before the first paint.
 flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
+// The last words are written before a reload and a quit.
+window.addEventListener('pagehide', composerDraftStore.save);
 requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
@@ -7,7 +6,8 @@ import '../design/design.css';
 import { activeLocale } from '../texts/active_locale';
 import { ChatComposer } from './chat_composer';
 import type { ChatComposerProps } from './chat_composer_props';
-import type { DraftPart } from './draft/draft_parts';
+import { createDraftEditor, type DraftEditor } from './draft/draft_editor';
+import { composerDraftText, type Draft, type DraftPart } from './draft/draft_parts';
 import { VoiceRecordingPanel } from './voice/voice_controls';
 import { createVoiceInput } from './voice/voice_input';
 
@@ -23,30 +23,21 @@ const image = (attachmentId: string): DraftPart => ({
 
 let root: Root;
 let bridge: ScriptedBridge;
-/** What the screen around the composer keeps. */
-let kept: { parts: readonly DraftPart[]; text: string };
-let keep: (parts: readonly DraftPart[]) => void;
+let editor: DraftEditor;
 const submit = vi.fn();
 
-function Screen({ draftParts: first = [], ...rest }: Partial<ChatComposerProps>) {
-  const [parts, setParts] = useState(first);
-  const [value, setValue] = useState('');
-  kept = { parts, text: value };
-  keep = setParts;
+/** What a screen does with its composer. */
+function Screen(props: Partial<ChatComposerProps>) {
   return (
     <ChatComposer
-      draftParts={parts}
-      onDraftPartsChange={setParts}
-      value={value}
-      onValueChange={setValue}
+      draft={editor}
       projectId="p"
       sessionId="s"
       onSubmit={() => {
-        submit(value);
-        setParts([]);
-        setValue('');
+        submit(composerDraftText(editor.draft.get()));
+        editor.adopt([], 's');
       }}
-      {...rest}
+      {...props}
     />
   );
 }
@@ -55,9 +46,16 @@ const field = () => page.getByTestId('composer-textarea');
 const sendKey = (key: string) => userEvent.keyboard(key);
 /** The draft as a text, each attachment as its id in brackets. */
 const draft = () =>
-  kept.parts.map((part) => (part.type === 'text' ? part.text : `[${part.attachmentId}]`)).join('');
+  editor.draft
+    .get()
+    .map((part) => (part.type === 'text' ? part.text : `[${part.attachmentId}]`))
+    .join('');
 
-async function show(props: Partial<ChatComposerProps> = {}): Promise<void> {
+async function show({
+  parts = [],
+  ...props
+}: Partial<ChatComposerProps> & { parts?: Draft } = {}): Promise<void> {
+  editor.adopt(parts, 's');
   root.render(<Screen {...props} />);
   await expect.element(field()).toBeVisible();
   await userEvent.click(field());
@@ -85,6 +83,7 @@ function paste(target: Element, { files = [], plain = '' }: { files?: File[]; pl
 beforeEach(() => {
   activeLocale.set('zh-CN');
   submit.mockReset();
+  editor = createDraftEditor();
   bridge = scriptBridge({
     queueState: async () => ({}),
     previewContextStats: async () => ({}),
@@ -102,15 +101,15 @@ it('sends what is typed with Enter and starts anew', async () => {
   await sendKey('one{Shift>}{Enter}{/Shift}two{Enter}');
   expect(submit.mock.calls).toEqual([['one\ntwo']]);
   await sendKey('next');
-  expect(kept).toEqual({ parts: [text('next')], text: 'next' });
+  expect(editor.draft.get()).toEqual([text('next')]);
 });
 
 describe('input methods', () => {
   it.each([
     ['plain text', [], '你好'],
     ['text with attachments', [image('i')], '[i]你好'],
-  ])('compose undisturbed in %s', async (_, draftParts, expected) => {
-    await show({ draftParts });
+  ])('compose undisturbed in %s', async (_, parts, expected) => {
+    await show({ parts });
     await sendKey('{Control>}{End}{/Control}');
     await compose(['n', 'ni', 'nih'], '你');
     await compose(['h'], '好');
@@ -141,7 +140,7 @@ describe('input methods', () => {
   });
 
   it('replace a selection that holds attachments', async () => {
-    await show({ draftParts: [text('a'), image('i'), text('b')] });
+    await show({ parts: [text('a'), image('i'), text('b')] });
     await sendKey('{Control>}a{/Control}');
     await compose(['n', 'ni'], '你');
     expect(draft()).toBe('你');
@@ -187,14 +186,12 @@ describe('attachments', () => {
     ['Delete before it', '{Control>}{Home}{/Control}{ArrowRight}{Delete}'],
     ['its own button', null],
   ])('leave by %s, with the caret in their place, and come back', async (_, keys) => {
-    const removed = vi.fn();
     await show({
-      draftParts: [text('a'), image('i'), text('b'), image('k')],
-      onRemoveDraftAttachment: removed,
+      parts: [text('a'), image('i'), text('b'), image('k')],
     });
     if (keys) await sendKey(keys);
     else await userEvent.click(page.getByTestId('remove-attachment-i'));
-    expect([draft(), removed.mock.calls]).toEqual(['ab[k]', [['i']]]);
+    expect(draft()).toBe('ab[k]');
     await sendKey('X');
     expect(draft()).toBe('aXb[k]');
     await sendKey('{Control>}zz{/Control}');
@@ -204,16 +201,16 @@ describe('attachments', () => {
   it('come from a quote, after which typing goes on at the end', async () => {
     await show();
     await sendKey('see{Tab}');
-    keep([text('see '), image('i'), text('@a.png ')]);
+    editor.adopt([text('see '), image('i'), text('@a.png ')], 's');
+    editor.focus();
     await expect.element(page.getByTestId('composer-image-token-i')).toBeVisible();
-    root.render(<Screen focusCount={1} />);
     await vi.waitFor(() => expect(document.activeElement).toBe(field().element()));
     await sendKey('now');
     expect(draft()).toBe('see [i]@a.png now');
   });
 
   it('keep lines, pasted text and whole selections as text', async () => {
-    await show({ draftParts: [text('a'), image('i')] });
+    await show({ parts: [text('a'), image('i')] });
     await sendKey('{Control>}{End}{/Control}x{Shift>}{Enter}{/Shift}');
     await sendKey('y{Backspace}{Backspace}z');
     expect(draft()).toBe('a[i]xz');
@@ -235,13 +232,13 @@ describe('menus', () => {
       .element(page.getByTestId('composer-slash-item-command-queue'))
       .toHaveAttribute('aria-selected', 'true');
     await sendKey('{Enter}');
-    expect([kept.text, submit.mock.calls]).toEqual(['hello', []]);
+    expect([draft(), submit.mock.calls]).toEqual(['hello', []]);
     await sendKey('!{Enter}');
-    expect([kept.text, queue.mock.calls.length, submit.mock.calls]).toEqual(['hello!', 1, []]);
+    expect([draft(), queue.mock.calls.length, submit.mock.calls]).toEqual(['hello!', 1, []]);
   });
 
   it('mention a file among attachments', async () => {
-    await show({ draftParts: [text('see '), image('i')] });
+    await show({ parts: [text('see '), image('i')] });
     await userEvent.click(page.getByTestId('composer-mention-button'));
     await expect.element(page.getByTestId('file-reference-mention-menu')).toBeVisible();
     await expect.element(page.getByRole('option').first()).toHaveTextContent('main.tssrc');

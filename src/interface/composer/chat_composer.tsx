@@ -47,21 +47,17 @@ function useFileDrop(onDrop: (files: File[]) => void) {
   };
 }
 
-/** The input area of a conversation. The screen keeps the draft and does the sending. */
+/** The input area of a conversation. Its screen does the sending. */
 export function ChatComposer(props: ChatComposerProps) {
   const t = useMessages();
   const [composer] = useState(() => createComposer(props));
   const menuId = useId();
   const {
-    value,
-    draftParts,
-    draftAttachments,
     projectId,
     sessionId,
     mode,
     contextRevision,
     contextStats,
-    focusCount = 0,
     canType = true,
     textareaTestId = 'composer-textarea',
     queueEnabled = !!props.onQueue,
@@ -72,15 +68,7 @@ export function ChatComposer(props: ChatComposerProps) {
 
   // Before everything that reads what the screen says.
   useLayoutEffect(() => composer.setHost(props));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the composer reads them from the screen
-  useLayoutEffect(
-    () => composer.adoptDraft(),
-    [composer, value, draftParts, draftAttachments, projectId, sessionId],
-  );
   useEffect(() => composer.connect(), [composer]);
-  useEffect(() => {
-    if (focusCount > 0) composer.draft.focus();
-  }, [composer, focusCount]);
 
   const choiceKey = JSON.stringify(modelChoiceOf(props));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers depend on them

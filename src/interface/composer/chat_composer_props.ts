@@ -2,8 +2,8 @@ import type { ModelGroup } from '../../shared/api/category_settings';
 import type { ContextStats, ModelIdentity } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
-import type { DraftKeeper } from './draft/draft_editor';
-import type { DraftAttachment, DraftPart } from './draft/draft_parts';
+import type { DraftEditor } from './draft/draft_editor';
+import type { Draft, DraftPart } from './draft/draft_parts';
 import type { QueueResumeContext, QueueScope } from './queue/queue_tray';
 
 export interface MemberInstance {
@@ -26,14 +26,9 @@ export interface ComposerMember {
 export type AddedParts = readonly DraftPart[] | null | undefined | void;
 type AddedPartsOrLater = AddedParts | Promise<AddedParts>;
 
-export interface ChatComposerProps extends DraftKeeper {
-  /** The draft's plain text. */
-  value?: string;
-  draftParts?: readonly DraftPart[];
-  /** Attachments that the screen keeps apart from the parts. */
-  draftAttachments?: readonly DraftAttachment[];
-  /** Raise it to have the user go on writing. */
-  focusCount?: number;
+export interface ChatComposerProps {
+  /** What the user writes. It is the screen's, which sends and keeps it; one composer has one for good. */
+  draft: DraftEditor;
   /** Also the accessible name of the composer. */
   placeholder?: string;
   canType?: boolean;
@@ -66,7 +61,8 @@ export interface ChatComposerProps extends DraftKeeper {
   projectFiles?: readonly string[];
   projectId?: string;
   sessionId?: string | null;
-  contextStats?: ContextStats | null;
+  /** The screen's own numbers in place of the daemon's, together with what the draft would add. */
+  contextStats?(draft: Draft): ContextStats | null;
   /** Raise it to have the context usage read again. */
   contextRevision?: number;
   yoloModeEnabled?: boolean;

@@ -7,8 +7,8 @@ import type { AddedParts, ChatComposerProps } from './chat_composer_props';
 import { getComposerTexts } from './composer_texts';
 import { createContextActions } from './context/context_actions';
 import { createContextPreview } from './context/context_preview';
-import { createDraftEditor, type InsertionPoint } from './draft/draft_editor';
-import { composerDraftText, effectiveComposerDraft } from './draft/draft_parts';
+import type { InsertionPoint } from './draft/draft_editor';
+import { composerDraftText } from './draft/draft_parts';
 import { createComposerMenus } from './menus/composer_menus';
 import { listCommands, type SlashCommand } from './menus/slash_commands';
 import { appendWord, textBeforeCommand } from './menus/triggers';
@@ -64,11 +64,8 @@ export function createComposer(firstHost: ChatComposerProps) {
   let host = firstHost;
   const inFlightMode = atom<InFlightMode>('steer');
 
+  const { draft } = firstHost;
   const getText = () => composerDraftText(draft.draft.get());
-  const draft = createDraftEditor(
-    () => host,
-    () => menus.followText(getText(), true),
-  );
 
   const preview = createContextPreview(() => ({
     text: getText(),
@@ -76,7 +73,7 @@ export function createComposer(firstHost: ChatComposerProps) {
     sessionId: host.sessionId ?? null,
     mode: host.mode ?? 'solo',
     modelChoice: modelChoiceOf(host),
-    contextStats: host.contextStats ?? null,
+    contextStats: host.contextStats?.(draft.draft.get()) ?? null,
   }));
   const context = createContextActions(
     () => host,
@@ -156,21 +153,17 @@ export function createComposer(firstHost: ChatComposerProps) {
       host = next;
     },
 
-    /** Takes over the draft as the screen keeps it. */
-    adoptDraft(): void {
-      const { draftParts = [], value = '', draftAttachments = [], projectId, sessionId } = host;
-      draft.adopt(effectiveComposerDraft(draftParts, value, draftAttachments), { projectId, sessionId });
-    },
-
     connect(): () => void {
-      const stopFollowing = draft.draft.subscribe(() => {
-        menus.followText(getText(), false);
-        preview.schedule();
-      });
-      const disconnectVoice = voice.connect();
+      const removals = [
+        draft.draft.subscribe(() => {
+          menus.followText(getText(), false);
+          preview.schedule();
+        }),
+        draft.typing.listen(() => menus.followText(getText(), true)),
+        voice.connect(),
+      ];
       return () => {
-        stopFollowing();
-        disconnectVoice();
+        for (const remove of removals) remove();
         menus.stop();
         preview.stop();
       };

@@ -1,10 +1,12 @@
+import { useStore } from '@nanostores/react';
 import { type ReactNode, useState } from 'react';
 import type { ModelGroup } from '../../shared/api/category_settings';
 import type { ContextStats } from '../../shared/api/model_records';
 import type { QueueState } from '../../shared/api/sessions/types';
 import { ChatComposer } from '../composer/chat_composer';
 import type { ChatComposerProps } from '../composer/chat_composer_props';
-import type { DraftPart } from '../composer/draft/draft_parts';
+import { createDraftEditor } from '../composer/draft/draft_editor';
+import { type Draft, textParts } from '../composer/draft/draft_parts';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { ModelPicker } from '../model_choice/model_picker';
 import type { ModelPickerOption } from '../model_choice/picker_options';
@@ -14,7 +16,7 @@ const picture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><path fill="#f6c667" d="M0 0h40v40H0z"/><path fill="#2a7f86" d="M0 40 14 18l9 12 6-7 11 17z"/><circle cx="29" cy="11" r="5" fill="#fff"/></svg>',
 )}`;
 
-const attachments: DraftPart[] = [
+const attachments: Draft = [
   { type: 'text', text: '对比这张截图 ' },
   { type: 'image', attachmentId: 'shot', name: '登录页.png', mimeType: 'image/png', previewUrl: picture },
   { type: 'text', text: ' 和需求文档 ' },
@@ -118,20 +120,20 @@ scriptBridge({
 upsertPendingSteer({ sessionId: 'steer', steerId: 's1', content: '顺便看看移动端的布局' });
 upsertPendingSteer({ sessionId: 'steer', steerId: 's2', content: '表格用中文标题' });
 
-type DemoProps = Partial<ChatComposerProps> & { name: string; width?: number };
+type DemoProps = Partial<ChatComposerProps> & { name: string; width?: number; parts?: Draft; text?: string };
 
-/** Keeps a draft as a screen would. */
-function Demo({ name, width, draftParts: firstParts = [], value: firstValue = '', ...rest }: DemoProps) {
-  const [text, setText] = useState(firstValue);
-  const [parts, setParts] = useState(firstParts);
-  const hasContent = text.trim() !== '' || parts.some(({ type }) => type !== 'text');
+/** Has a draft as a screen would. */
+function Demo({ name, width, text = '', parts = textParts(text), ...rest }: DemoProps) {
+  const [draft] = useState(() => {
+    const editor = createDraftEditor();
+    editor.adopt(parts, name);
+    return editor;
+  });
+  const hasContent = useStore(draft.draft).length > 0;
   return (
     <div data-testid={`demo-${name}`} style={{ width, maxWidth: 760 }}>
       <ChatComposer
-        value={text}
-        onValueChange={setText}
-        draftParts={parts}
-        onDraftPartsChange={setParts}
+        draft={draft}
         placeholder={`给助理发消息（${name}）`}
         projectId="gallery"
         sessionId={name}
@@ -174,7 +176,7 @@ export function ComposerSection() {
     <>
       <Section title="Composer">
         <Demo name="empty" />
-        <Demo name="attachments" draftParts={attachments} yoloModeEnabled />
+        <Demo name="attachments" parts={attachments} yoloModeEnabled />
         <Demo
           name="running"
           isStreaming
@@ -182,14 +184,14 @@ export function ComposerSection() {
           statusText="正在执行第 3 步"
           onToggleTodo={doNothing}
         />
-        <Demo name="steer" isStreaming onSteer={doNothing} value="先只改首页" />
+        <Demo name="steer" isStreaming onSteer={doNothing} text="先只改首页" />
         <Demo name="queue" isStreaming onSteer={doNothing} onQueue={doNothing} />
-        <Demo name="frozen" onQueue={doNothing} value="继续" />
-        <Demo name="full" contextStats={stats(196_000)} value="再总结一遍" />
+        <Demo name="frozen" onQueue={doNothing} text="继续" />
+        <Demo name="full" contextStats={() => stats(196_000)} text="再总结一遍" />
         <Demo name="no-model" primaries={[]} effectiveModelId={null} />
         <Demo name="model-gone" modelChoice={{ kind: 'pair', providerName: 'old', modelId: 'gone-1' }} />
         <Demo name="team" mode="team" showModeToggle members={members} />
-        <Demo name="narrow" width={320} draftParts={attachments} />
+        <Demo name="narrow" width={320} parts={attachments} />
         <Demo name="offline" isConnected={false} canType={false} />
       </Section>
       <Section title="Model picker">

@@ -1,5 +1,5 @@
-import { atom, readonlyType } from 'nanostores';
 import { releasePreviews } from '../composer/attachments/draft_uploads';
+import { createDraftEditor } from '../composer/draft/draft_editor';
 import {
   type ComposerSubmission,
   composerDraftText,
@@ -18,29 +18,40 @@ export interface SentDraft {
 
 type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear'>;
 
-/** What stands in the composer; each session keeps its own. */
+/** What a screen's composer holds, for the session that it shows; the store keeps each session's own. */
 export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | null) => string) {
-  const parts = atom<Draft>([]);
   let shownKey = '';
+  let kept: Draft = [];
+  const editor = createDraftEditor(keep);
 
   const read = (key: string): Draft => {
     const stored = store.get(key);
     return stored ? draftPartsOrText(normalizeComposerDraftParts(stored.draftParts), stored.text) : [];
   };
 
-  function setParts(next: Draft): void {
-    releasePreviews(parts.get(), next);
-    parts.set(next);
-    store.set(shownKey, { text: composerDraftText(next), draftParts: next });
+  function keep(parts: Draft): void {
+    releasePreviews(kept, parts);
+    kept = parts;
+    store.set(shownKey, { text: composerDraftText(parts), draftParts: parts });
+  }
+
+  function setParts(parts: Draft): void {
+    editor.adopt(parts, shownKey);
+    keep(editor.draft.get());
   }
 
   return {
-    parts: readonlyType(parts),
+    editor,
+    parts: editor.draft,
     setParts,
 
     show(sessionId: string | null): void {
-      shownKey = keyOf(sessionId);
-      parts.set(read(shownKey));
+      const key = keyOf(sessionId);
+      // A conversation gets its session with the first message, or with the upload that is under way.
+      const goesOn = shownKey === keyOf(null);
+      shownKey = key;
+      kept = read(key);
+      editor.adopt(kept, key, goesOn);
     },
 
     /** The draft from which a message was made. */
@@ -49,7 +60,7 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       return {
         clear(sessionId) {
           const key = keyOf(sessionId);
-          const current = key === shownKey ? parts.get() : read(key);
+          const current = key === shownKey ? editor.draft.get() : read(key);
           if (JSON.stringify(serializeComposerDraft(current)) !== content) return;
           if (key === shownKey) setParts([]);
           else {
@@ -60,7 +71,7 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       };
     },
 
-    submission: (): ComposerSubmission => serializeComposerDraft(parts.get()),
+    submission: (): ComposerSubmission => serializeComposerDraft(editor.draft.get()),
   };
 }
 

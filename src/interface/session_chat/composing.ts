@@ -1,8 +1,8 @@
-import { atom, readonlyType } from 'nanostores';
+import { atom, computed, readonlyType } from 'nanostores';
 import { createDraftUploads, type UploadTarget } from '../composer/attachments/draft_uploads';
 import { resourceToDraftParts } from '../composer/attachments/quoted_resource';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
-import { mergeDraftParts } from '../composer/draft/draft_parts';
+import { isAttachmentDraftPart, mergeDraftParts } from '../composer/draft/draft_parts';
 import type { ResourceQuote } from '../resources/resource_quote';
 import type { ChatDraft, SentDraft } from './chat_draft';
 
@@ -11,16 +11,25 @@ type SendDraft = (submission: ComposerSubmission, draft: SentDraft) => Promise<u
 /** What stands in a composer, the files that are added to it, and how it leaves. */
 export function createComposing(draft: ChatDraft, findTarget: () => Promise<UploadTarget | null>) {
   const isBusy = atom(false);
-  const focusCount = atom(0);
-  const focus = () => focusCount.set(focusCount.get() + 1);
+  const uploads = createDraftUploads(findTarget);
+  // Other files of the same batch may still come in; whoever writes on has read it.
+  draft.editor.typing.listen(uploads.forgetRefused);
 
   return {
     draft,
-    uploads: createDraftUploads(findTarget),
+    uploads,
     isBusy: readonlyType(isBusy),
-    /** Grows when the user should go on writing. */
-    focusCount: readonlyType(focusCount),
-    focus,
+    /** There is something to send, and nothing on its way. */
+    canSend: computed(
+      [draft.parts, isBusy],
+      (parts, busy) =>
+        !busy &&
+        parts.some(
+          (part) => isAttachmentDraftPart(part) || (part.type === 'text' && part.text.trim() !== ''),
+        ),
+    ),
+    /** Has the user write on. */
+    focus: draft.editor.focus,
 
     /** One sending at a time, so that a second press sends nothing twice. */
     async sendDraft(send: SendDraft): Promise<void> {
@@ -39,7 +48,7 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
       const quoted = target ? await resourceToDraftParts(resource, target) : [];
       if (quoted.length === 0) return;
       draft.setParts(mergeDraftParts(draft.parts.get(), quoted));
-      focus();
+      draft.editor.focus();
     },
   };
 }

@@ -2,30 +2,18 @@ import { useStore } from '@nanostores/react';
 import { explainRefusal } from '../composer/attachments/refused_files';
 import type { ChatComposerProps } from '../composer/chat_composer_props';
 import { useComposerTexts } from '../composer/composer_texts';
-import { composerDraftText, isAttachmentDraftPart } from '../composer/draft/draft_parts';
 import type { Composing } from './composing';
 
-/** The draft for the composer that edits it, and whether there is anything to send. */
-export function useComposing({ draft, uploads, isBusy, focusCount }: Composing) {
-  const draftParts = useStore(draft.parts);
-  const value = composerDraftText(draftParts);
-  const canSend =
-    !useStore(isBusy) && (value.trim() !== '' || draftParts.some((part) => isAttachmentDraftPart(part)));
+/** What a composer takes of its screen's, and whether there is anything to send. */
+export function useComposing({ draft, uploads, canSend }: Composing) {
   const fields = {
-    draftParts,
-    value,
-    focusCount: useStore(focusCount),
-    onDraftPartsChange(parts) {
-      // Other files of the same batch may come in, too.
-      if (composerDraftText(parts) !== value) uploads.forgetRefused();
-      draft.setParts(parts);
-    },
+    draft: draft.editor,
     onAttachFiles: uploads.choose,
     onPasteImages: uploads.paste,
     onFilesDrop: uploads.drop,
     attachDisabled: useStore(uploads.state).isUploading,
   } satisfies Partial<ChatComposerProps>;
-  return { fields, canSend };
+  return { fields, canSend: useStore(canSend) };
 }
 
 /** Says above the composer which files did not come into the draft, and why. */

@@ -18,11 +18,15 @@ it('brings the texts back after a reload, and all of a draft before it', () => {
   store.set('one', draft);
   store.set('two', { text: ' ' });
   expect(store.get('one')).toEqual({ ...draft, updatedAt: 1000 });
+  store.save();
   const reloaded = createComposerDraftStore(storage);
   expect(reloaded.get('one')).toEqual({ text: 'a', draftParts: [], draftAttachments: [], updatedAt: 1000 });
   expect(reloaded.get('two')?.updatedAt).toBe(1001);
   reloaded.set('one', { text: '' });
   expect(reloaded.get('one')).toBeNull();
+  // Written together, once the user pauses.
+  expect(storage.read(KEY)).toContain('"a"');
+  vi.advanceTimersByTime(1000);
   expect(storage.read(KEY)).toBe('{"two":{"text":" ","updatedAt":1001}}');
 });
 
@@ -30,7 +34,10 @@ it('stores the latest 50 texts and none that is too long', () => {
   const storage = createMemoryPageStorage({ [KEY]: '{"broken":7}' });
   const store = createComposerDraftStore(storage);
   for (let index = 0; index <= 50; index += 1) store.set(`draft-${index}`, { text: 'a' });
-  const storedKeys = () => Object.keys(JSON.parse(storage.read(KEY) ?? ''));
+  const storedKeys = () => {
+    store.save();
+    return Object.keys(JSON.parse(storage.read(KEY) ?? ''));
+  };
   expect(storedKeys()).toHaveLength(50);
   expect(storedKeys()).not.toContain('draft-0');
   const long = 'a'.repeat(65_537);

@@ -6,6 +6,7 @@ import { LOCAL_SPACE_ID } from './workspace_store';
 const STORAGE_KEY = 'tessarin:composer_drafts:v1';
 const MAX_STORED_DRAFTS = 50;
 const MAX_STORED_LENGTH = 65_536;
+const SAVE_PAUSE_MS = 500;
 
 /** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
 export interface ComposerDraft {
@@ -30,10 +31,16 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
   return team ? `team:${spaceId?.trim() || LOCAL_SPACE_ID}:${team}:${role?.trim() || 'principal'}` : null;
 }
 
-/** Drafts live in memory; the texts of the latest ones also outlive the page. */
+/**
+ * Drafts live in memory; the texts of the latest ones also outlive the page. Those are written as a whole, so only when
+ * the user pauses, and by `save` when the page goes.
+ */
 export function createComposerDraftStore(storage: PageStorage) {
   type StoredTexts = Map<string, Pick<ComposerDraft, 'text' | 'updatedAt'>>;
-  const drafts = new Map<string, ComposerDraft>();
+  /** Null for a draft that is gone, though the storage may still have its text. */
+  const drafts = new Map<string, ComposerDraft | null>();
+  const unsavedKeys = new Set<string>();
+  let pause: ReturnType<typeof setTimeout> | undefined;
   let lastStamp = 0;
 
   function readTexts(): StoredTexts {
@@ -54,28 +61,43 @@ export function createComposerDraftStore(storage: PageStorage) {
     storage.write(STORAGE_KEY, JSON.stringify(Object.fromEntries(latest)));
   }
 
+  function save(): void {
+    clearTimeout(pause);
+    if (unsavedKeys.size === 0) return;
+    // Other windows write there, too.
+    const texts = readTexts();
+    for (const key of unsavedKeys) {
+      const { text, updatedAt } = drafts.get(key) ?? {};
+      // A text that is too long to store must not leave an older one behind.
+      if (text === undefined || updatedAt === undefined || text.length > MAX_STORED_LENGTH) texts.delete(key);
+      else texts.set(key, { text, updatedAt });
+    }
+    unsavedKeys.clear();
+    writeTexts(texts);
+  }
+
+  function change(key: string, draft: ComposerDraft | null): void {
+    drafts.set(key, draft);
+    unsavedKeys.add(key);
+    clearTimeout(pause);
+    pause = setTimeout(save, SAVE_PAUSE_MS);
+  }
+
   function get(key: Key): ComposerDraft | null {
     if (!key) return null;
     let draft = drafts.get(key);
-    if (!draft) {
+    if (draft === undefined) {
       const stored = readTexts().get(key);
-      if (!stored) return null;
-      draft = { ...stored, draftParts: [], draftAttachments: [] };
-      drafts.set(key, draft);
+      draft = stored ? { ...stored, draftParts: [], draftAttachments: [] } : null;
+      if (draft) drafts.set(key, draft);
     }
-    return { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] };
-  }
-
-  function removeWhere(isRemoved: (key: string) => boolean): void {
-    for (const key of drafts.keys()) if (isRemoved(key)) drafts.delete(key);
-    const texts = readTexts();
-    const removed = [...texts.keys()].filter(isRemoved);
-    for (const key of removed) texts.delete(key);
-    if (removed.length > 0) writeTexts(texts);
+    return (
+      draft && { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] }
+    );
   }
 
   function clear(key: Key): void {
-    if (key) removeWhere((other) => other === key);
+    if (get(key) && key) change(key, null);
   }
 
   function set(key: Key, { text, draftParts = [], draftAttachments = [] }: ComposerDraftInput): void {
@@ -85,23 +107,19 @@ export function createComposerDraftStore(storage: PageStorage) {
       return;
     }
     lastStamp = Math.max(Date.now(), lastStamp + 1);
-    drafts.set(key, {
+    change(key, {
       text,
       draftParts: [...draftParts],
       draftAttachments: [...draftAttachments],
       updatedAt: lastStamp,
     });
-    const texts = readTexts();
-    // A text that is too long to store must not leave an older one behind.
-    if (text.length <= MAX_STORED_LENGTH) texts.set(key, { text, updatedAt: lastStamp });
-    else if (!texts.delete(key)) return;
-    writeTexts(texts);
   }
 
   return {
     get,
     set,
     clear,
+    save,
 
     /** Moves a draft to a key that has none, as when a new conversation gets its real id. */
     promote(fromKey: Key, toKey: Key): void {
@@ -112,7 +130,9 @@ export function createComposerDraftStore(storage: PageStorage) {
     },
 
     clearByPrefix(prefix: Key): void {
-      if (prefix) removeWhere((key) => key.startsWith(prefix));
+      if (!prefix) return;
+      const keys = new Set([...drafts.keys(), ...readTexts().keys()]);
+      for (const key of keys) if (key.startsWith(prefix)) clear(key);
     },
   };
 }

@@ -50,7 +50,10 @@ export function createContextPreview(getInputs: () => PreviewInputs) {
 
   async function request(isForced: boolean): Promise<void> {
     const inputs = getInputs();
-    if (inputs.contextStats && !isForced) return;
+    if (inputs.contextStats && !isForced) {
+      show();
+      return;
+    }
     const projectId = inputs.projectId?.trim();
     revision += 1;
     const own = revision;

@@ -8,8 +8,7 @@ const image = (attachmentId: string): DraftPart => ({
   name: 'a.png',
   mimeType: 'image/png',
 });
-const conversation = { projectId: 'p', sessionId: 's' };
-const removed = vi.fn();
+const edited = vi.fn();
 
 /** The draft as a text, each attachment as its id in brackets. */
 const show = (parts: Draft) =>
@@ -20,12 +19,9 @@ let caret: number;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  removed.mockReset();
-  editor = createDraftEditor(
-    () => ({ onRemoveDraftAttachment: removed }),
-    () => {},
-  );
-  editor.adopt([], conversation);
+  edited.mockReset();
+  editor = createDraftEditor((parts) => edited(show(parts)));
+  editor.adopt([], 'here');
   caret = 0;
   editor.attachField({ caret: () => caret, focus() {} });
 });
@@ -57,17 +53,16 @@ describe('an upload that takes long', () => {
   it('waits for its conversation when another one is shown', () => {
     type('ab');
     const point = editor.insertionPoint();
-    editor.adopt(textParts('other'), { ...conversation, sessionId: 't' });
+    editor.adopt(textParts('other'), 'there');
     point.insert([image('i')]);
     expect(current()).toBe('other');
-    editor.adopt(textParts('ab'), conversation);
+    editor.adopt(textParts('ab'), 'here');
     expect(current()).toBe('ab[i]');
   });
 
   it('takes the session that the upload itself has made for the same conversation', () => {
-    editor.adopt([], { projectId: 'p' });
     const point = editor.insertionPoint();
-    editor.adopt([], { projectId: 'p', sessionId: 'new' });
+    editor.adopt([], 'here, with a session', true);
     point.insert([image('i')]);
     expect(current()).toBe('[i]');
   });
@@ -77,7 +72,7 @@ it('keeps the field as it is while a composition runs, and loses nothing of eith
   type('ab');
   editor.startComposition();
   const shown = editor.draft.get();
-  editor.adopt([...textParts('ab'), image('quoted'), ...textParts('@q ')], conversation);
+  editor.adopt([...textParts('ab'), image('quoted'), ...textParts('@q ')], 'here');
   expect(editor.isRich.get()).toBe(false);
   editor.input(shown, textParts('你ab'), 'other');
   editor.endComposition();
@@ -105,17 +100,18 @@ describe('undo', () => {
 
   it('brings back neither a sent draft nor one of another conversation', () => {
     type('sent');
-    editor.adopt([], conversation);
+    editor.adopt([], 'here');
     editor.undo();
     type('here');
-    editor.adopt(textParts('there'), { ...conversation, sessionId: 't' });
+    editor.adopt(textParts('there'), 'there');
     editor.undo();
     expect(current()).toBe('there');
   });
 });
 
-it('tells the screen of an attachment only when its last copy has left', () => {
-  editor.adopt([image('i'), ...textParts('ab'), image('i'), image('k')], conversation);
+it('tells its screen of edits, and not of the drafts that come from there', () => {
+  editor.adopt([image('i'), ...textParts('ab'), image('i'), image('k')], 'here');
+  expect(edited.mock.calls).toEqual([]);
   editor.replaceRange(2, 5, '', 'deleting');
-  expect([current(), removed.mock.calls]).toEqual(['[i]a', [['k']]]);
+  expect(edited.mock.calls).toEqual([['[i]a']]);
 });

@@ -1,8 +1,7 @@
-import { atom } from 'nanostores';
+import { atom, readonlyType } from 'nanostores';
 import { createDraftHistory, type EditKind } from './draft_history';
 import {
   applyPlainTextEdit,
-  composerDraftText,
   type Draft,
   type DraftCursor,
   type DraftPart,
@@ -22,19 +21,6 @@ import {
   replaceDraftRange,
   sliceDraft,
 } from './draft_places';
-
-/** The screen that keeps the draft. */
-export interface DraftKeeper {
-  onDraftPartsChange?(parts: DraftPart[]): void;
-  onValueChange?(text: string): void;
-  onRemoveDraftAttachment?(attachmentId: string): void;
-}
-
-export interface ConversationKey {
-  projectId?: string | null;
-  /** None until the first message, or the first attachment, makes one. */
-  sessionId?: string | null;
-}
 
 /** The text field that the page shows. */
 export interface DraftField {
@@ -59,12 +45,6 @@ interface Mark {
   conversation: string;
 }
 
-const attachmentIdsOf = (parts: Draft) =>
-  new Set(parts.filter(isAttachmentDraftPart).map(({ attachmentId }) => attachmentId));
-
-const keyOf = ({ projectId, sessionId }: ConversationKey) =>
-  JSON.stringify([projectId || '', sessionId || '']);
-
 /** Applies a change to a draft that another one has reached before. Attachments that it brought stay. */
 function applyToNewer(
   parts: Draft,
@@ -80,18 +60,20 @@ function applyToNewer(
 }
 
 /**
- * The draft while it is edited. The page's field reports what the user did to the draft that it shows; everything
- * else, such as an upload that ends or a quote, changes the draft here, and the field follows. While an input
- * method composes, the field stays untouched and follows afterwards.
+ * What a screen's composer holds, and the only place where that changes. The page's field reports what the user did to
+ * the draft that it shows; everything else, such as an upload that ends or a quote, changes the draft here, and the
+ * field follows. While an input method composes, the field stays untouched and follows afterwards.
  */
-export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => void) {
+export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
   const draft = atom<Draft>([]);
+  /** Grows with everything that the user writes. */
+  const typing = atom(0);
   /** Whether the page shows the field that can hold attachments. */
   const isRich = atom(false);
   const history = createDraftHistory();
   const marks = new Set<Mark>();
   let waiting: { mark: Mark; parts: DraftPart[] }[] = [];
-  let conversation = keyOf({});
+  let conversation = '';
   let field: DraftField | null = null;
   let wantedCaret: WantedCaret | null = null;
   let composedFrom: Draft | null = null;
@@ -118,12 +100,10 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
     if (kind !== 'history' && !composedFrom) history.record(before, parts, kind);
     show(parts, caret);
 
-    const keeper = getKeeper();
-    keeper.onDraftPartsChange?.(parts);
-    keeper.onValueChange?.(composerDraftText(parts));
-    const kept = attachmentIdsOf(parts);
-    for (const id of attachmentIdsOf(before)) if (!kept.has(id)) keeper.onRemoveDraftAttachment?.(id);
+    onEdit(parts);
   }
+
+  const noteTyping = () => typing.set(typing.get() + 1);
 
   function insertAt(mark: Mark, parts: DraftPart[]): void {
     if (parts.length === 0) return;
@@ -147,22 +127,25 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
   }
 
   return {
-    draft,
-    isRich,
+    draft: readonlyType(draft),
+    isRich: readonlyType(isRich),
+    typing: readonlyType(typing),
 
-    /** Takes over what the screen keeps now. */
-    adopt(parts: DraftPart[], nowShown: ConversationKey): void {
+    /**
+     * Takes over another draft: that of the conversation that is shown now, or one that was sent, quoted or brought
+     * back. A conversation that goes on under a new name takes what is on its way to it along.
+     */
+    adopt(parts: Draft, nowShown: string, goesOn = false): void {
       const before = draft.get();
       const previous = conversation;
-      conversation = keyOf(nowShown);
+      conversation = nowShown;
       const change = changeBetween(before, parts);
       if (change) {
         // What was sent, or belongs to another conversation, doesn't come back.
         if (conversation !== previous || parts.length === 0) history.clear();
         else history.record(before, parts, 'other');
         show(parts);
-      } else if (previous === keyOf({ ...nowShown, sessionId: null })) {
-        // The same conversation got its session, perhaps from the upload that is under way.
+      } else if (goesOn) {
         for (const mark of marks) if (mark.conversation === previous) mark.conversation = conversation;
       }
       const due = waiting.filter(({ mark }) => mark.conversation === conversation);
@@ -176,14 +159,14 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
       if (!typed) return;
       const missed = changeBetween(shown, draft.get());
       commit(missed ? applyToNewer(draft.get(), typed, missed) : now, kind);
-      onTyped();
+      noteTyping();
     },
 
     /** Puts a text in the place of a range, attachments in it included. */
     replaceRange(start: number, end: number, text: string, kind: EditKind): void {
       const parts = replaceDraftRange(draft.get(), start, end, textParts(text));
       commit(parts, kind, { place: start + text.length, takesFocus: true });
-      onTyped();
+      noteTyping();
     },
 
     /** Attachments keep their places. The caret goes to the end. */
@@ -246,7 +229,11 @@ export function createDraftEditor(getKeeper: () => DraftKeeper, onTyped: () => v
       wantedCaret ??= { place, takesFocus: true };
     },
 
-    focus: () => field?.focus(),
+    /** Has the user write on, as soon as there is a field. */
+    focus(): void {
+      if (field) field.focus();
+      else wantedCaret ??= { place: draftLength(draft.get()), takesFocus: true };
+    },
   };
 }
 

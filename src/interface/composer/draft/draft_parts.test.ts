@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import {
   applyPlainTextEdit,
   type DraftPart,
-  effectiveComposerDraft,
   insertDraftPartsAt,
   mergeDraftParts,
   normalizeComposerDraftParts,
@@ -125,13 +124,4 @@ it.each<[string, DraftPart[], DraftPart[], DraftPart[]]>([
   ['begins with what is quoted', [], [image()], [image()]],
 ])('merging quotes %s', (_, base, added, expected) => {
   expect(mergeDraftParts(base, added)).toEqual(expected);
-});
-
-it('shows loose attachments behind the text unless the parts have their own', () => {
-  const loose = { attachmentId: 'y', name: 'b.txt', mimeType: 'text/plain' };
-  expect(effectiveComposerDraft([text('hi')], 'hi', [loose])).toEqual([
-    text('hi'),
-    { type: 'file', ...loose },
-  ]);
-  expect(effectiveComposerDraft(split, 'abcd', [loose])).toEqual(split);
 });

@@ -236,15 +236,3 @@ export function mergeDraftParts(base: Draft, added: Draft): DraftPart[] {
 
 const composerWords = (parts: Draft): string[] =>
   parts.flatMap((part) => (part.type === 'text' ? part.text.split(/\s+/).filter(Boolean) : []));
-
-/** What the composer shows of what a screen holds. */
-export function effectiveComposerDraft(
-  draftParts: Draft,
-  text: string,
-  draftAttachments: readonly DraftAttachment[],
-): DraftPart[] {
-  const parts = normalizeComposerDraftParts(draftParts);
-  if (parts.some(isAttachmentDraftPart)) return parts;
-  const loose = draftAttachments.flatMap((attachment) => draftAttachmentToPart(attachment) ?? []);
-  return [...textParts(text), ...loose];
-}

@@ -97,11 +97,9 @@ function pickMember({ memberId, instances }: ComposerMember, composer: Composer)
 
 const isEmptyList = (value: unknown) => Array.isArray(value) && value.length === 0;
 
-/** The draft changes with every key, and a screen may make its callbacks anew each time: neither shows here. */
+/** A screen may make its callbacks anew each time, which doesn't show here. */
 function isSameToolbar(before: ComposerToolbarProps, now: ComposerToolbarProps): boolean {
-  const { value: _text, draftParts: _parts, draftAttachments: _attachments, ...old } = before.host;
-  const { value: _newText, draftParts: _newParts, draftAttachments: _newAttachments, ...next } = now.host;
-  const [oldMembers, newMembers] = [new Map(Object.entries(old)), new Map(Object.entries(next))];
+  const [oldMembers, newMembers] = [new Map(Object.entries(before.host)), new Map(Object.entries(now.host))];
   return [...new Set([...oldMembers.keys(), ...newMembers.keys()])].every((name) => {
     const [left, right] = [oldMembers.get(name), newMembers.get(name)];
     const areCallbacks = typeof left === 'function' && typeof right === 'function';

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { ChatComposer } from '../../composer/chat_composer';
+import type { Draft } from '../../composer/draft/draft_parts';
 import { UploadError, useComposing } from '../../session_chat/use_composing';
 import { spaceSettings } from '../../stores/space_settings_store';
 import { setYoloModeWithToast } from '../../stores/yolo_mode';
@@ -29,7 +30,7 @@ export function LeadComposer({ composing, teamId, spaceId, sessionId }: LeadComp
   const waiting = queueCount || tasks.filter(({ status }) => status === 'queued').length;
   const yoloModeEnabled = useStore(spaceSettings)?.toolPolicy?.yoloModeEnabled === true;
   const queueResumeContext = useMemo(() => ({ spaceId: spaceId ?? undefined, teamId }), [spaceId, teamId]);
-  const contextStats = useMemo(() => withDraftUsage(stats, fields.draftParts), [stats, fields.draftParts]);
+  const contextStats = useCallback((draft: Draft) => withDraftUsage(stats, draft), [stats]);
 
   return (
     <div>

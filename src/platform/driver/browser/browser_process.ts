@@ -7,6 +7,7 @@ import { type BrowserPage, LaunchedBrowser } from './launched_browser';
 import { forbidPredictions } from './profile_settings';
 
 const OPENING_LIMIT_MS = 30_000;
+const PAGES_CLOSING_LIMIT_MS = 1_000;
 
 /** The browser underneath: one process for all windows. */
 export class BrowserProcess {
@@ -62,7 +63,24 @@ export class BrowserProcess {
 
   async close(): Promise<void> {
     this.isClosing = true;
+    await this.closePages().catch(() => undefined);
     await this.browser.close();
+  }
+
+  /** A page that is closed may still write down what it holds; one that ends with the browser may not. */
+  private async closePages(): Promise<void> {
+    const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{ type: 'page' }] });
+    const openIds = new Set(targetInfos.map(({ targetId }) => targetId));
+    if (openIds.size === 0) return;
+    const allEnded = new Promise<void>((resolve) => {
+      this.ended.subscribe(resolve);
+      this.targetEnded.subscribe((targetId) => {
+        openIds.delete(targetId);
+        if (openIds.size === 0) resolve();
+      });
+    });
+    for (const targetId of openIds) this.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    await Promise.race([allEnded, wait(PAGES_CLOSING_LIMIT_MS, undefined, { ref: false })]);
   }
 
   private async openNextPage(): Promise<BrowserPage> {
