@@ -5,9 +5,9 @@ export type Language = 'zh' | 'en';
 /** One thing in both languages. */
 export type Wording = Readonly<Record<Language, string>>;
 
-/** The one that the windows begin with, too. */
+/** The one that the windows begin with, too. The first format of dates or numbers would take 50 ms. */
 const systemLanguage: Language =
-  toAppLocale(Intl.DateTimeFormat().resolvedOptions().locale) === 'en-US' ? 'en' : 'zh';
+  toAppLocale(new Intl.PluralRules().resolvedOptions().locale) === 'en-US' ? 'en' : 'zh';
 
 /** For what nobody has asked for in a language of their own. */
 export const inSystemLanguage = <Value = string>(wording: Readonly<Record<Language, Value>>): Value =>
