@@ -3,6 +3,7 @@ import { isRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { toolBilingualName, toolDisplayName } from '../messages/names/tool_names';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
+import { counted } from '../texts/counted';
 import type { CapabilityItem } from './capability_item';
 import {
   capabilityPackageOf,
@@ -119,7 +120,7 @@ function convertServer(entry: NonNullable<Source['mcpServers']>): Conversion {
       title: name,
       summary: inLocale({
         zh: `挂载外部 MCP 服务，暴露 ${count} 项受控工具。`,
-        en: `External MCP server with ${count} tools.`,
+        en: `External MCP server with ${counted(count, 'tool')}.`,
       }),
       content: JSON.stringify({ transport, tools }),
       statusText,

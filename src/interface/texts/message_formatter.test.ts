@@ -10,6 +10,8 @@ it('looks a text up in the active locale, then in the reference locale', () => {
   expect([formatMessage('common.cancel'), formatMessage('common.save')]).toEqual(['Annuler', '保存']);
   activeLocale.set('en-US');
   expect(formatMessage('nav.assistant')).toBe('Assistant');
+  const failed = (count: number) => formatMessage('chat.toolGroupFileOpsFailed', { count });
+  expect([failed(1), failed(2)]).toEqual(['1 file operation failed', '2 file operations failed']);
 });
 
 it('answers the default for a key built from outside data, and the key itself for an unknown one', () => {

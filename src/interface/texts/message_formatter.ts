@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { activeLocale, REFERENCE_LOCALE } from './active_locale';
+import { oneForms } from './en_us/one_forms';
 import { type MessageTree, toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
 import type { MessageKey } from './message_keys';
 
@@ -32,7 +33,9 @@ function findText(locale: string, key: string): string | undefined {
 export function formatMessage(key: MessageKey, values?: MessageValues): string;
 export function formatMessage(key: string, values: MessageValues | undefined, defaultText: string): string;
 export function formatMessage(key: string, values: MessageValues = {}, defaultText = key): string {
-  const text = findText(activeLocale.get(), key) ?? findText(REFERENCE_LOCALE, key) ?? defaultText;
+  const locale = activeLocale.get();
+  const one = locale === 'en-US' && values.count === 1 ? oneForms[key] : undefined;
+  const text = one ?? findText(locale, key) ?? findText(REFERENCE_LOCALE, key) ?? defaultText;
   // A placeholder without a value is the user's to write: prompt templates name theirs in double braces.
   return text.replace(/\{(\w+)\}/g, (_, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : `{{${name}}}`,

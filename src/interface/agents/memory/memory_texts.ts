@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -72,7 +73,7 @@ const english: MemoryTexts = {
   cancel: 'Cancel',
   edit: 'Edit memory',
   score: (percent) => `Contribution ${percent}%`,
-  recalled: (count) => `Recalled ${count} times`,
+  recalled: (count) => `Recalled ${counted(count, 'time')}`,
   firstWritten: 'Written: ',
   unknown: 'unknown',
   lastRecalled: 'Last recalled: ',

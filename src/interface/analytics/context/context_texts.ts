@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 import type { CacheMissCause } from './cache_misses';
 import type { ContextCategory } from './context_items';
@@ -192,7 +193,7 @@ const english: ContextTexts = {
   windowAggregated: 'Several models, so no single window',
   windowMissing: 'The model’s window isn’t known',
   used: (share) => `${share} used`,
-  roomFor: (count) => ` · room for about ${count} more requests`,
+  roomFor: (count) => ` · room for about ${counted(count, 'more request')}`,
   promptCache: 'Prompt cache',
   hits: (share) => `${share} hits`,
   notReported: 'Not reported',
@@ -200,19 +201,19 @@ const english: ContextTexts = {
   coverage: 'Cache coverage',
   steps: (reported, all) => `${reported} / ${all} steps`,
   uncachedInput: 'Uncached input',
-  written: (count) => `${count} tokens written`,
+  written: (count) => `${counted(count, 'token')} written`,
   writeNotReported: 'Writes not reported separately',
 
   composition: 'What fills the context',
   compositionAndWindow: 'What fills the context window',
-  tokens: (count) => `${count} tokens`,
+  tokens: (count) => counted(count, 'token'),
   aggregatedNote: 'several models, so no single window',
   unknownWindowNote: 'window unknown, parts only',
   treemap: 'Parts of the context by size',
   readingComposition: 'Reading the context…',
   noComposition: 'No context yet',
   kinds: { remaining: 'Free', toolResult: 'Tool result', conversation: 'Conversation', other: 'Context' },
-  minorRounds: (count, share) => `${count} more rounds · ${share}`,
+  minorRounds: (count, share) => `${counted(count, 'more round')} · ${share}`,
   remaining: 'Free space',
   onlyUsed: 'Used only',
   onlyUsedLabel: 'Show only parts in use',
@@ -312,12 +313,12 @@ const english: ContextTexts = {
   },
 
   memory: 'Long-term memory',
-  agentsWithMemory: (count) => `${count} agents have memories`,
+  agentsWithMemory: (count) => counted(count, 'agent has memories', 'agents have memories'),
   memories: 'Memories',
   memoryKinds: (episodic, semantic, procedural) =>
     `${episodic} episodic · ${semantic} semantic · ${procedural} procedural`,
   recalls: 'Recalls',
-  recalledMemories: (count) => `${count} memories recalled`,
+  recalledMemories: (count) => `${counted(count, 'memory', 'memories')} recalled`,
   recallCoverage: 'Recall coverage',
   recallCoverageHint: 'Memories that have been recalled into a context',
   neverRecalled: 'Never recalled',

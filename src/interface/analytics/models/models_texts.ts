@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -65,12 +66,12 @@ const english: ModelsTexts = {
   sessionCounts: (main, spawned) => `${main} main · ${spawned} spawned`,
   sessionsHint: 'Sessions of leads and of those who work beside them',
   channels: 'Message channels and schedules',
-  channelCounts: (channels, schedules) => `${channels} channels (${schedules} scheduled)`,
-  channelMessages: (count) => `${count} messages in all`,
+  channelCounts: (channels, schedules) => `${counted(channels, 'channel')} (${schedules} scheduled)`,
+  channelMessages: (count) => `${counted(count, 'message')} in all`,
 
   trend: 'Usage',
   totalTokens: 'Used',
-  tokens: (count) => `${count} tokens`,
+  tokens: (count) => counted(count, 'token'),
   totalCalls: 'Calls',
   inputAndOutput: (input, output) => `${input} in · ${output} out`,
   calls: (count) => count,
@@ -106,7 +107,7 @@ const english: ModelsTexts = {
 
   notReported: 'Not reported',
   nothingReported: 'No step has reported its use of the cache',
-  reportedSteps: (count) => `Reported by ${count} steps`,
+  reportedSteps: (count) => `Reported by ${counted(count, 'step')}`,
   cacheAnomaly:
     'The provider’s figures contradict each other: it read more tokens from the cache than it was given. The rate is shown as it is.',
 };

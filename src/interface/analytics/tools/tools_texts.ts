@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -127,13 +128,13 @@ const english: ToolsTexts = {
   shareHint: 'Of all tools whose context tokens are known',
   allAsync: ' (background)',
   someAsync: (count) => ` (${count} in the background)`,
-  asyncFailures: (count) => `${count} failures of background tasks`,
+  asyncFailures: (count) => `${counted(count, 'failure')} of background tasks`,
   noTools: 'No tool calls match',
 
   recent: 'Latest tool calls and errors',
-  asyncNote: (count) => `Includes ${count} failed background tasks`,
+  asyncNote: (count) => `Includes ${counted(count, 'failed background task')}`,
   asyncNoteHint: (total, failed) =>
-    `${total} background tasks, ${failed} of them failed; the table above counts them, too`,
+    `${counted(total, 'background task')}, ${failed} of them failed; the table above counts them, too`,
   statusFilter: 'Calls to show',
   allStatuses: 'All',
   onlyFailed: 'Failed',

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
+import { counted } from '../../texts/counted';
 import { useMessages } from '../../texts/message_formatter';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
 import { isToolOnlyAssistantMessage } from '../../tool_cards/groups/part_groups';
@@ -208,11 +209,11 @@ function describeEarlier(hidden: number, hasMore: boolean): string {
   return hasMore
     ? inLocale({
         zh: `已折叠更早的 ${hidden} 条，还有更早消息未加载`,
-        en: `${hidden} earlier messages are folded away, and more can be loaded`,
+        en: `${counted(hidden, 'earlier message is', 'earlier messages are')} folded away, and more can be loaded`,
       })
     : inLocale({
         zh: `已折叠更早的 ${hidden} 条消息 · 向上滚动或点击展开`,
-        en: `${hidden} earlier messages · Scroll up or click to show them`,
+        en: `${counted(hidden, 'earlier message')} · Scroll up or click to show more`,
       });
 }
 

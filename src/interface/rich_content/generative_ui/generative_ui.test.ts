@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { activeLocale } from '../../texts/active_locale';
 import { emotionTone, readEmotions, readLooks } from './card_values';
 import { buildEmotionAssetPrompt } from './emotion_assets';
 import { isOpenUiElement, readOpenUiRoot } from './openui_element';
@@ -61,9 +62,14 @@ test('reads looks and emotions in all the forms that models write', () => {
   ]);
 });
 
-test('asks for missing pictures and sound in one text', () => {
+test('asks for missing pictures and sound in one text, in the user’s language', () => {
   const emotion = { key: 'sad', label: '悲伤', imageUri: '', audioUri: '', sampleLine: '', cueNote: '放轻' };
   expect(buildEmotionAssetPrompt({ name: '林', actorRef: '夏' }, emotion)).toBe(
     '请为角色「林」（挂载演员：夏）补生成「悲伤」（sad）情绪的素材：1) 带妆神态特写图，保持演员母本面部身份与当前造型一致；2) 用 audio.generate 以 emotion=sad 生成该台词的试听音频。表演提示：放轻。',
   );
+  activeLocale.set('en-US');
+  expect(buildEmotionAssetPrompt({ name: 'Lin', actorRef: '' }, { ...emotion, label: 'sad' })).toMatch(
+    /^Please make .* “sad” \(sad\) of the character “Lin”: 1\)/,
+  );
+  activeLocale.set('zh-CN');
 });

@@ -1,3 +1,4 @@
+import { counted } from '../../../texts/counted';
 import { createScreenTexts } from '../../../texts/screen_texts';
 
 const chinese = {
@@ -47,7 +48,7 @@ const english: MonitorTexts = {
   orange: 'orange',
   red: 'red',
   slowRequest: (duration) => `Latest request took ${duration} ms`,
-  failedRequests: (count) => `${count} requests failed in a row`,
+  failedRequests: (count) => `${counted(count, 'request')} failed in a row`,
   cpu: (percent) => `CPU ${percent}%`,
   wakeups: (count) => `${count} idle wake-ups/s`,
   eventLoop: (duration) => `event loop delayed by ${duration} ms`,

@@ -1,3 +1,4 @@
+import { counted } from '../../../texts/counted';
 import { createScreenTexts } from '../../../texts/screen_texts';
 
 const chinese = {
@@ -144,7 +145,7 @@ const english: PerformanceTexts = {
   readingHistory: 'reading earlier samples…',
   noHistory: 'no earlier samples',
   history: 'with earlier samples',
-  corruptHistory: (count) => `with earlier samples, ${count} damaged lines skipped`,
+  corruptHistory: (count) => `with earlier samples, ${counted(count, 'damaged line')} skipped`,
 
   cpuChart: 'CPU by process',
   cpuNote:
