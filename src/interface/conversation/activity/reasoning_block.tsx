@@ -1,6 +1,7 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';
@@ -10,6 +11,8 @@ import './activity.css';
 const AWAY_DISTANCE = 16;
 
 interface ReasoningBlockProps {
+  /** The part's. */
+  id: string;
   text: string;
   isStreaming: boolean;
   /** As history tells it; a block that streams measures it itself. */
@@ -19,10 +22,10 @@ interface ReasoningBlockProps {
 const toSeconds = (durationMs: number) => Math.max(1, Math.round(durationMs / 1000));
 
 /** What the agent thinks: open while it is being written, until the user decides. */
-export function ReasoningBlock({ text, isStreaming, durationMs = 0 }: ReasoningBlockProps) {
+export function ReasoningBlock({ id, text, isStreaming, durationMs = 0 }: ReasoningBlockProps) {
   const translate = useMessages();
   const block = useRef<HTMLDivElement>(null);
-  const [choice, setChoice] = useState<boolean>();
+  const [choice, setChoice] = useKeptFlag(`thought:${id}`, undefined);
   const [measuredMs, setMeasuredMs] = useState<number>();
   const isOpen = choice ?? isStreaming;
   const [wasOpen, setWasOpen] = useState(isOpen);

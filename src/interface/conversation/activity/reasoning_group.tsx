@@ -1,6 +1,7 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import type { MessagePart } from '../../messages/records/chat_message';
@@ -19,7 +20,7 @@ interface ReasoningGroupProps {
 export function ReasoningGroup({ parts, isStreaming }: ReasoningGroupProps) {
   useMessages(); // The label follows the language without being in its catalog.
   const group = useRef<HTMLDivElement>(null);
-  const [isOpen, setOpen] = useState(false);
+  const [isOpen, setOpen] = useKeptFlag(`thoughts:${parts[0]?.id}`, false);
   const { length: count } = parts;
   const label = isStreaming
     ? inLocale({ zh: `正在思考 (${count} 步)…`, en: `Thinking (${count} steps)…` })

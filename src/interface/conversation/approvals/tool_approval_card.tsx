@@ -4,6 +4,7 @@ import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
@@ -41,7 +42,7 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
   const translate = useMessages();
   const card = useRef<HTMLDivElement>(null);
   const [submitted, setSubmitted] = useState<ApprovalDecision['decision'] | null>(null);
-  const [isReviewed, setReviewed] = useState(false);
+  const [isReviewed, setReviewed] = useKeptFlag(`approval:${part.id}`, false);
   const state = approvalStateOf(part);
   const isPending = state === 'pending';
   const { Icon, variant, label } = looks[state];

@@ -89,6 +89,7 @@ function PartContent({ part, isLast, surroundings }: PartContentProps) {
     case 'thinking':
       return (
         <ReasoningBlock
+          id={id}
           text={formatReasoningText(text)}
           isStreaming={isLast && (isStreaming || state === 'running' || status === 'streaming')}
           durationMs={part.durationMs}

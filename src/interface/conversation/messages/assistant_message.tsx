@@ -1,5 +1,6 @@
 import { CircleCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { expandTaskRoutingParts } from '../../messages/history/task_routing';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { useMessages } from '../../texts/message_formatter';
@@ -21,7 +22,7 @@ export function AssistantMessage(props: MessageViewProps) {
   const { id, role, parts, status, verdict, memberId, error } = message;
   const { inDrawer = false, hideMemberPrefix = false, providerDisplayNames } = display;
   const { onApprovalDecision, onOpenAddProject } = handlers;
-  const [isCollapsed, setCollapsed] = useState(false);
+  const [isCollapsed, setCollapsed] = useKeptFlag(`collapsed:${id}`, false);
   const isLive = status === 'streaming';
   const isOfMember = Boolean(memberId);
   const memberPrefix = isOfMember && !hideMemberPrefix ? memberLabelOf(message) : undefined;

@@ -159,6 +159,23 @@ it('keeps what is read in place while messages come and grow above it', async ()
   }
 });
 
+it('keeps what is read in place while a picture loads above it in the same message', async () => {
+  await open([...makeMessages(1, 50), { id: 'tall', height: 20 }]);
+  const text = document.createElement('div');
+  text.dataset.item = 'text';
+  text.style.height = '1000px';
+  rowOf('tall')?.append(text);
+  await watch(distanceToEnd);
+  await scrollBy(-300);
+  const topOfText = () => Math.round(text.getBoundingClientRect().top);
+  const top = topOfText();
+  grow('tall', 400);
+  expect(await watch(topOfText)).toEqual([top]);
+  scroller().scrollTop -= 50;
+  grow('tall', 600); // In the same frame as a step of the user's.
+  expect(await watch(topOfText)).toEqual([top + 50]);
+});
+
 it('glides to the end and follows it from there', async () => {
   await open(makeMessages(1, 100));
   await watch(distanceToEnd);

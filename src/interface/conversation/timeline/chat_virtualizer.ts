@@ -1,4 +1,5 @@
 import { cancelScrollAnchorHold, isScrollAnchorActive } from '../../design/collapsible/scroll_anchor';
+import { ReadingPlace } from './reading_place';
 import { findRows, type RowRange, stackRows, type VirtualItem } from './row_layout';
 
 /** As near to its end as this the list counts as being there. */
@@ -36,7 +37,7 @@ interface HeldRow {
  * Lays out the messages of a long conversation and keeps the scroll position right. Only the rows in view exist
  * in the page; the latest message, the tail, stands below them and always does.
  *
- * The list either follows its end, until the user scrolls up, or the first message in view stays where it is,
+ * The list either follows its end, until the user scrolls up, or the first thing in view stays where it is,
  * whatever comes, goes or grows above it. Both are done before the page is painted: a change of the layout has
  * the list drawn anew, and after each drawing `settle` corrects the position.
  */
@@ -59,6 +60,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private isDragging = false;
   private smoothScroll: ReturnType<typeof setTimeout> | undefined;
   private held: HeldRow | null = null;
+  private readonly reading = new ReadingPlace();
 
   /** The messages that exist in the page, the tail included. */
   private readonly elements = new Map<string, Element>();
@@ -209,6 +211,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
     this.isAtBottom = false;
     this.bottomSpacerHeight = align === 'start' ? Math.max(0, roomBeside(height)) : 0;
     this.held = { key, topFor };
+    this.reading.forget();
     this.scrollTop = Math.max(0, start - topFor(height));
     this.redraw();
   }
@@ -224,6 +227,7 @@ export class ChatVirtualizer<Item extends { id: string }> {
 
   private handleScroll(): void {
     if (!this.container) return;
+    this.keepReading();
     const moved = this.container.scrollTop - this.scrollTop;
     const distance = this.distanceToEnd();
     this.readPosition();
@@ -281,21 +285,38 @@ export class ChatVirtualizer<Item extends { id: string }> {
     for (const listener of this.listeners) listener();
   }
 
-  /** Remembers where the first message in view stands, unless something else decides about the position. */
-  private holdView(): void {
-    const { container } = this;
+  /** Whether nothing else decides about the position. */
+  private isReading(): boolean {
     const isMoving = this.isAtBottom || this.isDragging || this.smoothScroll !== undefined;
-    if (!container || this.held || isMoving || isScrollAnchorActive()) return;
-    const viewTop = container.getBoundingClientRect().top;
-    let first: HeldRow | null = null;
-    let firstTop = Number.POSITIVE_INFINITY;
+    return !isMoving && !isScrollAnchorActive();
+  }
+
+  private findFirstInView(viewTop: number): { key: string; element: Element; top: number } | undefined {
+    let first: { key: string; element: Element; top: number } | undefined;
     for (const [key, element] of this.elements) {
       const { top, bottom } = element.getBoundingClientRect();
-      if (bottom <= viewTop + 1 || top >= firstTop) continue;
-      firstTop = top;
-      first = { key, topFor: () => top - viewTop };
+      if (bottom > viewTop + 1 && top < (first?.top ?? Number.POSITIVE_INFINITY))
+        first = { key, element, top };
     }
-    this.held = first;
+    return first;
+  }
+
+  /** Remembers where the first message in view stands: what is read may be drawn anew, as another element. */
+  private holdView(): void {
+    if (!this.container || this.held || !this.isReading()) return;
+    const viewTop = this.container.getBoundingClientRect().top;
+    const first = this.findFirstInView(viewTop);
+    if (first) this.held = { key: first.key, topFor: () => first.top - viewTop };
+  }
+
+  /** Scrolls by as much as what is read was moved. Answers whether it is still there. */
+  private keepReading(): boolean {
+    const shift = this.container && this.isReading() ? this.reading.getShift(this.container) : undefined;
+    if (this.container && shift && Math.abs(shift) >= LEAST_CHANGE) {
+      this.container.scrollTop += shift;
+      this.scrollTop += shift; // No step of the user's.
+    }
+    return shift !== undefined;
   }
 
   /** Puts the view where it belongs in the new layout. */
@@ -311,11 +332,11 @@ export class ChatVirtualizer<Item extends { id: string }> {
     } else if (!this.isDragging && this.smoothScroll === undefined) {
       const place = held && this.elements.get(held.key)?.getBoundingClientRect();
       if (this.isAtBottom) container.scrollTop = container.scrollHeight;
-      else if (held && place) {
+      else if (!this.keepReading() && held && place) {
         const offset = place.top - container.getBoundingClientRect().top - held.topFor(place.height);
         if (Math.abs(offset) >= LEAST_CHANGE) container.scrollTop += offset;
-        if (this.bottomSpacerHeight === 0 && this.distanceToEnd() < 1) this.setAtBottom(true);
       }
+      if (held && this.bottomSpacerHeight === 0 && this.distanceToEnd() < 1) this.setAtBottom(true);
     }
     this.readPosition();
   }
@@ -324,6 +345,10 @@ export class ChatVirtualizer<Item extends { id: string }> {
     if (!this.container) return;
     this.scrollTop = this.container.scrollTop;
     this.viewportHeight = this.container.clientHeight || ASSUMED_VIEWPORT;
+    const { top } = this.container.getBoundingClientRect();
+    const read = this.isReading() ? this.findFirstInView(top) : undefined;
+    if (read) this.reading.remember(read.element, this.container);
+    else this.reading.forget();
     const { first, last } = this.findRange();
     const isDrawn = this.drawnItems.at(0)?.index === first && this.drawnItems.at(-1)?.index === last;
     if (!isDrawn && last >= first) this.redraw();

@@ -211,6 +211,12 @@ it('keeps a message as the reader left it when newer ones come', async () => {
   await expect.element(page.getByText('Found it.')).toBeVisible();
   await expect.element(page.getByText('First look around.')).toBeVisible();
   expect(document.activeElement).toBe(activeElement);
+
+  // Far away it isn't even drawn.
+  scroller().scrollTop = 0;
+  await expect.poll(() => page.getByText('思考了 3 秒').query()).toBeNull();
+  scroller().scrollTop = scroller().scrollHeight;
+  await expect.element(page.getByText('First look around.')).toBeVisible();
 });
 
 it('folds earlier messages away beside other lists, and unfolds them in place', async () => {

@@ -7,7 +7,9 @@ import {
   useLayoutEffect,
   useMemo,
   useRef,
+  useState,
 } from 'react';
+import { KeptFlags } from '../../design/collapsible/kept_flags';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
 import { counted } from '../../texts/counted';
@@ -95,6 +97,7 @@ function MessageList({
   const translate = useMessages();
   const [container, list] = useScrollContainer(scrollElement);
   const [decisions, decide] = useApprovalDecisions();
+  const [keptFlags] = useState(() => new Map<string, boolean>());
   const handlers = useStableHandlers({ ...otherHandlers, onApprovalDecision: onApprovalDecision ?? decide });
 
   const conversation = useMemo(() => {
@@ -186,12 +189,14 @@ function MessageList({
           {describeEarlier(hidden, hasMoreHistory)}
         </button>
       )}
-      <div className="message-rows" style={{ paddingTop: totalSize }}>
-        {[
-          ...virtualItems.map(({ index, start }) => drawRow(index, start)),
-          drawRow(shown.length - 1, undefined, isWaiting && <PendingTurn turn={overtaken} />),
-        ]}
-      </div>
+      <KeptFlags value={keptFlags}>
+        <div className="message-rows" style={{ paddingTop: totalSize }}>
+          {[
+            ...virtualItems.map(({ index, start }) => drawRow(index, start)),
+            drawRow(shown.length - 1, undefined, isWaiting && <PendingTurn turn={overtaken} />),
+          ]}
+        </div>
+      </KeptFlags>
       {spacerHeight > 0 && (
         <div aria-hidden data-testid="conversation-bottom-spacer" style={{ height: spacerHeight }} />
       )}

@@ -1,7 +1,8 @@
 import { useStore } from '@nanostores/react';
-import { type ComponentType, type ReactNode, type RefObject, useState } from 'react';
+import type { ComponentType, ReactNode, RefObject } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { Collapsible, CollapsibleContent } from '../../design/collapsible/collapsible';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
@@ -46,8 +47,9 @@ const MAX_PREVIEW = 8192;
 
 /** The line of a call, its details, and what the call made around them. */
 export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, ...props }: CardFrameProps) {
-  const [isOpen, setOpen] = useState(opensItself);
-  const [isUsersChoice, setUsersChoice] = useState(false);
+  const callId = part.toolCallId || part.id;
+  const [isOpen, setOpen] = useKeptFlag(`call:${callId}`, opensItself);
+  const [isUsersChoice, setUsersChoice] = useKeptFlag(`chosen:${callId}`, false);
   if (opensItself && !isOpen && !isUsersChoice) setOpen(true);
 
   const { status, execution, producedUri, drivesBuiltInBrowser, goal } = getToolCallFacts(part);

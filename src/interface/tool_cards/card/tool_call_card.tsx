@@ -1,4 +1,5 @@
-import { memo, useRef, useState } from 'react';
+import { memo, useRef } from 'react';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { bareToolName } from '../../messages/names/tool_names';
 import { InteractiveTerminal } from '../terminal/interactive_terminal';
@@ -16,7 +17,8 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
 
 function PlainCallCard(props: ToolCallCardProps) {
   const card = useRef<HTMLDivElement>(null);
-  const [isInputOpen, setInputOpen] = useState(false);
+  const { toolCallId, id } = props.toolPart;
+  const [isInputOpen, setInputOpen] = useKeptFlag(`input:${toolCallId || id}`, false);
   return (
     <CardFrame
       {...props}

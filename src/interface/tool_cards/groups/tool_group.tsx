@@ -1,6 +1,7 @@
 import { ChevronDown, CircleAlert, LoaderCircle } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
+import { useKeptFlag } from '../../design/collapsible/kept_flags';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { toolIconSvg } from '../../messages/names/tool_icons';
@@ -32,7 +33,7 @@ export function ToolGroup({
 }: ToolGroupProps) {
   const translate = useMessages();
   const group = useRef<HTMLDivElement>(null);
-  const [isOpen, setOpen] = useState(defaultOpen);
+  const [isOpen, setOpen] = useKeptFlag(`group:${toolParts[0] && toolPartKey(toolParts[0])}`, defaultOpen);
   const summary = summarizeToolGroup(toolParts, translate);
   const state = shownState(summary);
   const marks = { 'data-tool-status': statusOfGroup[state], 'data-count': toolParts.length };
