@@ -13,6 +13,7 @@ import { composerDraftStore } from './stores/composer_draft_store';
 import { startLocale } from './stores/locale_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
+import { userPreferences } from './stores/user_preferences_store';
 import { groupLiveStore } from './team_store/group_live_store';
 
 const page = document.getElementById('app');
@@ -31,4 +32,5 @@ groupLiveStore.start();
 flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
 // The last words are written before a reload and a quit.
 window.addEventListener('pagehide', composerDraftStore.save);
+userPreferences.start();
 requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -316,9 +316,12 @@ function createAgentsWorkspace(spaceId: string) {
       ];
       return () => {
         for (const remove of removals) remove();
-        leaveRunningTurn();
+        const left = conversations.running.get();
+        leaveRunningTurn(left);
         clearRouteBreadcrumb(ROUTE);
         conversations.stop();
+        // Last: as long as the conversation is on show, each change of it counts as seen.
+        if (left) agentUnreadStore.setLaneUnread(left.agentId, conversations.laneOf(left), true);
         profiles.stop();
         models.stop();
       };
@@ -326,11 +329,8 @@ function createAgentsWorkspace(spaceId: string) {
   };
 
   /** Nobody follows a turn of this screen any more, so it ends; one that others have started goes on. */
-  function leaveRunningTurn(): void {
-    const running = conversations.running.get();
-    if (!running) return;
-    agentUnreadStore.setLaneUnread(running.agentId, conversations.laneOf(running), true);
-    if (running.request.get()) void running.stop();
+  function leaveRunningTurn(running: AgentChat | null): void {
+    if (running?.request.get()) void running.stop();
   }
 }
 

@@ -83,3 +83,9 @@ export function findPresetModel(id: string, protocols: readonly string[]): Provi
     .find((entry) => entry.id === id);
   return model && { ...model, wireProtocol: model.protocol };
 }
+
+/** Where a driver's service is usually found; the address of one's own service is only shown as an example. */
+export const defaultAddressOf = ({
+  defaultBaseUrl = '',
+}: Pick<ProviderDriverSpec, 'defaultBaseUrl'>): string =>
+  /^https?:\/\/api\.example\.com(?:[:/]|$)/i.test(defaultBaseUrl.trim()) ? '' : defaultBaseUrl.trim();

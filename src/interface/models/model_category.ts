@@ -40,7 +40,7 @@ const ID_SIGNS: readonly CategoryRule[] = [
   ['image', /dall-e|dalle|imagen|flux|stable-diffusion|flash-image|imagine-image|ideogram|nano-banana/],
   ['image', /text-to-image|image-to-image|(?:^|[-_/.])image(?:$|[._-])/],
   ['image', /(?:^|[-_/.])sd(?:xl)?(?:$|[-_/.\d])/],
-  ['music', /music|suno|udio/],
+  ['music', /music|suno|(?:^|[-_/.])udio(?:$|[-_/.\d])/],
   ['decision', /judge|eval|critic/],
 ];
 

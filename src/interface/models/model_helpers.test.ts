@@ -19,7 +19,8 @@ it.each<[string | CategorizedModel, string]>([
   ['wan2.1-t2v', 'video'],
   ['wanderer', 'text'],
   ['minimax/h3.1', 'video'],
-  ['gpt-4o-audio-preview', 'music'],
+  ['gpt-4o-audio-preview', 'text'],
+  ['udio-v2', 'music'],
   ['llama-critic', 'decision'],
 ])('%j is for %s', (model, category) => {
   expect(inferModelCategory(typeof model === 'string' ? { modelId: model } : model)).toBe(category);

@@ -6,6 +6,7 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
+import { inferModelCategory } from '../models/model_category';
 import type { ProviderCatalog } from '../models/provider_model_objects';
 import { inferModelWireProtocol } from '../models/wire_protocol';
 import { getProvidersTexts } from './providers_texts';
@@ -75,7 +76,10 @@ export function addManualModel(
   if (modelId === '') throw new Error(texts.modelIdRequired);
   if (protocol === '') throw new Error(texts.protocolRequired);
   const namesakes = modelObjects.filter(({ id }) => id === modelId);
-  if (namesakes.some((entry) => protocolOf(entry) === protocol)) throw new Error(texts.modelKnown);
+  // A service doesn't always say what a model is for: the same one with another category takes its place.
+  const isSame = (entry: ProviderModelObject) =>
+    protocolOf(entry) === protocol && inferModelCategory({ ...entry, modelId }) === category;
+  if (namesakes.some(isSame)) throw new Error(texts.modelKnown);
   const declared = { id: modelId, protocol, wireProtocol: protocol, category, source: 'manual' };
   return {
     models: [...new Set([...(models ?? modelObjects.map(({ id }) => id)), modelId])].sort(),

@@ -131,6 +131,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
               hint={t('capabilities.createModal.baseUrlHint')}
             >
               <Input
+                required={preset.defaultBaseUrl === ''}
                 testid="input-bind-account-base-url"
                 placeholder="https://api.example.com/v1"
                 spellCheck={false}

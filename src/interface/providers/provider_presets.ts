@@ -4,7 +4,7 @@ import type {
   ProviderModelObject,
   ProviderRecord,
 } from '../../shared/api/provider_records';
-import { normalizeName, providerDriverCatalog } from '../models/driver_catalog';
+import { defaultAddressOf, normalizeName, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
 import { formatMessage } from '../texts/message_formatter';
 import { getProvidersTexts } from './providers_texts';
@@ -41,7 +41,7 @@ export const toProviderDriverPresets = (drivers: readonly ProviderDriverSpec[]):
     description: textOf(driver.description),
     brandKey: textOf(driver.brandKey, driver.driverKey, driver.id),
     extensionPackage: textOf(driver.extensionPackage, packageOfId(driver.id)),
-    defaultBaseUrl: textOf(driver.defaultBaseUrl),
+    defaultBaseUrl: defaultAddressOf(driver),
     fixedBaseUrl: driver.fixedBaseUrl === true,
     defaultAuthType: textOf(driver.authType, 'api_key'),
     placeholderKey: textOf(driver.placeholderKey),

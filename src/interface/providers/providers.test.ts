@@ -231,7 +231,14 @@ describe('models of a provider', () => {
       addManualModel(provider, { modelId, category: 'audio', protocol });
     expect(() => add('', 'x')).toThrow('请填写模型 ID。');
     expect(() => add('x', '')).toThrow('请先选择或填写接口协议。');
-    expect(() => add('legacy', 'anthropic')).toThrow('该模型与协议已在目录中。');
+    const addLegacy = (category: 'image' | 'text') =>
+      addManualModel(provider, { modelId: 'legacy', category, protocol: 'anthropic' });
+    expect(() => addLegacy('text')).toThrow('该模型与协议已在目录中。');
+    const asImage = addLegacy('image');
+    expect(asImage.modelObjects.map(({ id, category }) => [id, category])).toContainEqual([
+      'legacy',
+      'image',
+    ]);
     const { models, protocols, modelObjects } = add('legacy', 'kie');
     expect([models, protocols]).toEqual([
       ['legacy', 'old'],

@@ -20,6 +20,7 @@ function openWindow(storage: MemoryStorage, client: Partial<UserPreferencesClien
     assistantName,
     client: { getUserPreferences: async () => ({}), setUserPreferences, ...client },
   });
+  preferences.start();
   const hearOf = (key: string) => events.dispatchEvent(Object.assign(new Event('storage'), { key }));
   return { assistantName, preferences, setUserPreferences, hearOf };
 }

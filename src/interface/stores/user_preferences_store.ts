@@ -97,11 +97,14 @@ export function createUserPreferencesStore({
     const stored = parseRecord(storage.read(STORAGE_KEY) ?? '');
     if (stored) preferences.set(mergePreferences(preferences.get(), stored));
   });
-  exchangeWithHost().catch(() => {}); // What the page itself has stored stays in force.
-
   return {
     /** For components. */
     preferences: readonlyType(preferences),
+
+    /** Brings page and host together; without the host, what the page itself has stored stays in force. */
+    start(): void {
+      exchangeWithHost().catch(() => {});
+    },
 
     getPreferences: (): KnownPreferences => ({ ...preferences.get() }),
 

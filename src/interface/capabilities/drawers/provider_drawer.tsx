@@ -11,7 +11,11 @@ import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { normalizeModelOptions } from '../../model_choice/model_options';
 import type { ModelPickerOption } from '../../model_choice/picker_options';
-import { findProviderDriver, listPresetModelsForProtocols } from '../../models/driver_catalog';
+import {
+  defaultAddressOf,
+  findProviderDriver,
+  listPresetModelsForProtocols,
+} from '../../models/driver_catalog';
 import { announceProviderModels } from '../../models/provider_models_event';
 import { ManualModelEntry } from '../../providers/manual_model_entry';
 import { ProviderAccountsPanel } from '../../providers/provider_accounts_panel';
@@ -107,6 +111,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     edits.models,
     workspaceStore.getState().activeSpaceId ?? LOCAL_SPACE_ID,
   );
+  const defaultAddress = driver ? defaultAddressOf(driver) : '';
   const isEnabled = enabled !== false;
   const displayName = provider.displayName || name;
 
@@ -193,8 +198,8 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           onProxyChange={(proxy) => detail.edit({ proxy })}
           proxyOpen={isProxyOpen}
           onProxyOpenChange={setProxyOpen}
-          canRestoreDefault={!isOwnProvider(provider) && Boolean(driver?.defaultBaseUrl)}
-          onRestoreDefault={() => detail.edit({ endpoint: driver?.defaultBaseUrl ?? '' })}
+          canRestoreDefault={!isOwnProvider(provider) && defaultAddress !== ''}
+          onRestoreDefault={() => detail.edit({ endpoint: defaultAddress })}
           onTestPing={detail.test}
         />
       )}
@@ -210,6 +215,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
         onSelectedChange={(models) => detail.edit({ models })}
         onSaved={async () => {
           await capabilityCatalog.reloadProviders();
+          detail.adoptModels();
         }}
       />
       {panel && (

@@ -117,6 +117,13 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       opened = { ...opened, accounts };
       edit({ accounts });
     },
+
+    /** The same for models that were found or added and saved at once: the next save must not bring back others. */
+    adoptModels(): void {
+      const { models = [] } = getProvider();
+      opened = { ...opened, models };
+      edit({ models });
+    },
   };
 }
 

@@ -6,6 +6,7 @@ import type {
   ProviderSaveInput,
 } from '../../../shared/api/provider_records';
 import { findProviderBrand } from '../../model_choice/provider_brands';
+import { defaultAddressOf } from '../../models/driver_catalog';
 import { buildProviderModelObjects } from '../../models/provider_model_objects';
 import {
   DEFAULT_ROUTING_STRATEGY,
@@ -39,7 +40,7 @@ export function openProviderEdits(provider: ProviderRecord, driver?: ProviderDri
     name,
     displayName: displayName ?? '',
     icon: findProviderBrand({ brand, provider: name }),
-    endpoint: baseUrl || driver?.defaultBaseUrl || '',
+    endpoint: baseUrl || (driver ? defaultAddressOf(driver) : ''),
     proxy: proxy ?? '',
     apiKey: '',
     accounts: editableProviderAccounts(provider),
