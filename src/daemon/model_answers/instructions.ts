@@ -39,9 +39,11 @@ function describeGroup(daemon: Daemon, session: SessionRecord): string[] {
   const team = daemon.teams.find(daemon.teamSessions.teamIdOf(session) ?? '');
   if (!team) return [];
   const member = team.members.find(({ agentId }) => agentId === session.projectId);
+  const isMeantFor = (role: string) => role.trim().toLowerCase() === member?.title.trim().toLowerCase();
   const documents = daemon.knowledge
     .list(team.id)
-    .filter(({ loadMode, status }) => loadMode === 'always' && status === 'active');
+    .filter(({ loadMode, status }) => loadMode === 'always' && status === 'active')
+    .filter(({ roleScope }) => !roleScope || isMeantFor(roleScope));
   return [
     ...section('Your project group', [team.title, team.description].join('\n\n')),
     ...section('Your post in it', [member?.title, member?.description].join('\n\n')),

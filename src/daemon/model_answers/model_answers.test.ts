@@ -11,7 +11,7 @@ let client: DaemonClient;
 
 /** A provider whose models are the service's, in one of the protocols. */
 async function addProvider(name: string, changes: object = {}, protocol = 'openai-compatible') {
-  const models = ['steady', 'slow', 'endless', 'cut', 'busy', 'blind', 'unheard'];
+  const models = ['steady', 'slow', 'endless', 'cut', 'busy', 'simple', 'unheard'];
   const modelObjects = models.map((id) => ({ id, protocol }));
   const provider = {
     baseUrl: service.baseUrl,
@@ -63,7 +63,7 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
     if (event.eventType === 'turn_started')
       await client.call('SteerChat', { ...session, steerContent: 'Wait!' });
   });
-  const blind = await chat({ ...session, modelId: 'blind', userPrompt: 'Look' });
+  const simple = await chat({ ...session, modelId: 'simple', userPrompt: 'Look' });
   expect((await historyOf(session)).map(({ content }) => content)).toEqual([
     'Hello',
     'I was given 1 messages and 1 pictures. You said: Hello',
@@ -74,11 +74,11 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
     'Look',
     'I was given 7 messages and 0 pictures. You said: Look',
   ]);
-  expect(blind.at(-2)).toMatchObject({
+  expect(simple.at(-2)).toMatchObject({
     eventType: 'turn_completed',
     contextUsage: { usedTokens: 1234, provenance: 'accurate' },
   });
-  expect(await client.call('GetUsageBreakdown', { modelId: 'blind' })).toMatchObject({
+  expect(await client.call('GetUsageBreakdown', { modelId: 'simple' })).toMatchObject({
     byModel: [{ providerName: 'Local', inputTokens: 1200, outputTokens: 34 }],
   });
 });
@@ -165,4 +165,25 @@ test('goes on with the next account, then with the next model of a group', async
   );
   expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed', servingModelId: 'steady' });
   expect(service.requests.at(-1)?.body).toMatchObject({ reasoning_effort: 'high' });
+});
+
+test('tells a member of a group who it is and what the group always has to know', async () => {
+  const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
+  const agent = { id: 'ada', name: 'Ada', systemPrompt: 'You love tables.', model: 'Local/simple' };
+  await client.callRoute('/api/agents/save', { agent });
+  const { id: teamId } = await post('create', { title: 'Press', assetFolder: daemon.dataDir });
+  const { members } = await post('member/add', { teamId, agentId: 'ada', title: 'Editor' });
+  const document = { teamId, kind: 'charter', loadMode: 'always', title: 'Charter' };
+  await post('knowledge/create', { ...document, contentMd: 'Never lie.' });
+  await post('knowledge/create', { ...document, contentMd: 'Only for printers.', roleScope: 'Printer' });
+  const memberId = recordOf(listOf(members)[0]).id;
+  const { sessionId } = await post('message', { teamId, memberId, message: 'Hello', mode: 'queue' });
+
+  const session = { sessionId, projectId: 'ada' };
+  await expect
+    .poll(() => historyOf(session))
+    .toMatchObject([{}, { status: 'completed', servingModelId: 'simple' }]);
+  const instructions = JSON.stringify(listOf(service.requests.at(-1)?.body.messages)[0]);
+  expect(instructions).toMatch(/Ada.*You love tables\..*Press.*Editor.*Never lie\./);
+  expect(instructions).not.toContain('printers');
 });

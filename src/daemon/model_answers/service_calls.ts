@@ -21,6 +21,7 @@ interface Manners {
   /** Which of the protocol's tunings. */
   tuning: number;
   seesPictures: boolean;
+  takesFunctions: boolean;
 }
 
 const hasPictures = (messages: readonly ModelMessage[]): boolean =>
@@ -40,20 +41,25 @@ function withoutPictures(messages: readonly ModelMessage[]): ModelMessage[] {
 function changeManners(
   manners: Manners,
   reply: ModelReply,
-  { tuningCount, messages }: { tuningCount: number; messages: readonly ModelMessage[] },
+  tuningCount: number,
+  { messages, functions }: Question,
 ): Manners | null {
   if (reply.kind !== 'failed' || reply.hasSpoken) return null;
   const { status, detail } = reply;
   if (manners.protocol !== 'openai-compatible' && status !== null && [404, 405, 501].includes(status)) {
     return { ...manners, protocol: 'openai-compatible', tuning: 0 };
   }
-  if (status !== null && [401, 402, 403, 404, 429].includes(status)) return null;
+  if (status !== null && [401, 402, 403, 429].includes(status)) return null;
   if (manners.tuning + 1 < tuningCount && /reason|think|effort|budget|tier|option/i.test(detail)) {
     return { ...manners, tuning: manners.tuning + 1 };
   }
   const isAboutPictures = /image|vision|visual|multi-?modal|modalit/i.test(detail);
-  return isAboutPictures && manners.seesPictures && hasPictures(messages)
-    ? { ...manners, seesPictures: false }
+  if (isAboutPictures && manners.seesPictures && hasPictures(messages)) {
+    return { ...manners, seesPictures: false };
+  }
+  const isAboutFunctions = /tool|function/i.test(detail);
+  return isAboutFunctions && manners.takesFunctions && functions.length > 0
+    ? { ...manners, takesFunctions: false }
     : null;
 }
 
@@ -96,16 +102,18 @@ export class ServiceCalls {
       protocol: ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible',
       tuning: 0,
       seesPictures: true,
+      takesFunctions: true,
     };
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
-      const { protocol, tuning, seesPictures } = manners;
+      const { protocol, tuning, seesPictures, takesFunctions } = manners;
       const tunings = listTunings(protocol, candidate);
-      const { messages } = question;
+      const { messages, functions } = question;
       const request: ModelRequest = {
         ...question,
         messages: seesPictures ? messages : withoutPictures(messages),
+        functions: takesFunctions ? functions : [],
         address: { ...address, key },
         protocol,
         modelId: model.modelId,
@@ -116,7 +124,7 @@ export class ServiceCalls {
         this.manners.set(id, manners);
         return reply;
       }
-      const changed = changeManners(manners, reply, { tuningCount: tunings.length, messages });
+      const changed = changeManners(manners, reply, tunings.length, question);
       if (changed) manners = changed;
       // Some services repeat the key that they refuse.
       else return key && reply.kind === 'failed' ? hideKey(reply, key) : reply;

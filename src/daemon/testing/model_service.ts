@@ -6,7 +6,7 @@
  *   endless  goes on until it is stopped
  *   cut      the connection ends in the middle of a sentence
  *   busy     refuses as many requests as it gets
- *   blind    takes no pictures
+ *   simple   takes neither pictures nor functions
  */
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -15,7 +15,7 @@ import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../share
 import { type Dialect, findDialect, type PlannedCall } from './model_dialects';
 
 export const SERVICE_KEY = 'sk-of-the-test-service';
-const MODELS = ['steady', 'slow', 'endless', 'cut', 'busy', 'blind'];
+const MODELS = ['steady', 'slow', 'endless', 'cut', 'busy', 'simple'];
 const WORDS_BEFORE_THE_CUT = 3;
 
 export interface ReceivedRequest {
@@ -124,7 +124,10 @@ export async function startModelService(
     const model = textOf(body, 'model') || (/models\/(\w+):/.exec(path)?.[1] ?? '');
     if (!MODELS.includes(model)) return refuse(response, 404, `The model ${model} does not exist`);
     if (model === 'busy') return refuse(response, 429, 'Rate limit reached');
-    if (model === 'blind' && countPictures(body) > 0) return refuse(response, 400, 'No image input here');
+    if (model === 'simple') {
+      if (countPictures(body) > 0) return refuse(response, 400, 'This model takes no image input');
+      if (body.tools) return refuse(response, 400, 'This model does not support tools');
+    }
     await stream(response, dialect, model, plan(body) ?? echo(body));
   }
 
