@@ -64,6 +64,7 @@ beforeAll(async () => {
   });
   platform.app.setPath('userData', join(folder, 'profile'));
   platform.bridge.handle('echo', (_event, payload) => payload);
+  platform.app.requestSingleInstanceLock();
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   foreignAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   window = createWindow();

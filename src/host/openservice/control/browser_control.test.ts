@@ -69,6 +69,7 @@ beforeAll(async () => {
     isWindowless: true,
   });
   platform.app.setPath('userData', join(folder, 'profile'));
+  platform.app.requestSingleInstanceLock();
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
 

@@ -85,6 +85,7 @@ beforeAll(async () => {
   });
   platform.app.setPath('userData', join(folder, 'profile'));
   platform.app.setPath('downloads', join(folder, 'downloads'));
+  platform.app.requestSingleInstanceLock();
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
