@@ -195,7 +195,11 @@ test('reads nothing outside a project', async () => {
   const inspect = (path: string) =>
     client.callRoute('/api/v1/projects/resources/inspect', { projectId, path });
 
-  for (const path of ['../../stand-in/vault.json', 'link/vault.json', join(daemon.dataDir, 'stand-in')]) {
+  for (const path of [
+    '../../stand-in/projects.json',
+    'link/projects.json',
+    join(daemon.dataDir, 'stand-in'),
+  ]) {
     await expect(inspect(path)).rejects.toThrow('403 permission_denied');
   }
   expect(await inspect('README.md')).toMatchObject({ siblings: [{ name: 'landscape.png' }] });

@@ -3,8 +3,8 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { Refusal } from '../server/refusal';
-import { replaceFile } from '../state/json_file';
 import { newId } from '../state/new_id';
+import { replaceFile } from '../state/replace_file';
 
 /** What stands beside an attachment; the client reads `id` and `mime_type` from the file. */
 export interface AttachmentRecord {

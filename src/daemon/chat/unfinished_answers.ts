@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { NewMessage } from '../sessions/session_records';
-import { replaceFile } from '../state/json_file';
+import { replaceFile } from '../state/replace_file';
 
 interface Unfinished {
   sessionId: string;

@@ -68,6 +68,7 @@ export class ProjectStore {
     this.file = new JsonFile(join(folder, 'projects.json'), isProjectList, () => ({
       projects: [createFirstProject(join(projectsFolder, 'default'))],
     }));
+    if (this.file.isNew) this.file.save();
   }
 
   list(): readonly ProjectRecord[] {

@@ -5,7 +5,7 @@ import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/p
 import { inSystemLanguage } from '../language';
 import { hasErrorCode } from '../process_state';
 import { Refusal } from '../server/refusal';
-import { replaceFile } from '../state/json_file';
+import { replaceFile } from '../state/replace_file';
 
 export type StoredProvider = ProviderSaveInput;
 

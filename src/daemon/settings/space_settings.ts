@@ -100,6 +100,7 @@ export class SpaceSettings {
       settings: firstSettings(),
       updatedAtUnixMs: Date.now(),
     }));
+    if (this.file.isNew) this.file.save();
   }
 
   get all(): JsonRecord {

@@ -1,18 +1,12 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { readFileSync } from 'node:fs';
 import { hasErrorCode } from '../process_state';
-
-/** Replaces a file as a whole: a reader, or a crash, sees the old content or the new. */
-export function replaceFile(path: string, content: string | Uint8Array): void {
-  mkdirSync(dirname(path), { recursive: true });
-  const temporary = `${path}.${process.pid}.tmp`;
-  writeFileSync(temporary, content, { mode: 0o600 });
-  renameSync(temporary, path);
-}
+import { replaceFile } from './replace_file';
 
 /** One document of the daemon's state, held in memory and written with every `save`. */
 export class JsonFile<Value> {
   value: Value;
+  /** Nothing has been written yet: what `createFirst` can't make again has to be saved. */
+  readonly isNew: boolean;
 
   constructor(
     private readonly path: string,
@@ -20,9 +14,9 @@ export class JsonFile<Value> {
     createFirst: () => Value,
   ) {
     const stored = this.read();
+    this.isNew = stored === undefined;
     if (stored === undefined) {
       this.value = createFirst();
-      this.save();
     } else if (isValue(stored)) {
       this.value = stored;
     } else {

@@ -18,6 +18,7 @@ export class JsonList<Item extends object> {
   ) {
     const isList = (value: unknown): value is Item[] => Array.isArray(value);
     this.file = new JsonFile(path, isList, options.createFirst ?? (() => []));
+    if (this.file.isNew && options.createFirst) this.file.save();
   }
 
   get items(): readonly Item[] {

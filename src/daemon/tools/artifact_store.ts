@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '../server/refusal';
-import { replaceFile } from '../state/json_file';
+import { replaceFile } from '../state/replace_file';
 
 /** Files that background executions have produced, numbered within each execution. */
 export class ArtifactStore {

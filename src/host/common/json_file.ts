@@ -1,9 +1,7 @@
-import { randomUUID } from 'node:crypto';
-import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { copyFileSync, readFileSync } from 'node:fs';
 import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
 import { optionalTrimmed } from '../../shared/api/json_value';
-import { isMissing } from './replace_file';
+import { isMissing, replaceFileSync } from './replace_file';
 
 /** The JSON object in the file; nothing when it is missing, unreadable or something else. */
 export function readJsonRecord(path: string): JsonRecord | undefined {
@@ -31,20 +29,8 @@ export function readJsonForChange(path: string): JsonRecord | undefined {
   return record;
 }
 
-/**
- * Replaces the file as a whole, so a crash leaves either the old content or the new. A private one is for its
- * owner alone, and so are the folders that are made for it.
- */
-export function atomicWriteJson(path: string, value: unknown, { isPrivate = false } = {}): void {
-  mkdirSync(dirname(path), { recursive: true, mode: isPrivate ? 0o700 : undefined });
-  const temporary = `${path}.${randomUUID()}.tmp`;
-  try {
-    const mode = isPrivate ? 0o600 : undefined;
-    writeFileSync(temporary, `${JSON.stringify(value, null, 2)}\n`, { mode });
-    renameSync(temporary, path);
-  } finally {
-    rmSync(temporary, { force: true });
-  }
+export function atomicWriteJson(path: string, value: unknown, options?: { isPrivate: boolean }): void {
+  replaceFileSync(path, `${JSON.stringify(value, null, 2)}\n`, options);
 }
 
 /** The trimmed text under the key; empty when there is none. */

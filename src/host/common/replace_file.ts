@@ -1,21 +1,67 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFile, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+
+/*
+ * Each of these fills a file beside the target, has it written to the disk and then moves it into place: a crash or
+ * a power cut leaves the old content or the new.
+ */
 
 export const isMissing = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && error.code === 'ENOENT';
 
-/** Writes a file beside its target and moves it into place, so a crash leaves the old content or the new. */
+const nameBeside = (file: string): string => `${file}.${randomUUID()}.tmp`;
+
 export async function replaceFile(
   file: string,
   text: string | Iterable<string>,
   mode?: number,
 ): Promise<void> {
-  const temporary = `${file}.${randomUUID()}.tmp`;
+  const temporary = nameBeside(file);
   await mkdir(dirname(file), { recursive: true });
   try {
-    await writeFile(temporary, text, { flag: 'wx', mode });
+    await writeFile(temporary, text, { flag: 'wx', mode, flush: true });
     await rename(temporary, file);
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}
+
+/** A private one is for its owner alone, and so are the folders that are made for it. */
+export function replaceFileSync(file: string, text: string, { isPrivate = false } = {}): void {
+  const temporary = nameBeside(file);
+  mkdirSync(dirname(file), { recursive: true, mode: isPrivate ? 0o700 : undefined });
+  try {
+    writeFileSync(temporary, text, { flag: 'wx', mode: isPrivate ? 0o600 : undefined, flush: true });
+    renameSync(temporary, file);
+  } finally {
+    rmSync(temporary, { force: true });
+  }
+}
+
+/**
+ * A running program can't be written to, but another file can take its name. `onReplaced` runs before anybody can
+ * look at the new one.
+ */
+export async function replaceByCopy(
+  source: string,
+  target: string,
+  { mode = 0o644, onReplaced = () => {} } = {},
+): Promise<void> {
+  const temporary = nameBeside(target);
+  await mkdir(dirname(target), { recursive: true });
+  try {
+    await copyFile(source, temporary);
+    const copy = await open(temporary, 'r+');
+    try {
+      await copy.chmod(mode);
+      await copy.sync();
+    } finally {
+      await copy.close();
+    }
+    renameSync(temporary, target);
+    onReplaced();
   } finally {
     await rm(temporary, { force: true });
   }

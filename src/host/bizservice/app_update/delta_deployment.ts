@@ -1,12 +1,10 @@
-import { randomUUID } from 'node:crypto';
-import { renameSync } from 'node:fs';
-import { chmod, copyFile, mkdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { DAEMON_FILE_NAME } from '../../call/daemon_proc/daemon_path_resolver';
 import type { BuildMeta } from '../../call/install/build_meta';
 import { writeDaemonMeta } from '../../call/install/daemon_meta';
 import { extractRendererTarGz } from '../../call/install/renderer_archive';
 import { resolveRuntimeRendererRoot, writeActiveRuntimeRenderer } from '../../call/install/runtime_renderer';
+import { replaceByCopy } from '../../common/replace_file';
 import type { DeltaUpdate } from './delta_check';
 import type { ComponentType } from './delta_manifest';
 
@@ -41,31 +39,11 @@ export async function deployStagedDelta(
     const target = join(dataDir, 'bin', DAEMON_FILE_NAME);
     // A copy without its record counts as a leftover, so both come at once.
     const writeRecord = () => writeDaemonMeta(dataDir, { ...record, sha256: daemon.sha256 });
-    await replaceByCopy(daemon.file, target, 0o755, writeRecord);
+    await replaceByCopy(daemon.file, target, { mode: 0o755, onReplaced: writeRecord });
   }
   // Last, so that a failure before it leaves the windows with the interface that they have.
   if (renderer) {
     const { mainProcessHash } = build;
     writeActiveRuntimeRenderer(dataDir, { ...record, mainProcessHash, rendererSha256: renderer.sha256, dir });
-  }
-}
-
-/** A running program can't be written to, but another file can take its name. */
-async function replaceByCopy(
-  source: string,
-  target: string,
-  mode = 0o644,
-  onReplaced = () => {},
-): Promise<void> {
-  const folder = dirname(target);
-  await mkdir(folder, { recursive: true });
-  const temporary = join(folder, `.${randomUUID()}.tmp`);
-  try {
-    await copyFile(source, temporary);
-    await chmod(temporary, mode);
-    renameSync(temporary, target);
-    onReplaced();
-  } finally {
-    await rm(temporary, { force: true });
   }
 }

@@ -1,7 +1,8 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { replaceFileSync } from '../../common/replace_file';
 
 /** How a program on this computer finds the endpoint that drives the browser. */
 export interface BrowserRuntime {
@@ -19,15 +20,7 @@ export const generateBrowserControlToken = (): string => randomBytes(32).toStrin
 export function writeBrowserRuntimeFile(runtimeDir: string, runtime: BrowserRuntime): string {
   const { host, port, pid, bearerToken } = runtime;
   const file = join(runtimeDir, RUNTIME_FILE);
-  const temporary = join(runtimeDir, `.electron-browser.${process.pid}.${Date.now()}.tmp`);
-  mkdirSync(runtimeDir, { recursive: true, mode: 0o700 });
-  try {
-    writeFileSync(temporary, JSON.stringify({ host, port, pid, bearerToken }), { mode: 0o600, flag: 'wx' });
-    chmodSync(temporary, 0o600);
-    renameSync(temporary, file);
-  } finally {
-    rmSync(temporary, { force: true });
-  }
+  replaceFileSync(file, JSON.stringify({ host, port, pid, bearerToken }), { isPrivate: true });
   return file;
 }
 
