@@ -104,6 +104,24 @@ it('sends what is typed with Enter and starts anew', async () => {
   expect(editor.draft.get()).toEqual([text('next')]);
 });
 
+it('has the focus when its conversation opens, unless the user is busy elsewhere', async () => {
+  const pane = document.body.appendChild(document.createElement('div'));
+  const other = document.body.appendChild(document.createElement('input'));
+  root.unmount();
+  root = createRoot(pane);
+  pane.hidden = true;
+  root.render(<Screen />);
+  other.focus();
+  pane.hidden = other.hidden = false;
+  await expect.element(field()).toBeVisible();
+  await new Promise(requestAnimationFrame);
+  expect(document.activeElement).toBe(other);
+  // As when its own screen makes way.
+  other.hidden = true;
+  root.render(<Screen sessionId="t" />);
+  await vi.waitFor(() => expect(document.activeElement).toBe(field().element()));
+});
+
 describe('input methods', () => {
   it.each([
     ['plain text', [], '你好'],

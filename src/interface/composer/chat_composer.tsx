@@ -11,6 +11,7 @@ import { ComposerMenu, menuOptionId } from './menus/composer_menu';
 import { PendingQueueTray } from './queue/pending_queue_tray';
 import { PendingSteerBar } from './queue/pending_steer_bar';
 import { ComposerToolbar } from './toolbar/composer_toolbar';
+import { useOpeningFocus } from './use_opening_focus';
 import { VoiceRecordingPanel } from './voice/voice_controls';
 
 const carriesFiles = ({ dataTransfer }: DragEvent) =>
@@ -70,6 +71,9 @@ export function ChatComposer(props: ChatComposerProps) {
   useLayoutEffect(() => composer.setHost(props));
   useEffect(() => composer.connect(), [composer]);
 
+  const element = useRef<HTMLDivElement>(null);
+  useOpeningFocus(element, composer.draft.focus, { projectId, sessionId });
+
   const choiceKey = JSON.stringify(modelChoiceOf(props));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers depend on them
   useEffect(
@@ -89,7 +93,7 @@ export function ChatComposer(props: ChatComposerProps) {
   );
 
   return (
-    <div data-composer className="flex min-w-none flex-col">
+    <div ref={element} data-composer className="flex min-w-none flex-col">
       {sessionId && <PendingSteerBar sessionId={sessionId} />}
       {sessionId && queueEnabled && (
         <PendingQueueTray

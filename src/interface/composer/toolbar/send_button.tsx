@@ -25,7 +25,12 @@ export function SendButton({ host, composer }: { host: ChatComposerProps; compos
         aria-label={label}
         disabled={!isEnabled}
         testid={isStop ? stopTestId : sendTestId}
-        onClick={() => (isStop ? composer.host().onStop?.() : composer.submit())}
+        onClick={() => {
+          if (isStop) composer.host().onStop?.();
+          else composer.submit();
+          // The button is another one by now, and the user writes on.
+          composer.draft.focus();
+        }}
       >
         {isStop ? <Square aria-hidden className="size-icon-2xs fill-current" /> : <ArrowUp aria-hidden />}
       </Button>
