@@ -43,22 +43,27 @@ async function chat(request: object, react: (event: JsonRecord) => unknown = () 
   return events;
 }
 
+async function upload(session: JsonRecord, file: File): Promise<unknown> {
+  const body = new FormData();
+  body.set('owner', JSON.stringify({ kind: 'project', projectId: '__assistant__', ...session }));
+  body.set('file', file);
+  const request = { method: 'POST', headers: daemon.headers, body };
+  const answer = await fetch(`${daemon.endpoint.daemonUrl}/api/attachments/upload`, request);
+  return recordOf(await answer.json()).attachmentId;
+}
+
 async function historyOf(session: JsonRecord): Promise<JsonRecord[]> {
   return listOf((await client.call('GetSessionHistory', session)).messages).map(recordOf);
 }
 
 test('gives a model the conversation, its pictures and what came in meanwhile', async () => {
   const session = await openSession();
-  const form = new FormData();
-  form.set('owner', JSON.stringify({ kind: 'project', projectId: '__assistant__', ...session }));
-  form.set('file', new File([samplePicture], 'landscape.png', { type: 'image/png' }));
-  const { daemonUrl } = daemon.endpoint;
-  const upload = { method: 'POST', headers: daemon.headers, body: form };
-  const { attachmentId } = recordOf(
-    await (await fetch(`${daemonUrl}/api/attachments/upload`, upload)).json(),
-  );
-
-  await chat({ ...session, modelId: 'steady', attachmentIds: [attachmentId] });
+  const attachmentIds = await Promise.all([
+    upload(session, new File([samplePicture], 'landscape.png', { type: 'image/png' })),
+    upload(session, new File(['To do: nothing'], 'notes.txt', { type: 'text/plain' })),
+  ]);
+  await chat({ ...session, modelId: 'steady', attachmentIds });
+  expect(JSON.stringify(service.requests.at(-1)?.body)).toContain('To do: nothing');
   await chat({ ...session, modelId: 'slow', userPrompt: 'And then?' }, async (event) => {
     if (event.eventType === 'turn_started')
       await client.call('SteerChat', { ...session, steerContent: 'Wait!' });
@@ -72,7 +77,7 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
     'Wait!',
     'I was given 5 messages and 1 pictures. You said: Wait!',
     'Look',
-    'I was given 7 messages and 0 pictures. You said: Look',
+    'I was given 3 messages and 0 pictures. You said: Look',
   ]);
   expect(simple.at(-2)).toMatchObject({
     eventType: 'turn_completed',

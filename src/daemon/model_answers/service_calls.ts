@@ -63,6 +63,12 @@ function changeManners(
     : null;
 }
 
+/** The later half of a conversation, from one of the user's messages on; null when there is no such half. */
+function shorten(messages: readonly ModelMessage[]): readonly ModelMessage[] | null {
+  const start = messages.findIndex(({ role }, index) => role === 'user' && index >= messages.length / 2);
+  return start > 0 ? messages.slice(start) : null;
+}
+
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
 
@@ -104,12 +110,13 @@ export class ServiceCalls {
       seesPictures: true,
       takesFunctions: true,
     };
+    let { messages } = question;
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
       const { protocol, tuning, seesPictures, takesFunctions } = manners;
       const tunings = listTunings(protocol, candidate);
-      const { messages, functions } = question;
+      const { functions } = question;
       const request: ModelRequest = {
         ...question,
         messages: seesPictures ? messages : withoutPictures(messages),
@@ -123,6 +130,13 @@ export class ServiceCalls {
       if (reply.kind === 'answered') {
         this.manners.set(id, manners);
         return reply;
+      }
+      if (causeOf(reply) === 'tooLong' && !reply.hasSpoken) {
+        // Few services tell how much room their models have.
+        const shorter = shorten(messages);
+        if (!shorter) return reply;
+        messages = shorter;
+        continue;
       }
       const changed = changeManners(manners, reply, tunings.length, question);
       if (changed) manners = changed;

@@ -6,7 +6,7 @@
  *   endless  goes on until it is stopped
  *   cut      the connection ends in the middle of a sentence
  *   busy     refuses as many requests as it gets
- *   simple   takes neither pictures nor functions
+ *   simple   takes neither pictures nor functions, and five messages at most
  */
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -127,6 +127,7 @@ export async function startModelService(
     if (model === 'simple') {
       if (countPictures(body) > 0) return refuse(response, 400, 'This model takes no image input');
       if (body.tools) return refuse(response, 400, 'This model does not support tools');
+      if (listOf(body.messages).length > 5) return refuse(response, 400, 'The prompt is too long');
     }
     await stream(response, dialect, model, plan(body) ?? echo(body));
   }
