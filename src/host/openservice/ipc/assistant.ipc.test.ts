@@ -43,6 +43,9 @@ it('knows only the open sessions of the assistant', async () => {
   ]) {
     await expect(page.call(assistantBridge.getAssistantHistory, { sessionId })).rejects.toThrow(refusal);
   }
+  // Those it has seen once are not looked up again.
+  answers.ListSessionsAsync = [];
+  await page.call(assistantBridge.getAssistantHistory, { sessionId: 't' });
   answers.CreateSessionAsync = storedSessions[2];
   await expect(page.call(assistantBridge.createAssistantSession)).rejects.toThrow(
     'CreateSession did not return an assistant session.',

@@ -21,18 +21,21 @@ import type { DaemonRpc } from './handler_ports';
 export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
   const call = async (binding: WindowBinding, method: string, body: unknown) =>
     (await rpc.requireHub(binding)).invoke(method, body);
-  const listSessions = async (binding: WindowBinding) =>
-    mapSessionSummaries(
+  /** The assistant's sessions as last listed, and those created since. */
+  let knownSessions = new Set<string>();
+  const listSessions = async (binding: WindowBinding) => {
+    const sessions = mapSessionSummaries(
       await rpc.readWithReconnect(binding, 'ListSessionsAsync', { projectId: ASSISTANT_PROJECT_ID }),
     );
+    knownSessions = new Set(sessions.map(({ sessionId }) => sessionId));
+    return sessions;
+  };
   /** Answers the trimmed id of a session that is the assistant's, and refuses any other. */
   const ownedAssistantSession = async (binding: WindowBinding, value: unknown): Promise<string> => {
     const sessionId = optionalTrimmed(value);
     if (sessionId === null) throw new Error('Invalid or missing sessionId');
-    const sessions = await listSessions(binding);
-    if (!sessions.some((session) => session.sessionId === sessionId)) {
-      throw new Error(`Assistant session not found: ${sessionId}`);
-    }
+    if (!knownSessions.has(sessionId)) await listSessions(binding);
+    if (!knownSessions.has(sessionId)) throw new Error(`Assistant session not found: ${sessionId}`);
     return sessionId;
   };
 
@@ -44,6 +47,7 @@ export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: Daemon
       }),
     );
     if (!session) throw new Error('CreateSession did not return an assistant session.');
+    knownSessions.add(session.sessionId);
     return session;
   });
 
