@@ -257,6 +257,9 @@ export class DriverPage implements PagePort {
       session.send('Runtime.addBinding', { name: this.link.bindingName }),
       this.setBackground(session),
       this.adopt(session),
+      // For the place of each error that is made, the browser would read the interface's scripts a second time while
+      // the first ones run.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     ]);
     return session;
   }
@@ -307,6 +310,8 @@ export class DriverPage implements PagePort {
     this.document.loaded.subscribe(() => {
       if (this.url === this.browser?.startUrl) return;
       this.guardWindow(session);
+      // From now on the log says where a line comes from.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => undefined);
       this.loaded.emit();
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => this.answerDialog(session, type));
