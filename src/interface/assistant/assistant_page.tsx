@@ -12,6 +12,7 @@ import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../session_chat/conversation_stage';
+import { daemonStatus } from '../stores/daemon_status_store';
 import { useMessages } from '../texts/message_formatter';
 import { type AssistantChat, createAssistantChat } from './assistant_chat';
 import { AssistantComposer } from './assistant_composer';
@@ -26,6 +27,9 @@ export function AssistantPage() {
   const t = useMessages();
   const name = useStore(chat.name);
   const isConnected = useStore(chat.isConnected);
+  const daemon = useStore(daemonStatus);
+  // With the application: mostly it is over before anybody could read of it.
+  const isDaemonStarting = daemon?.state === 'connecting' && !daemon.error;
   const sessionId = useStore(chat.sessionId);
   const isShown = useStore(activeRoute.keepAliveId) === 'assistant';
 
@@ -47,7 +51,7 @@ export function AssistantPage() {
         <h1 className="sr-only" data-testid="assistant-header-title">
           {name}
         </h1>
-        {!isConnected && (
+        {!isConnected && !isDaemonStarting && (
           <p
             role="status"
             data-testid="assistant-disconnected-banner"

@@ -12,10 +12,14 @@ const MISSING_FILE_FAILURES = [
   'Importing a module script failed',
 ];
 
-/** A page in a file of its own. `onFileMissing` is called when that is gone, as after an update. */
+/**
+ * A page in a file of its own. `onFileMissing` is called when that is gone, as after an update. Nothing is fetched
+ * before `isWindowShown` completes: it would take time from the window's first picture.
+ */
 export function createFetchedPage<Props>(
   load: () => Promise<ComponentType<Props>>,
   onFileMissing: () => void,
+  isWindowShown?: Promise<void>,
 ) {
   const page = atom<FetchedPage<Props>>({ status: 'loading' });
   let isUnderWay = false;
@@ -25,6 +29,7 @@ export function createFetchedPage<Props>(
     if (isUnderWay || page.get().status === 'ready') return;
     isUnderWay = true;
     page.set({ status: 'loading' });
+    await isWindowShown;
     try {
       page.set({ status: 'ready', Page: await load() });
     } catch (error) {

@@ -12,15 +12,16 @@ export interface ScreenLoaderSurroundings {
   screens: Pick<ScreenTable, 'routed' | 'fetched'>;
   /** Called when a page's file is gone, as after an update. */
   onFileMissing(routeId: string): void;
+  isWindowShown?: Promise<void>;
 }
 
 /** Finds the page of a route, and fetches it when it is shown for the first time. */
-export function createScreenLoader({ screens, onFileMissing }: ScreenLoaderSurroundings) {
+export function createScreenLoader({ screens, onFileMissing, isWindowShown }: ScreenLoaderSurroundings) {
   const pages = new Map<string, RoutedPage>(Object.entries(screens.routed));
   const fetchedPages = new Map(
     Object.entries(screens.fetched).map(([routeId, load]) => {
       const loadPage = async () => (await load()).default;
-      return [routeId, createFetchedPage(loadPage, () => onFileMissing(routeId))];
+      return [routeId, createFetchedPage(loadPage, () => onFileMissing(routeId), isWindowShown)];
     }),
   );
   const screen = atom<ShownScreen>({ status: 'absent', routeId: '' });

@@ -25,6 +25,7 @@ import { workspaceStore } from '../stores/workspace_store';
 import type { Areas } from './areas';
 import { browserPresence } from './browser_presence';
 import { createFetchedPage } from './fetched_page';
+import { waitForPaint } from './first_paint';
 import { createKeptPanes } from './kept_panes';
 import { createPageReload } from './page_reload';
 import { createProjectChoice } from './project_choice';
@@ -62,14 +63,16 @@ export function createShell(areas: Areas) {
   const reloadForMissingFile = (routeId: string) => {
     reloadWhenIndexServed(routeId, () => toKeepAliveRouteId(currentRouteId.get()) === routeId);
   };
+  const isWindowShown = waitForPaint();
   const { screen, show } = createScreenLoader({
     screens: areas.screens,
     onFileMissing: reloadForMissingFile,
+    isWindowShown,
   });
   const { kept } = areas.screens;
   const keptPages = {
-    assistant: createFetchedPage(kept.assistant, () => reloadForMissingFile('assistant')),
-    work: createFetchedPage(kept.work, () => reloadForMissingFile('work')),
+    assistant: createFetchedPage(kept.assistant, () => reloadForMissingFile('assistant'), isWindowShown),
+    work: createFetchedPage(kept.work, () => reloadForMissingFile('work'), isWindowShown),
   };
   const panes = createKeptPanes(currentRouteId);
   const railSection = createRailSection(currentRouteId);
