@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { Blocks, Plus, RotateCw, SearchX } from 'lucide-react';
+import { Blocks, Clock, Plus, RotateCw, SearchX } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
@@ -290,6 +290,17 @@ export function SpaceMemoryPage() {
               onValueChange={setSearchText}
             />
             {refreshButton}
+            {category.id === 'events' && (
+              <Button
+                variant="outline"
+                testid="btn-manage-triggers"
+                className="ml-auto"
+                onClick={() => router.navigate('triggers')}
+              >
+                <Clock aria-hidden />
+                {texts.manageTriggers}
+              </Button>
+            )}
             {category.id === 'providers' && (
               <Button testid="btn-create-provider" className="ml-auto" onClick={() => setBinding(true)}>
                 <Plus aria-hidden />

@@ -127,6 +127,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
       }
     }
     if (providers.status === 'fulfilled') setProviders(providers.value);
+    else change({ loadError: formatErrorMessage(providers.reason) });
     change({ forms, isLoading: false });
   }
 

@@ -23,6 +23,7 @@ const chinese = {
 
   noProviderMatch: '没有匹配的供应商',
   noProviderMatchHint: '可尝试精简关键词',
+  manageTriggers: '管理触发器',
   noProviders: '还没有接入供应商',
   noProvidersHint: '点击右上角「接入供应商」选择模板',
   noneEnabled: '没有已启用的供应商；展开下方停用列表重新启用。',
@@ -137,6 +138,7 @@ const english: CapabilityTexts = {
 
   noProviderMatch: 'No provider matches',
   noProviderMatchHint: 'Try fewer words',
+  manageTriggers: 'Manage triggers',
   noProviders: 'No providers yet',
   noProvidersHint: 'Add one from a template at the top right',
   noneEnabled: 'No provider is enabled. You can enable one in the list below.',

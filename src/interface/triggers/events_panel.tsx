@@ -7,7 +7,7 @@ import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { mergeClasses } from '../design/merge_classes';
 import { useMessages } from '../texts/message_formatter';
-import { ListError, PanelBar } from './panel_parts';
+import { ListError, NotConnected, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
 import { formatTriggerTime } from './trigger_times';
 import type { TriggersController } from './triggers_controller';
@@ -115,7 +115,7 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
   const t = useMessages();
   const texts = useTriggerTexts();
   const { items, error } = useStore(controller.eventSources);
-  const isEmpty = items ? items.length === 0 && !error : !isConnected;
+  const isEmpty = items?.length === 0 && !error;
   return (
     <>
       <PanelBar
@@ -130,6 +130,7 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
         note={texts.channelCount(items?.length ?? 0)}
       />
       {error && <ListError message={error} onRetry={controller.reload} />}
+      {!items && !error && !isConnected && <NotConnected />}
       {isEmpty && (
         <EmptyState
           testid="event-sources-empty"

@@ -1,8 +1,10 @@
-import { CircleAlert, type LucideIcon } from 'lucide-react';
+import { CircleAlert, type LucideIcon, Unplug } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../design/button';
+import { EmptyState } from '../design/empty_state';
 import { HelpTooltip } from '../design/help_tooltip';
 import { useMessages } from '../texts/message_formatter';
+import { useTriggerTexts } from './trigger_texts';
 
 interface PanelBarProps {
   icon: LucideIcon;
@@ -23,6 +25,19 @@ export function PanelBar({ icon: Icon, title, help, badge, note }: PanelBarProps
       <HelpTooltip content={help} />
       <span className="ml-auto shrink-0 text-muted-foreground text-xs tabular-nums">{note}</span>
     </div>
+  );
+}
+
+/** Nobody knows yet whether the list is empty. */
+export function NotConnected() {
+  const texts = useTriggerTexts();
+  return (
+    <EmptyState
+      testid="triggers-not-connected"
+      icon={Unplug}
+      heading={texts.notConnected}
+      hint={texts.notConnectedHint}
+    />
   );
 }
 

@@ -17,7 +17,7 @@ import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { IconButton } from '../design/icon_button';
 import { useMessages } from '../texts/message_formatter';
-import { ListError, PanelBar } from './panel_parts';
+import { ListError, NotConnected, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
 import { describeSchedule, formatTriggerTime } from './trigger_times';
 import type { TriggersController } from './triggers_controller';
@@ -151,7 +151,7 @@ export function ScheduledPanel({
 }: ScheduledPanelProps) {
   const t = useMessages();
   const { items, error } = useStore(controller.triggers);
-  const isEmpty = items ? items.length === 0 && !error : !isConnected;
+  const isEmpty = items?.length === 0 && !error;
   return (
     <>
       <PanelBar
@@ -161,6 +161,7 @@ export function ScheduledPanel({
         note={t('triggers.queueLimitBrief')}
       />
       {error && <ListError message={error} onRetry={controller.reload} />}
+      {!items && !error && !isConnected && <NotConnected />}
       {isEmpty && (
         <EmptyState
           testid="triggers-empty"

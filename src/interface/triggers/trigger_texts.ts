@@ -8,6 +8,8 @@ const chinese = {
   channelCount: (count: number) => `${count} 个通道`,
   noAssistantSessions: '系统助理暂无会话，请先和它开始一次对话。',
   targetFixed: '目标会话在创建后不可更改。',
+  notConnected: '守护进程未连接',
+  notConnectedHint: '连接后会显示这里的内容。',
 };
 
 export type TriggerTexts = typeof chinese;
@@ -19,6 +21,8 @@ const english: TriggerTexts = {
   channelCount: (count) => (count === 1 ? '1 channel' : `${count} channels`),
   noAssistantSessions: 'The assistant has no sessions yet. Start a conversation first.',
   targetFixed: 'The target can’t be changed later.',
+  notConnected: 'The daemon isn’t connected',
+  notConnectedHint: 'What belongs here shows as soon as it is.',
 };
 
 export const { useTexts: useTriggerTexts } = createScreenTexts<TriggerTexts>({

@@ -64,7 +64,7 @@ interface ProviderListProps {
 /** The providers of the space, those in use first. */
 export function ProviderList({ search, onConfigure }: ProviderListProps) {
   const texts = useCapabilityTexts();
-  const { snapshot, providers, drivers } = useStore(capabilityCatalog.state);
+  const { snapshot, providers, drivers, loadError } = useStore(capabilityCatalog.state);
   const quotas = useStore(providerQuotas.quotas);
   const [showsDisabled, setShowsDisabled] = useState(false);
   const found = providers.filter(({ displayName, name, baseUrl, driverKey, type }) =>
@@ -78,7 +78,8 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
   useEffect(() => providerQuotas.readMissing(providers), [providers]);
 
   if (found.length === 0) {
-    if (!search && !snapshot) return null; // Nobody knows yet.
+    // Nobody knows yet; the page says what kept it from being read.
+    if (!search && (!snapshot || loadError !== null)) return null;
     return (
       <EmptyState
         testid="provider-list-empty"

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { Clock, Ellipsis } from 'lucide-react';
+import { Clock, Ellipsis, Plus } from 'lucide-react';
 import type {
   TeamAgentSession,
   TeamConnector,
@@ -14,6 +14,7 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { mergeClasses } from '../../design/merge_classes';
+import { router } from '../../navigation/router';
 import { ConnectorIcon } from '../connectors/connector_icon';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
@@ -139,12 +140,14 @@ interface ResourceSectionProps {
   shownSessionId?: string;
 }
 
-/** The jobs or connectors of the group; nothing while there are none. */
+/** The jobs or connectors of the group; while there are none, nothing unless they are asked for by themselves. */
 export function ResourceSection({ controller, kind, shownSessionId }: ResourceSectionProps) {
   const texts = useRailTexts();
   const { items, error } = useStore(kind === 'schedule' ? controller.schedules : controller.connectors);
+  const { filter } = useStore(controller.state);
   const { byResource } = controller.attribution();
-  if (items?.length === 0 && !error) return null;
+  const isEmpty = items?.length === 0 && !error;
+  if (isEmpty && filter !== kind) return null;
   return (
     <RailSection
       label={kind === 'schedule' ? texts.schedules : texts.connectors}
@@ -173,6 +176,33 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
       )}
       {!items && !error && (
         <p className="appear-late px-item-gap text-muted-foreground text-xs">{texts.loading}</p>
+      )}
+      {isEmpty && (
+        <div className="flex flex-col items-start gap-item-gap px-item-gap text-muted-foreground text-xs">
+          <p>{texts.none[kind]}</p>
+          <Button
+            type="button"
+            variant="outline"
+            size="xs"
+            testid={`rail-add-first-${kind}`}
+            onClick={() => controller.openEditor(kind === 'schedule' ? { kind } : { kind, connector: null })}
+          >
+            <Plus aria-hidden />
+            {kind === 'schedule' ? texts.addSchedule : texts.addConnector}
+          </Button>
+        </div>
+      )}
+      {kind === 'schedule' && filter === kind && (
+        <Button
+          type="button"
+          variant="link"
+          size="xs"
+          className="self-start px-item-gap"
+          testid="rail-manage-triggers"
+          onClick={() => router.navigate('triggers')}
+        >
+          {texts.manageTriggers}
+        </Button>
       )}
     </RailSection>
   );
