@@ -1,15 +1,17 @@
 import type { bridgeTable } from '../../shared/api/bridge/bridge_table';
 import type { AnswerOf, ArgumentsOf, PushedValueOf } from '../../shared/api/bridge/table_entry';
 import { Failure, hostFailures } from '../../shared/api/failure';
+import { answerOrders } from './answer_orders';
 import { getBridge } from './bridge_access';
 
 type Table = typeof bridgeTable;
 type NamesOfKind<Kind> = {
   [Name in keyof Table]: Table[Name] extends { kind: Kind } ? Name : never;
 }[keyof Table];
-type Requests = {
-  [Name in NamesOfKind<'request'>]: (...values: ArgumentsOf<Table[Name]>) => Promise<AnswerOf<Table[Name]>>;
-};
+type Request<Name extends keyof Table> = (
+  ...values: ArgumentsOf<Table[Name]>
+) => Promise<AnswerOf<Table[Name]>>;
+type Requests = { [Name in NamesOfKind<'request'>]: Request<Name> };
 type Listeners = {
   [Name in NamesOfKind<'listener'>]: (callback: (value: PushedValueOf<Table[Name]>) => void) => () => void;
 };
@@ -36,16 +38,22 @@ export const notAvailableFor: WithoutMember<never> = (member) => {
 };
 
 /** The request member as the bridge has it at this moment. */
-export function findRequest<Name extends keyof Requests>(name: Name): Requests[Name] | undefined {
+export function findRequest<Name extends keyof Requests>(name: Name): Request<Name> | undefined {
   const requests: Partial<Requests> = getBridge() ?? {};
-  return requests[name];
+  const ask: Request<Name> | undefined = requests[name];
+  const order = answerOrders[name];
+  if (!ask || !order) return ask;
+  return async (...values) => {
+    const answer = await ask(...values);
+    return order(answer) ?? answer;
+  };
 }
 
 /** The same for operations that cannot do without it. */
 export function requireRequest<Name extends keyof Requests>(
   name: Name,
   withoutMember: WithoutMember<never> = bridgeUnavailable,
-): Requests[Name] {
+): Request<Name> {
   return findRequest(name) ?? withoutMember(name);
 }
 

@@ -200,8 +200,9 @@ const ids = { projectId: 'p', sessionId: 's' };
 describe('an operation', () => {
   it('gives the host its request and the caller the answer', async () => {
     for (const name of [...Object.values(REFUSALS).flat(), ...NEUTRAL_ANSWERS.map(([name]) => name)]) {
-      const bridge = scriptBridge({ [name]: async () => 'answer' });
-      expect([await call(name, [request]), bridge.calls]).toEqual(['answer', [[name, request]]]);
+      const answer: unknown[] = [];
+      const bridge = scriptBridge({ [name]: async () => answer });
+      expect([await call(name, [request]), bridge.calls]).toEqual([answer, [[name, request]]]);
     }
   });
 
