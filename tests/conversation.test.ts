@@ -41,7 +41,7 @@ interface SeenEnvelope {
   type: string;
   seq?: number;
   error?: string;
-  event?: { eventType: string; delta?: string; callId?: string; approvalId?: string };
+  event?: { eventType: string; firstSeq?: number; delta?: string; callId?: string; approvalId?: string };
 }
 
 const seenBy = (requestId: string) =>
@@ -56,8 +56,10 @@ describe('a conversation through the bridge', () => {
   it('streams an answer, numbered without gaps, and keeps it in the history', async () => {
     const scope = await startChat('plain', 'Hello there');
     expect(await endOf('plain')).toMatchObject({ type: 'completed' });
-    const numbers = (await seenBy('plain')).filter(({ type }) => type === 'event').map(({ seq }) => seq);
-    expect(numbers).toEqual(numbers.map((_, index) => index));
+    const events = (await seenBy('plain')).filter(({ type }) => type === 'event');
+    // Text for which the page had no time comes in one event, with the numbers of its first and its last piece.
+    const firsts = events.map(({ seq, event }) => event?.firstSeq ?? seq);
+    expect(firsts).toEqual([0, ...events.slice(0, -1).map(({ seq = 0 }) => seq + 1)]);
     const history = await application.page.evaluate(
       (session) => window.reraviziVesktop.getSessionHistory(session),
       scope,

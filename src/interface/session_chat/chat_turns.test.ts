@@ -134,10 +134,10 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
   ],
   [
     'is over with a stop',
-    ['send', word, 'stop', 60],
+    ['send', word, 'stop', word, 60],
     [asked, 'assistant complete text'],
     'idle',
-    ['start', 'stop'],
+    ['start', 'stop', 'end'],
   ],
   [
     'steers what runs already',

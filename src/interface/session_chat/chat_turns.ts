@@ -260,16 +260,17 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     const sessionId = state.sessionId.get();
     if (!sessionId || !state.isTurnRunning.get()) return;
     clearPendingSteers(sessionId);
-    watchdog.stop();
     settleRunningAnswers();
     const own = state.request.get();
+    // For the user it has stopped now, however long the daemon takes; what still comes of it is not wanted.
+    endRequest();
     try {
       await client.stop({ sessionId, requestId: own?.requestId ?? RELAYED_REQUEST_PREFIX + sessionId });
     } catch (error) {
       options.report('stop', formatErrorMessage(error));
     }
-    if (state.request.get() === own) state.request.set(null);
     if (!own) await history.load();
+    else if (!own.isInterrupted) options.onTurnEnd();
   }
 
   function settleRunningAnswers(): void {

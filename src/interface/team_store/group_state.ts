@@ -5,6 +5,7 @@ import type { ContextStats } from '../../shared/api/model_records';
 import type { Team, TeamGoal, TeamMember } from '../../shared/api/team_records';
 import type { ChatMessage } from '../messages/records/chat_message';
 import type { Messages } from './merge/message_reading';
+import { isTurnNotice } from './merge/turn_notices';
 
 /** Names a conversation of a group: the lead's, or a member's by the member's id. */
 export type OwnerKey = string;
@@ -105,6 +106,8 @@ export class GroupState {
 
   /** By session: what its stream has told and what the user has sent from this window. */
   readonly live = new Map<string, Messages>();
+  /** By session: what its turns have told beside their answers. */
+  readonly notices = new Map<string, Messages>();
   readonly histories = new Map<string, SessionHistoryState>();
   readonly sessionKeys = new Map<string, OwnerKey>();
   readonly sessionTeams = new Map<string, string>();
@@ -179,6 +182,7 @@ export class GroupState {
   forgetSession(sessionId: string): void {
     const byId = [
       this.live,
+      this.notices,
       this.histories,
       this.sessionKeys,
       this.sessionTeams,
@@ -192,8 +196,17 @@ export class GroupState {
   }
 
   setLive(sessionId: string, messages: Messages): void {
-    if (messages.length === 0) this.live.delete(sessionId);
-    else this.live.set(sessionId, stampSession(sessionId, messages));
+    const notices = messages.filter(isTurnNotice);
+    if (notices.length > 0) this.addNotices(sessionId, notices);
+    const live = notices.length > 0 ? messages.filter((message) => !isTurnNotice(message)) : messages;
+    if (live.length === 0) this.live.delete(sessionId);
+    else this.live.set(sessionId, stampSession(sessionId, live));
+  }
+
+  private addNotices(sessionId: string, notices: Messages): void {
+    const known = this.notices.get(sessionId) ?? [];
+    const isNew = ({ id }: ChatMessage) => !known.some((notice) => notice.id === id);
+    this.notices.set(sessionId, [...known, ...stampSession(sessionId, notices.filter(isNew))]);
   }
 
   liveOf(sessionId: string): Messages {

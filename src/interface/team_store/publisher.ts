@@ -3,6 +3,7 @@ import type { LeadChoice } from './lead_choice';
 import { mergeHistoryWithLive, sortMessagesBySeq } from './merge/merge_history';
 import { isAnswer, type Messages } from './merge/message_reading';
 import { hasUnsettledLocalSteer } from './merge/settled_messages';
+import { withTurnNotices } from './merge/turn_notices';
 import type { MessageEnrichment } from './message_enrichment';
 import { keepSameMessages } from './share_unchanged';
 
@@ -49,7 +50,8 @@ export function createPublisher({ state, choice, enrich, frames }: Services) {
       live.some(({ status, turnId }) => status === 'streaming' || (turnId && !turnIds.has(turnId))) ||
       hasUnsettledLocalSteer(live, history);
     const shown = state.brokenTurns.has(sessionId) ? withoutBrokenAnswers(sessionId, live, history) : live;
-    return mergeHistoryWithLive(history, shown, { inFlight, onSame: state.noteSameMessage });
+    const merged = mergeHistoryWithLive(history, shown, { inFlight, onSame: state.noteSameMessage });
+    return withTurnNotices(merged, state.notices.get(sessionId) ?? []);
   }
 
   /** An answer of which a part got lost gives way to the history's copy as soon as there is one. */

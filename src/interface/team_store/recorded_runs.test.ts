@@ -164,6 +164,27 @@ it('gives a message another record only when it changes', async () => {
   expect([...places.values()]).toEqual(known.map((_, place) => place));
 });
 
+it('goes on telling of a replaced model once the turn is stored', async () => {
+  const { sessionId, steps } = runs.lead;
+  await openWindow([sessionId]);
+  const models = {
+    fallbackFromProvider: 'p',
+    fallbackFromModel: 'm',
+    fallbackToProvider: 'q',
+    fallbackToModel: 'n',
+  };
+  for (const [index, step] of steps.entries()) {
+    stored.set(sessionId, step.stored);
+    await take(step);
+    if (index !== 20) continue;
+    const { turnId } = step.envelope.event;
+    const event = { eventType: 'model_fallback', turnId, ...models };
+    await take({ ...step, envelope: { ...step.envelope, event } });
+  }
+  const kinds = store.agentMessages.get().principal?.map(({ role, systemKind }) => systemKind ?? role);
+  expect(kinds).toEqual(['user', 'assistant', 'model_fallback']);
+});
+
 it('follows two members at once', async () => {
   const { lead, member } = runs;
   const memberId = team.members?.[1]?.id;

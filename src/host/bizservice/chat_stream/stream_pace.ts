@@ -5,6 +5,9 @@ import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
 import type { StreamLane } from './stream_lane';
 
+/** About what a window takes at a time without anybody noticing. */
+const MAX_WAITING_LENGTH = 4 * 1024 * 1024;
+
 /**
  * Sends a piece of text as soon as the window has taken the one before. Those that wait meanwhile become one, so
  * that no answer is too fast for the window.
@@ -19,6 +22,13 @@ export function sendChunk(
   if (!joined) sendWaitingChunk(lane, binding, record);
   record.waitingChunk = joined ?? chunk;
   if (!record.isWindowBusy) void followWindow(lane, binding, record);
+}
+
+/** Answers when the window will have caught up, if it is far behind. */
+export function whenCaughtUp(binding: WindowBinding, { waitingChunk }: ActiveStreamRecord) {
+  const { textDelta, thinkingDelta } = waitingChunk?.type === 'event' ? waitingChunk.event : {};
+  const waitingLength = (textDelta ?? thinkingDelta ?? '').length;
+  return waitingLength > MAX_WAITING_LENGTH ? binding.window.page.whenTaken() : undefined;
 }
 
 /** Before anything else is sent that comes after the text. */

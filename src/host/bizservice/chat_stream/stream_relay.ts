@@ -10,7 +10,7 @@ import type { ActiveStreamRecord } from '../../domainservice/stream/active_strea
 import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
 import { type StreamEnd, type StreamLane, terminateChatStream } from './stream_lane';
-import { sendChunk, sendWaitingChunk } from './stream_pace';
+import { sendChunk, sendWaitingChunk, whenCaughtUp } from './stream_pace';
 
 export const prematureEnd: StreamFailure = {
   error: 'Stream completed prematurely without turn_completed event',
@@ -82,5 +82,6 @@ export function createChatStreamObserver(
         end({ type: 'error', ...streamFailure(failure) });
       }
     },
+    whenReady: () => whenCaughtUp(binding, record),
   };
 }

@@ -14,6 +14,8 @@ interface PostRequest {
 interface ConnectStreamRequest extends PostRequest {
   rpcName: string;
   onFrame(frame: ConnectFrame): void;
+  /** Asked after each piece of the response; the next one waits for the answer. */
+  whenReady?(): Promise<void> | undefined;
   /** Exactly one of `onEnd` and `onError` runs, once, unless the request is cancelled before. */
   onEnd(): void;
   onError(error: Error): void;
@@ -83,6 +85,10 @@ export function startConnectStreamRequest(options: ConnectStreamRequest): () => 
         if (isOver) throw error; // The receiver failed on the stream's end and can't be told any more.
         fail(error);
       }
+      const pause = isOver ? undefined : options.whenReady?.();
+      if (!pause) return;
+      response.pause();
+      pause.finally(() => response.resume());
     });
     response.on('error', fail);
     response.on('end', () => {

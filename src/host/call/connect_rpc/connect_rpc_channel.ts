@@ -143,6 +143,7 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
       onFrame,
       onEnd: () => handlers.complete?.(),
       onError: (error) => handlers.error?.(error),
+      whenReady: () => handlers.whenReady?.(),
     });
     return { dispose: cancel };
   }

@@ -9,6 +9,8 @@ export interface StreamHandlers {
   /** Exactly one of `complete` and `error` runs, once, unless the subscription is disposed first. */
   complete?(): void;
   error?(error: Error): void;
+  /** Asked now and then; the daemon waits with the rest until the answer, if there is one, has completed. */
+  whenReady?(): Promise<void> | undefined;
 }
 
 export interface StreamSubscription {

@@ -25,7 +25,7 @@ export class ScriptedWindow {
     openStream: (method, argument) => ({
       subscribe: (handlers) => {
         this.calls.push([method, argument]);
-        const stream = { complete() {}, error() {}, ...handlers };
+        const stream = { complete() {}, error() {}, whenReady: () => undefined, ...handlers };
         this.streams.push(stream);
         return { dispose: () => this.streams.splice(this.streams.indexOf(stream), 1) };
       },

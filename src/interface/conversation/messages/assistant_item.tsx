@@ -15,6 +15,7 @@ import { AttachmentImage } from '../cards/attachment_image';
 import { isImageLikePart } from '../cards/attachment_part';
 import { ChannelTurnCard } from '../cards/channel_turn_card';
 import { InlineAskCard } from '../cards/inline_ask_card';
+import { FoldedText } from './folded_text';
 import { type ItemPlace, isSameItem, type MessageItem } from './message_items';
 import type { MessageHandlers } from './message_props';
 import { formatReasoningText } from './prose_lines';
@@ -63,6 +64,8 @@ function ItemContent({ item, isLast, surroundings }: Omit<AssistantItemProps, 'p
       return <InlineAskCard ask={item.ask} sessionId={sessionId} />;
     case 'channel-turn':
       return <ChannelTurnCard view={item.view} />;
+    case 'folded-text':
+      return <FoldedText parts={item.parts} />;
     default:
       return isToolPart(item.part) ? (
         <ToolCallCard toolPart={toToolUiPart(item.part, surroundings)} {...card} />

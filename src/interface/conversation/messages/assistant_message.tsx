@@ -10,7 +10,14 @@ import { AssistantItem, type ItemSurroundings } from './assistant_item';
 import { deriveBrowserHandoff } from './browser_handoff';
 import { BrowserHandoffCard } from './browser_handoff_card';
 import { MemberHeader } from './member_header';
-import { copyTextOf, isPureToolMessage, keyOfItem, placeOfItem, readMessageItems } from './message_items';
+import {
+  copyTextOf,
+  hasWords,
+  isPureToolMessage,
+  keyOfItem,
+  placeOfItem,
+  readMessageItems,
+} from './message_items';
 import { MessageMenu } from './message_menu';
 import { memberLabelOf, readableNarrative } from './message_names';
 import type { MessageViewProps } from './message_props';
@@ -71,7 +78,7 @@ export function AssistantMessage(props: MessageViewProps) {
         />
       )}
       {!(isMemberInDrawer && isCollapsed) && (
-        <MessageMenu text={copyTextOf(visibleParts)}>
+        <MessageMenu readText={hasWords(visibleParts) ? () => copyTextOf(visibleParts) : null}>
           {(openMenu) => (
             <div
               className="message-body"

@@ -1,14 +1,17 @@
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { dividedParts } from '../../messages/records/long_text';
 import { type ChannelTurnView, parseChannelToolCall } from '../../messages/tools/channel_tool_call';
 import { type InlineAsk, inlineAskOfPart, isAskToolName } from '../../messages/tools/inline_ask';
 import { groupReasoningParts, groupToolParts, type PartGroupItem } from '../../tool_cards/groups/part_groups';
+import { foldLongText } from './long_answer';
 
 /** What stands in one place of an assistant's message. */
 export type MessageItem =
   | PartGroupItem
   | { kind: 'ask'; part: MessagePart; ask: InlineAsk }
-  | { kind: 'channel-turn'; part: MessagePart; view: ChannelTurnView };
+  | { kind: 'channel-turn'; part: MessagePart; view: ChannelTurnView }
+  | { kind: 'folded-text'; key: string; parts: readonly MessagePart[] };
 
 export type ItemPlace = 'activity' | 'text' | 'card';
 
@@ -39,14 +42,14 @@ export interface ItemOptions {
 export function readMessageItems(
   parts: readonly MessagePart[],
   { isLive, showsChannelTurns = false }: ItemOptions,
-): MessageItem[] {
+): readonly MessageItem[] {
   const items: MessageItem[] = [];
   let run: MessagePart[] = [];
   const closeRun = (isStreaming: boolean) => {
     items.push(...groupReasoningParts(groupToolParts(run), isStreaming).map(showAsk));
     run = [];
   };
-  for (const part of parts) {
+  for (const part of dividedParts(parts)) {
     const view = showsChannelTurns ? readChannelTurn(part) : null;
     if (!view) {
       run.push(part);
@@ -56,7 +59,7 @@ export function readMessageItems(
     items.push({ kind: 'channel-turn', part, view });
   }
   closeRun(isLive);
-  return items;
+  return foldLongText(items);
 }
 
 export const keyOfItem = (item: MessageItem, index: number): string =>
@@ -90,6 +93,8 @@ export function placeOfItem(item: MessageItem, { showsWords, hasError }: WordRul
       return 'activity';
     case 'reasoning-group':
       return showsWords ? 'activity' : null;
+    case 'folded-text':
+      return showsWords ? 'text' : null;
     case 'single':
       break;
     default:
@@ -112,6 +117,9 @@ export function placeOfItem(item: MessageItem, { showsWords, hasError }: WordRul
       return 'card';
   }
 }
+
+export const hasWords = (parts: readonly MessagePart[]): boolean =>
+  parts.some(({ type, text }) => type === 'text' && Boolean(text));
 
 /** The words of a message, for the clipboard. */
 export const copyTextOf = (parts: readonly MessagePart[]): string =>

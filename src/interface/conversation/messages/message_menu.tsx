@@ -16,13 +16,13 @@ interface Place {
 }
 
 interface MessageMenuProps {
-  /** What is copied; without a text there is no menu. */
-  text: string;
+  /** Answers what is copied, which may be long; without it there is no menu. */
+  readText: (() => string) | null;
   children(openMenu: ((event: MouseEvent) => void) | undefined): ReactNode;
 }
 
 /** Copies a message by a secondary click on its words. */
-export function MessageMenu({ text, children }: MessageMenuProps) {
+export function MessageMenu({ readText, children }: MessageMenuProps) {
   const translate = useMessages();
   const [place, setPlace] = useState<Place | null>(null);
   const { copied, copy } = useCopy();
@@ -34,8 +34,9 @@ export function MessageMenu({ text, children }: MessageMenuProps) {
   const close = () => setPlace(null);
   return (
     <>
-      {children(text ? openMenu : undefined)}
+      {children(readText ? openMenu : undefined)}
       {place &&
+        readText &&
         createPortal(
           <FloatingMenu place={place} onClose={close}>
             <button
@@ -43,7 +44,7 @@ export function MessageMenu({ text, children }: MessageMenuProps) {
               role="menuitem"
               data-testid="assistant-copy-message"
               onClick={() => {
-                copy('message', text);
+                copy('message', readText());
                 close();
               }}
             >

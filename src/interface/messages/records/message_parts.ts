@@ -1,4 +1,5 @@
 import { type MessagePart, type MessagePartType, makeMessagePart } from './chat_message';
+import { divideLongText } from './long_text';
 
 const textLikeTypes: ReadonlySet<MessagePartType> = new Set(['text', 'reasoning', 'thinking']);
 
@@ -46,7 +47,7 @@ export interface ServingModel {
 
 /**
  * Adds a piece of text to the part that is being written, or opens a new part: text that resumes after a tool
- * call of the same step stands below the call, under an id of its own.
+ * call of the same step stands below the call, under an id of its own. So does what goes beyond a long text.
  */
 export function appendStreamingDelta(
   parts: readonly MessagePart[],
@@ -64,13 +65,29 @@ export function appendStreamingDelta(
   if (isContinued) {
     const { servingProvider = last.servingProvider, servingModelId = last.servingModelId } = serving;
     const text = (last.text ?? '') + delta;
-    return parts.with(-1, makeMessagePart({ ...last, text, servingProvider, servingModelId }));
+    const grown = parts.with(-1, { ...last, text, servingProvider, servingModelId });
+    return divideLastPart(grown, baseId);
   }
   const id = unusedPartId(parts, baseId, parts.length);
-  return [
-    ...finalizeStreamingParts(parts),
-    makeMessagePart({ id, type, state: 'streaming', text: delta, ...serving }),
-  ];
+  return divideLastPart(
+    [
+      ...finalizeStreamingParts(parts),
+      makeMessagePart({ id, type, state: 'streaming', text: delta, ...serving }),
+    ],
+    baseId,
+  );
+}
+
+function divideLastPart(parts: readonly MessagePart[], baseId: string): readonly MessagePart[] {
+  const last = parts.at(-1);
+  const isContinuation = parts.at(-2)?.type === last?.type;
+  const [first = '', ...others] = last?.text ? divideLongText(last.text, isContinuation) : [];
+  if (!last || others.length === 0) return parts;
+  const divided: MessagePart[] = [...parts.slice(0, -1), { ...last, text: first, state: 'done' }];
+  for (const text of others) {
+    divided.push({ ...last, id: unusedPartId(divided, baseId, divided.length), text, state: 'done' });
+  }
+  return divided.with(-1, { ...last, ...divided.at(-1), state: last.state });
 }
 
 /** Parts also leave a message, so the number of parts alone could name one twice. */

@@ -20,6 +20,7 @@ function addNotice({ messages, event }: Scene, { id, kind, text, tooltip }: Noti
     parts: [makeMessagePart({ id: `${id}_part`, type: 'status', state: 'done', text })],
     createdAt: isoTimeOr(event.timestampUnixMs),
     status: 'complete',
+    turnId: event.turnId,
     memberId: event.memberId ?? null,
     memberName: event.memberName ?? null,
     systemKind: kind,

@@ -49,7 +49,7 @@ export const indexOfStored = (shown: Messages, stored: ChatMessage): number =>
 
 /** Both tell of the same: each steer has its id, and apart from those a turn has one message of the user. */
 function isCounterpart(own: ChatMessage, stored: ChatMessage): boolean {
-  if (own.role !== stored.role || isSteer(own) !== isSteer(stored)) return false;
+  if (own.role !== stored.role || own.role === 'system' || isSteer(own) !== isSteer(stored)) return false;
   if (isSteer(own)) return own.steerId === stored.steerId;
   if (own.turnId && stored.turnId) return own.turnId === stored.turnId;
   return own.role === 'user' && contentOf(own) === contentOf(stored);

@@ -57,6 +57,7 @@ export const timeline: typeof reference = {
   errorRetainedHint: 'The finished tool calls above are kept. You can try again later.',
   memberTask: 'Member’s task',
   statusStopped: 'Stopped',
+  showMoreOfAnswer: 'Show more ({{count}} characters left)',
   runStopped: 'The run was stopped.',
   verdictAccepted: 'Accepted',
   verdictHeld: 'Held',

@@ -54,6 +54,7 @@ export const timeline = {
   errorRetainedHint: '上方已完成的工具调用记录已保留，可稍后重试。',
   memberTask: '成员任务',
   statusStopped: '已停止',
+  showMoreOfAnswer: '继续显示（还有 {{count}} 个字符）',
   runStopped: '运行已停止。',
   verdictAccepted: '已采纳',
   verdictHeld: '暂缓',

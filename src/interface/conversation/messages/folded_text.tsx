@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { Button } from '../../design/button';
+import type { MessagePart } from '../../messages/records/chat_message';
+import { Markdown } from '../../rich_content/markdown/markdown';
+import { useFormats } from '../../texts/formats';
+import { useMessages } from '../../texts/message_formatter';
+import { countCharacters } from './long_answer';
+import { withoutThematicBreaks } from './prose_lines';
+
+/** As much as a page can take at a time. */
+const PIECES_AT_ONCE = 4;
+
+/** The middle of an overlong answer, of which the reader gets as much as he asks for. */
+export function FoldedText({ parts }: { parts: readonly MessagePart[] }) {
+  const translate = useMessages();
+  const { formatCompactCount } = useFormats();
+  const [shownCount, setShownCount] = useState(0);
+  const hidden = parts.slice(shownCount);
+  return (
+    <>
+      {parts.slice(0, shownCount).map(({ id, text = '' }) => (
+        <Markdown key={id} text={withoutThematicBreaks(text, false)} />
+      ))}
+      {hidden.length > 0 && (
+        <Button
+          variant="outline"
+          size="sm"
+          data-testid="show-more-of-answer"
+          onClick={() => setShownCount(shownCount + PIECES_AT_ONCE)}
+        >
+          {translate('chat.showMoreOfAnswer', { count: formatCompactCount(countCharacters(hidden)) })}
+        </Button>
+      )}
+    </>
+  );
+}
