@@ -73,6 +73,7 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
 
     /** Takes what the host pushes for any session. */
     follow: stream.follow,
+    stopTurn: stream.stopTurn,
     refreshAfterDisconnect,
     reset: projection.reset,
     project: projection.project,

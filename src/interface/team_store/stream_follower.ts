@@ -9,6 +9,7 @@ import {
 } from '../../shared/api/sessions/types';
 import type { TeamMember } from '../../shared/api/team_records';
 import { QUEUE_REFRESH_EVENT } from '../composer/queue/queue_tray';
+import { stopChat } from '../data/chat_operations';
 import { extractOriginSource } from '../messages/executions/origin_source';
 import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
@@ -297,6 +298,21 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
   }
 
   return {
+    /** Stops the session's turn. It ends here at once; what the daemon still tells of it is not wanted. */
+    async stopTurn(sessionId: string): Promise<void> {
+      const turnId = state.liveOf(sessionId).findLast(isWritten)?.turnId;
+      if (turnId) endedTurns.set(sessionId, turnId);
+      freezeLiveStream(sessionId);
+      try {
+        await stopChat(RELAYED_REQUEST_PREFIX + sessionId);
+      } catch (error) {
+        endedTurns.delete(sessionId);
+        throw error;
+      } finally {
+        void history.pullHistory(sessionId);
+      }
+    },
+
     /** The daemon was away: what it was doing may have ended without a word. Where it goes on, it will be heard. */
     interruptTurns(): void {
       state.interruptedAt = Date.now();

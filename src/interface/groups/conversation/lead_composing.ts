@@ -10,7 +10,6 @@ import {
   mergeDraftParts,
 } from '../../composer/draft/draft_parts';
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
-import { stopChat } from '../../data/chat_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
 import { createChatDraft } from '../../session_chat/chat_draft';
@@ -129,7 +128,7 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
 
     stop(): void {
       const sessionId = store.activeSessionIdFor(PRINCIPAL);
-      if (sessionId) void attempt(() => stopChat(`team:${sessionId}`));
+      if (sessionId) void attempt(() => store.stopTurn(sessionId));
     },
 
     /** Rejects when there is none, so that nobody is told that the context was cleared. */
