@@ -5,7 +5,6 @@ import { Markdown } from '../../rich_content/markdown/markdown';
 import { useFormats } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { countCharacters } from './long_answer';
-import { withoutThematicBreaks } from './prose_lines';
 
 /** As much as a page can take at a time. */
 const PIECES_AT_ONCE = 4;
@@ -19,7 +18,7 @@ export function FoldedText({ parts }: { parts: readonly MessagePart[] }) {
   return (
     <>
       {parts.slice(0, shownCount).map(({ id, text = '' }) => (
-        <Markdown key={id} text={withoutThematicBreaks(text, false)} />
+        <Markdown key={id} text={text} withoutRules />
       ))}
       {hidden.length > 0 && (
         <Button
