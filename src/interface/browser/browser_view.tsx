@@ -9,6 +9,7 @@ import { mergeClasses } from '../design/merge_classes';
 import { createBrowserViewLink } from './view/browser_view_link';
 import { PageDialog } from './view/page_dialog';
 import { PickerField } from './view/picker_field';
+import { SuggestionList } from './view/suggestion_list';
 import { followKeys, followPointer } from './view/view_input';
 import { useViewTexts } from './view/view_texts';
 
@@ -23,8 +24,12 @@ interface BrowserViewProps {
   className?: string;
 }
 
-/** Draws an image in the pixels of the display; completes with the frame that shows it. */
-async function drawImage(canvas: HTMLCanvasElement | null, image: Blob): Promise<void> {
+/** Draws an image in the pixels of the display, or nothing; completes with the frame that shows it. */
+async function drawImage(canvas: HTMLCanvasElement | null, image: Blob | null): Promise<void> {
+  if (!image) {
+    canvas?.getContext('bitmaprenderer')?.transferFromImageBitmap(null);
+    return;
+  }
   const bitmap = await createImageBitmap(image);
   await new Promise(requestAnimationFrame);
   if (!canvas) return;
@@ -63,7 +68,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
       (image) => drawImage(canvas.current, image),
     ),
   );
-  const { cursor, caret, picker, dialog } = useStore(link.state);
+  const { cursor, caret, tip, picker, suggestions, dialog } = useStore(link.state);
   useImperativeHandle(ref, () => ({ focus: () => field.current?.focus({ preventScroll: true }) }), []);
 
   useEffect(() => {
@@ -110,6 +115,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
     <div data-testid="inapp-browser-view" className={mergeClasses('relative overflow-hidden', className)}>
       <div
         ref={surface}
+        title={tip || undefined}
         className="absolute inset-0"
         style={{ cursor: /^[a-z-]+$/.test(cursor) ? cursor : 'default' }}
       >
@@ -125,6 +131,7 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
         style={{ left: caret?.x ?? 0, top: caret ? caret.y + caret.height : 0 }}
       />
       {picker && <PickerField key={picker.id} picker={picker} onPick={link.pick} />}
+      {suggestions && <SuggestionList suggestions={suggestions} onPick={link.takeSuggestion} />}
       {dialog && <PageDialog dialog={dialog} onAnswer={link.answer} />}
     </div>
   );

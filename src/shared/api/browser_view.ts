@@ -42,6 +42,15 @@ export interface BrowserViewPicker {
   options: { label: string; group: string; isDisabled: boolean }[];
 }
 
+/** What a text field offers while the user writes into it. The page works the list by its keys. */
+export interface BrowserViewSuggestions {
+  id: number;
+  area: BrowserViewArea;
+  options: { value: string; label: string }[];
+  /** -1 while none is chosen. */
+  highlight: number;
+}
+
 export interface BrowserViewDialog {
   /** The last two are not the page's own: whether to leave it with unsaved input, and whether it may save files. */
   type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'download';
@@ -53,11 +62,16 @@ export interface BrowserViewDialog {
 }
 
 export type BrowserViewNotice =
+  /** Another page is shown from now on, and its first image is yet to come. */
+  | { kind: 'changed' }
   /** The shape of the pointer, as in a style sheet. */
   | { kind: 'cursor'; cursor: string }
+  /** What the page says of the thing under the pointer; empty for nothing. */
+  | { kind: 'tip'; text: string }
   /** Where the user writes; an input method puts its list there. */
   | { kind: 'caret'; area: BrowserViewArea }
   | { kind: 'picker'; picker: BrowserViewPicker }
+  | { kind: 'suggestions'; suggestions: BrowserViewSuggestions | null }
   /** A page waits for an answer; nothing once it no longer does. */
   | { kind: 'dialog'; dialog: BrowserViewDialog | null };
 
@@ -94,6 +108,7 @@ export type BrowserViewInput =
   | { kind: 'composition'; text: string; start: number; end: number }
   /** A finished text without keys of its own. */
   | { kind: 'text'; text: string }
+  /** Of a picker or of suggestions. */
   | { kind: 'picked'; id: number; value: string }
   | { kind: 'answered'; isAccepted: boolean; text: string }
   /** The last image is on the screen. */

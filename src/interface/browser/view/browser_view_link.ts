@@ -6,6 +6,7 @@ import {
   type BrowserViewInput,
   type BrowserViewNotice,
   type BrowserViewPicker,
+  type BrowserViewSuggestions,
   VIEW_PACKET,
 } from '../../../shared/api/browser_view';
 import { readPackets } from './packet_reader';
@@ -21,46 +22,71 @@ export interface BrowserViewRoad {
 export interface BrowserViewState {
   readonly cursor: string;
   readonly caret: BrowserViewArea | null;
+  /** What the page says of the thing under the pointer. */
+  readonly tip: string;
   readonly picker: BrowserViewPicker | null;
+  readonly suggestions: BrowserViewSuggestions | null;
   readonly dialog: BrowserViewDialog | null;
 }
 
 const RETRY_MS = 500;
+const NOTHING: BrowserViewState = {
+  cursor: 'default',
+  caret: null,
+  tip: '',
+  picker: null,
+  suggestions: null,
+  dialog: null,
+};
 
-/** One place in the window that shows the active tab. `draw` completes when an image is on the screen. */
-export function createBrowserViewLink(road: BrowserViewRoad, draw: (image: Blob) => Promise<void>) {
-  const state = atom<BrowserViewState>({ cursor: 'default', caret: null, picker: null, dialog: null });
+/**
+ * One place in the window that shows the active tab. `draw` completes when an image is on the screen, or when
+ * nothing is there any more.
+ */
+export function createBrowserViewLink(road: BrowserViewRoad, draw: (image: Blob | null) => Promise<void>) {
+  const state = atom(NOTHING);
   const change = (changes: Partial<BrowserViewState>) => state.set({ ...state.get(), ...changes });
   const send = (input: BrowserViewInput) => void road.send(input).catch(() => {});
 
   let isDrawing = false;
-  let next: Blob | undefined;
+  let next: Blob | null | undefined;
 
   /** An image that a later one has overtaken is never drawn. */
-  async function show(image: Blob): Promise<void> {
+  async function show(image: Blob | null): Promise<void> {
     if (next) send({ kind: 'drawn' });
     next = image;
     if (isDrawing) return;
     isDrawing = true;
-    while (next) {
-      const current: Blob = next;
+    while (next !== undefined) {
+      const current: Blob | null = next;
       next = undefined;
       await draw(current).catch(() => {});
-      send({ kind: 'drawn' });
+      if (current) send({ kind: 'drawn' });
     }
     isDrawing = false;
   }
 
   function take(notice: BrowserViewNotice): void {
     switch (notice.kind) {
+      case 'changed':
+        // Whoever clicks on the old page would hit the new one.
+        state.set(NOTHING);
+        void show(null);
+        break;
       case 'cursor':
         change({ cursor: notice.cursor });
+        break;
+      case 'tip':
+        change({ tip: notice.text });
         break;
       case 'caret':
         change({ caret: notice.area });
         break;
       case 'picker':
         change({ picker: notice.picker });
+        break;
+      case 'suggestions':
+        change({ suggestions: notice.suggestions });
         break;
       case 'dialog':
         change({ dialog: notice.dialog });
@@ -98,6 +124,12 @@ export function createBrowserViewLink(road: BrowserViewRoad, draw: (image: Blob)
       const { picker } = state.get();
       change({ picker: null });
       if (picker && value !== null) send({ kind: 'picked', id: picker.id, value });
+    },
+
+    takeSuggestion(value: string): void {
+      const { suggestions } = state.get();
+      change({ suggestions: null });
+      if (suggestions) send({ kind: 'picked', id: suggestions.id, value });
     },
 
     answer(isAccepted: boolean, text: string): void {

@@ -5,6 +5,13 @@ const chinese = {
   pageAsks: '网页消息',
   cancel: '取消',
   confirm: '确定',
+  suggestions: '建议',
+  leaveQuestion: '离开此网页？您输入的内容可能不会保存。',
+  leave: '离开',
+  stay: '留在此页',
+  filesQuestion: '此网页想保存更多文件：',
+  allow: '允许',
+  refuse: '不允许',
 };
 
 const english: typeof chinese = {
@@ -12,6 +19,13 @@ const english: typeof chinese = {
   pageAsks: 'Message from the page',
   cancel: 'Cancel',
   confirm: 'OK',
+  suggestions: 'Suggestions',
+  leaveQuestion: 'Leave this page? What you have entered may not be saved.',
+  leave: 'Leave',
+  stay: 'Stay',
+  filesQuestion: 'This page wants to save more files:',
+  allow: 'Allow',
+  refuse: 'Don’t allow',
 };
 
 export const { useTexts: useViewTexts } = createScreenTexts({ 'zh-CN': chinese, 'en-US': english });

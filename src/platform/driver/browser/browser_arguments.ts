@@ -11,11 +11,16 @@ const DISABLED_FEATURES = [
   'AutofillServerCommunication',
   'InterestFeedContentSuggestions',
   'MediaRouter',
+  // It asks the browser's maker for the time.
+  'NetworkTimeServiceQuerying',
   'OptimizationHints',
   'Translate',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxPopup',
 ];
+
+/** Nobody listens there, and no browser asks. */
+const NOWHERE = 'http://127.0.0.1:9/';
 
 function isRoot(): boolean {
   return process.getuid?.() === 0;
@@ -42,6 +47,9 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--disable-client-side-phishing-detection',
   '--disable-component-extensions-with-background-pages',
   '--disable-component-update',
+  // It asks its maker for some updates and for accounts all the same, through the user's proxy too.
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-url=${NOWHERE}`,
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-search-engine-choice-screen',

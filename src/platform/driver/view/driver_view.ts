@@ -375,6 +375,7 @@ export class DriverView implements ViewPort, PictureSource {
         this.iconChanged.emit(report.url);
         break;
       case 'cursor':
+      case 'tip':
         this.shownIn?.notify(report);
         break;
       case 'caret':
@@ -383,6 +384,15 @@ export class DriverView implements ViewPort, PictureSource {
       case 'picker': {
         const area = this.locate(report.picker.area, report.pointer);
         this.shownIn?.notify({ kind: 'picker', picker: { ...report.picker, area } });
+        break;
+      }
+      case 'suggestions': {
+        const { suggestions, pointer } = report;
+        const area = suggestions && this.locate(suggestions.area, pointer);
+        this.shownIn?.notify({
+          kind: 'suggestions',
+          suggestions: suggestions && area && { ...suggestions, area },
+        });
       }
     }
   }

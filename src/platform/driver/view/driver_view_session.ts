@@ -80,6 +80,11 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     });
     this.views.add(view);
     view.destroyed.subscribe(() => this.views.delete(view));
+    // The clipboard's first use takes long, and the user's first copy is not to wait for it.
+    const stop = view.loaded.subscribe(() => {
+      stop();
+      this.running?.then(({ clipboard }) => clipboard.watch()).catch(() => undefined);
+    });
     return view;
   }
 

@@ -45,6 +45,8 @@ const pages: Record<string, string> = {
   </script>`,
   '/use': `<select style="display: block" onchange="document.title = this.value"><option>one<option>two</select>
     <textarea>copied</textarea>
+    <input list="fruits" title="A fruit" style="position: absolute; left: 0; top: 150px; width: 100px">
+    <datalist id="fruits"><option>apple<option>banana</datalist>
     <script>addEventListener('keydown', (event) => { document.title += event.key; });</script>`,
 };
 
@@ -276,6 +278,17 @@ it('draws a page in a window and takes what the user does to it', async () => {
   send({ kind: 'text', text: '你好' });
   await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted!你好');
   expect(view.title).toBe('twocv!');
+
+  // The page works the list of what a field offers, and the window draws it.
+  point(20, 160);
+  press('a', 'KeyA', 65);
+  press('p', 'KeyP', 80);
+  const findOffer = () => notices.findLast((notice) => notice.kind === 'suggestions')?.suggestions?.options;
+  await eventually(findOffer).toEqual([{ value: 'apple', label: 'apple' }]);
+  press('ArrowDown', 'ArrowDown', 40);
+  press('Enter', 'Enter', 13);
+  await eventually(() => view.runScript('document.querySelector("[list]").value')).toBe('apple');
+  await eventually(findOffer).toBeUndefined();
 
   const answer = view.runScript('confirm("Sure?")');
   const findQuestion = () => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.message;

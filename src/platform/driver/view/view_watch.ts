@@ -1,12 +1,18 @@
-import type { BrowserViewArea, BrowserViewPicker } from '../../../shared/api/browser_view';
+import type {
+  BrowserViewArea,
+  BrowserViewPicker,
+  BrowserViewSuggestions,
+} from '../../../shared/api/browser_view';
 
 /** What the script that watches a view's page tells, one at a time. */
 export type ViewReport =
   | { kind: 'cursor'; cursor: string }
+  | { kind: 'tip'; text: string }
   | { kind: 'title'; title: string }
   | { kind: 'icon'; url: string }
   | ({ kind: 'caret'; area: BrowserViewArea } & ReportPlace)
-  | ({ kind: 'picker'; picker: BrowserViewPicker } & ReportPlace);
+  | ({ kind: 'picker'; picker: BrowserViewPicker } & ReportPlace)
+  | ({ kind: 'suggestions'; suggestions: BrowserViewSuggestions | null } & ReportPlace);
 
 /** A frame doesn't know where it lies in the page, but the host knows where the pointer was last. */
 interface ReportPlace {
@@ -43,6 +49,9 @@ interface PageElement extends PageNode {
   options: Iterable<{ label: string; disabled: boolean; parentNode: { localName: string; label: string } }>;
   shadowRoot: { activeElement: PageElement | null } | null;
   attributes: Iterable<{ name: string; value: string }>;
+  /** The suggestions that belong to an input. */
+  list?: { options: Iterable<{ value: string; label: string; disabled: boolean }> } | null;
+  getAttribute?(name: string): string | null;
   href: string;
   focus(): void;
   getBoundingClientRect(): Box;
@@ -60,6 +69,7 @@ interface PageEvent {
   isTrusted: boolean;
   defaultPrevented: boolean;
   preventDefault(): void;
+  stopImmediatePropagation(): void;
   composedPath(): PageElement[];
   button: number;
   clientX: number;
@@ -134,7 +144,16 @@ function watchView(
     return isOver ? 'text' : 'default';
   }
 
+  function tipAt(event: PageEvent): string {
+    for (const element of event.composedPath()) {
+      const tip = element.getAttribute?.('title');
+      if (typeof tip === 'string') return tip;
+    }
+    return '';
+  }
+
   let cursor = '';
+  let tip: string | undefined;
   const passive = { capture: true, passive: true };
   page.addEventListener(
     'mousemove',
@@ -143,13 +162,19 @@ function watchView(
       const shape = shapeAt(event);
       if (shape !== cursor) report({ kind: 'cursor', cursor: shape });
       cursor = shape;
+      const newTip = tipAt(event);
+      if (newTip !== tip) report({ kind: 'tip', text: newTip });
+      tip = newTip;
     },
     passive,
   );
   page.addEventListener(
     'mouseout',
     (event) => {
-      if (!event.relatedTarget) cursor = ''; // Another frame tells the shape now.
+      if (event.relatedTarget) return;
+      // Another frame tells both now.
+      cursor = '';
+      tip = undefined;
     },
     passive,
   );
@@ -224,15 +249,77 @@ function watchView(
     if (target.type === 'color' || (isSign && /^(date|datetime-local|month|time|week)$/.test(target.type)))
       openPicker(event, target);
   });
-  page[setup.pickName] = (id: number, value: string) => {
+  function pick(id: number, value: string): void {
     const control = pickers.get(id);
     pickers.delete(id);
+    closeOffer();
     if (!control) return;
     if (control.localName === 'select') control.selectedIndex = Number(value);
     else control.value = value;
     control.dispatchEvent(new page.Event('input', { bubbles: true, composed: true }));
     control.dispatchEvent(new page.Event('change', { bubbles: true }));
-  };
+  }
+  page[setup.pickName] = pick;
+
+  let offer: { control: PageElement; suggestions: BrowserViewSuggestions } | undefined;
+  const tellOffer = () => report({ kind: 'suggestions', pointer, suggestions: offer?.suggestions ?? null });
+  function closeOffer(): void {
+    if (!offer) return;
+    offer = undefined;
+    tellOffer();
+  }
+  function openOffer(control: PageElement | undefined): void {
+    if (!control?.list || control.disabled || control.readOnly) return;
+    if (!/^(text|search|url|tel|email|number)$/.test(control.type)) return;
+    const written = control.value.toLowerCase();
+    const options = [...control.list.options]
+      .filter(({ disabled, value }) => !disabled && value !== '' && value !== control.value)
+      .map(({ value, label }) => ({ value, label }))
+      .filter(({ value, label }) => `${value}\n${label}`.toLowerCase().includes(written));
+    if (options.length === 0) {
+      closeOffer();
+      return;
+    }
+    lastPicker += 1;
+    pickers.clear();
+    pickers.set(lastPicker, control);
+    const area = toArea(control.getBoundingClientRect());
+    offer = { control, suggestions: { id: lastPicker, area, options, highlight: -1 } };
+    tellOffer();
+  }
+  page.addEventListener('input', (event) => {
+    if (event.isTrusted) openOffer(event.composedPath()[0]);
+  });
+  page.addEventListener('click', (event) => {
+    if (event.isTrusted && !event.defaultPrevented) openOffer(event.composedPath()[0]);
+  });
+  page.addEventListener('focusout', closeOffer, passive);
+  page.addEventListener('scroll', closeOffer, passive);
+  page.addEventListener(
+    'keydown',
+    (event) => {
+      const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+      if (!event.isTrusted) return;
+      if (!offer) {
+        if (event.key === 'ArrowDown') openOffer(event.composedPath()[0]);
+        return;
+      }
+      const { suggestions } = offer;
+      const { id, options, highlight } = suggestions;
+      const chosen = options[highlight];
+      if (step) {
+        // Past either end the field itself is chosen, as in the browser's own list.
+        const places = options.length + 1;
+        suggestions.highlight = ((highlight + 1 + step + places) % places) - 1;
+        tellOffer();
+      } else if (event.key === 'Enter' && chosen) pick(id, chosen.value);
+      else if (event.key === 'Escape') closeOffer();
+      else return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
 
   // With a window of its own the browser would do it.
   page.addEventListener('keydown', (event) => {

@@ -55,7 +55,8 @@ export class ViewWorld {
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name !== this.bindingName) return;
       const report = JSON.parse(payload) as ViewReport;
-      if (report.kind === 'picker') this.pickerWorld = worlds.get(executionContextId);
+      if (report.kind === 'picker' || report.kind === 'suggestions')
+        this.pickerWorld = worlds.get(executionContextId);
       this.reported.emit(report);
     });
     const { bindingName } = this;

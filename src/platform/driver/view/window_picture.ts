@@ -46,6 +46,7 @@ export class WindowPicture {
     if (this.source === source) return;
     this.source?.stopPicture();
     this.source = source;
+    this.notify({ kind: 'changed' });
     if (this.reader) source.startPicture(this);
   }
 
