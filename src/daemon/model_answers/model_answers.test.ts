@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { samplePicture } from '../projects/sample_picture';
@@ -84,7 +87,7 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
     contextUsage: { usedTokens: 1234, provenance: 'accurate' },
   });
   expect(await client.call('GetUsageBreakdown', { modelId: 'simple' })).toMatchObject({
-    byModel: [{ providerName: 'Local', inputTokens: 1200, outputTokens: 34 }],
+    byModel: [{ providerName: 'Local', inputTokens: 1200, outputTokens: 34, cacheHitRate: 0.25 }],
   });
 });
 
@@ -142,6 +145,23 @@ test.each([
   await addProvider('Broken', changes);
   const events = await chat({ ...(await openSession()), providerName: 'Broken', modelId });
   expect(events.at(-2)).toMatchObject({ eventType: 'turn_failed', error });
+});
+
+test('reaches a service through the proxy of its provider', async () => {
+  const targets: string[] = [];
+  const proxy = createServer().on('connect', ({ url = '' }, socket) => {
+    targets.push(url);
+    const service = connect(Number(url.split(':')[1]), '127.0.0.1', () => {
+      socket.write('HTTP/1.1 200 OK\r\n\r\n');
+      service.pipe(socket).pipe(service);
+    });
+  });
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
+  await addProvider('Proxied', { proxy: `http://127.0.0.1:${recordOf(proxy.address()).port}` });
+  const events = await chat({ ...(await openSession()), providerName: 'Proxied', modelId: 'steady' });
+  expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed' });
+  expect(targets).toEqual([new URL(service.baseUrl).host]);
+  proxy.close();
 });
 
 test('goes on with the next account, then with the next model of a group', async () => {

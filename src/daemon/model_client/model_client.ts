@@ -71,14 +71,19 @@ function offerTools(functions: readonly FunctionOffer[]) {
   );
 }
 
-const tokensOf = (usage: LanguageModelUsage): ServiceTokens | null =>
-  usage.inputTokens === undefined
-    ? null
-    : {
-        input: usage.inputTokens,
-        output: usage.outputTokens ?? 0,
-        reasoning: usage.outputTokenDetails.reasoningTokens ?? 0,
-      };
+function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
+  const { inputTokens, outputTokens, inputTokenDetails, outputTokenDetails, raw } = usage;
+  if (inputTokens === undefined) return null;
+  // The library counts nothing where a service says nothing.
+  const tellsOfCache = /cache/.test(JSON.stringify(raw ?? {}));
+  return {
+    input: inputTokens,
+    output: outputTokens ?? 0,
+    reasoning: outputTokenDetails.reasoningTokens ?? 0,
+    cacheRead: tellsOfCache ? (inputTokenDetails.cacheReadTokens ?? 0) : null,
+    cacheWrite: tellsOfCache ? (inputTokenDetails.cacheWriteTokens ?? 0) : null,
+  };
+}
 
 /** What a service says of a failure stands in its answer, in one of a few usual places. */
 function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {

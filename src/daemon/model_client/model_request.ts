@@ -47,6 +47,9 @@ export interface ServiceTokens {
   /** With the reasoning. */
   output: number;
   reasoning: number;
+  /** What the service had kept of the input from earlier requests; null when it doesn't tell. */
+  cacheRead: number | null;
+  cacheWrite: number | null;
 }
 
 export type ServiceFailure = {

@@ -28,7 +28,15 @@ const completions: Dialect = {
   end: (call) => [
     ...(call ? [chunk({ tool_calls: [describeCall(call)] })] : []),
     chunk({}, call ? 'tool_calls' : 'stop'),
-    { id: 'c1', choices: [], usage: { prompt_tokens: input, completion_tokens: output } },
+    {
+      id: 'c1',
+      choices: [],
+      usage: {
+        prompt_tokens: input,
+        completion_tokens: output,
+        prompt_tokens_details: { cached_tokens: 300 },
+      },
+    },
   ],
 };
 

@@ -36,6 +36,9 @@ export interface ModelCall {
   /** With the thinking. */
   outputTokens: number;
   thinkingTokens: number;
+  /** Parts of the input; absent when the service tells nothing of its cache. */
+  cacheReadTokens?: number;
+  cacheCreationTokens?: number;
   durationMs: number;
   outcome: (typeof outcomes)[TurnEnd];
   tools: ToolUse[];
@@ -69,6 +72,7 @@ export class UsageLog {
     const answerTokens = tokensIn('text');
     const counted = (name: 'input' | 'output' | 'reasoning') =>
       turn.counts.length > 0 ? turn.counts.reduce((sum, count) => sum + count[name], 0) : null;
+    const cached = turn.counts.filter(({ cacheRead }) => cacheRead !== null);
     const thinkingTokens = counted('reasoning') ?? tokensIn('reasoning');
     const outputTokens = counted('output') ?? answerTokens + thinkingTokens;
     const asked = ownMessages.filter(({ role }) => role === 'user').map(({ content }) => content);
@@ -86,6 +90,10 @@ export class UsageLog {
       inputTokens: counted('input') ?? Math.max(0, usage.usedTokens - outputTokens),
       outputTokens,
       thinkingTokens,
+      ...(cached.length > 0 && {
+        cacheReadTokens: cached.reduce((sum, { cacheRead }) => sum + (cacheRead ?? 0), 0),
+        cacheCreationTokens: cached.reduce((sum, { cacheWrite }) => sum + (cacheWrite ?? 0), 0),
+      }),
       durationMs: Date.now() - turn.startedAtUnixMs,
       outcome: outcomes[end],
       tools: parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])),

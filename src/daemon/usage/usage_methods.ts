@@ -68,6 +68,31 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): [
   return [...groups];
 }
 
+/** What the services had kept of the inputs, as far as they tell. */
+function summariseCache(
+  calls: readonly Pick<ModelCall, 'inputTokens' | 'cacheReadTokens' | 'cacheCreationTokens'>[],
+) {
+  const reported = calls.filter((call) => call.cacheReadTokens !== undefined);
+  if (reported.length === 0) {
+    return {
+      cacheHitRate: null,
+      cacheReadTokens: null,
+      cacheCreationTokens: null,
+      uncachedInputTokens: null,
+      cacheReportedRequestCount: 0,
+    };
+  }
+  const inputTokens = sum(reported.map((call) => call.inputTokens));
+  const cacheReadTokens = sum(reported.map((call) => call.cacheReadTokens ?? 0));
+  return {
+    cacheHitRate: share(cacheReadTokens, inputTokens),
+    cacheReadTokens,
+    cacheCreationTokens: sum(reported.map((call) => call.cacheCreationTokens ?? 0)),
+    uncachedInputTokens: inputTokens - cacheReadTokens,
+    cacheReportedRequestCount: reported.length,
+  };
+}
+
 function summarise(calls: readonly ModelCall[]): object {
   const outputTokens = sum(calls.map((call) => call.outputTokens));
   const durationMs = sum(calls.map((call) => call.durationMs));
@@ -79,6 +104,7 @@ function summarise(calls: readonly ModelCall[]): object {
     tokenTotal: sum(calls.map(tokensOf)),
     avgDurationMs: share(durationMs, calls.length),
     tps: share(outputTokens * 1000, durationMs),
+    ...summariseCache(calls),
   };
 }
 
@@ -119,11 +145,6 @@ export const usageMethods: MethodTable = {
       thinkingTokens: sum(calls.map((call) => call.thinkingTokens)),
       activeModelCount: distinct(calls.map((call) => call.modelId)).length,
       activeAgentCount: distinct(calls.map((call) => call.agentId)).length,
-      cacheHitRate: null,
-      cacheReadTokens: null,
-      cacheCreationTokens: null,
-      uncachedInputTokens: null,
-      cacheReportedRequestCount: 0,
       contextWindowTokens: sharedContextWindow(daemon, calls),
       estimatedCostUsd: null,
       priceCoverage: 0,
@@ -182,6 +203,7 @@ export const usageMethods: MethodTable = {
       })),
       recentCalls: recent.map(({ tools, context: _context, ...call }) => ({
         ...call,
+        ...summariseCache([call]),
         agentName: ownerName(daemon, call.agentId),
         tokenTotal: tokensOf(call),
         toolCallCount: tools.length,
