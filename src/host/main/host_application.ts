@@ -142,6 +142,11 @@ function runHost(platform: Platform, options: RunOptions): void {
       // No page of the web has any business there.
       views.protectPort(Number(new URL(daemonUrl).port));
       void spaceMenu.refreshApplicationMenuSpaces();
+      // The data directory is this application's now, and with it the place where agents look for the browser.
+      if (state.isAppQuitting) return;
+      browserServices.control
+        .start()
+        .catch((error) => console.error('[in-app-browser] Agents cannot reach the browser:', error));
     },
   });
   const router = new HubEventRouter({ adaptBrowserSessionStatus, adaptHubBrowserRelayEvent });
@@ -309,13 +314,10 @@ function runHost(platform: Platform, options: RunOptions): void {
       registerAudioCapturePermission(session, isTrustedAppUrl);
       authorizeTaskArtifact(session, () => state.windowBindings.values());
     }
+    shutdown.addCleanUp(() => browserServices.control.stop());
     decorateDock();
     await mainWindows.ensureSingleDesktopWindow();
     if (state.isAppQuitting) return; // Nothing may start behind the back of the shutdown.
-    shutdown.addCleanUp(() => browserServices.control.stop());
-    await browserServices.control
-      .start()
-      .catch((error) => console.error('[in-app-browser] Agents cannot reach the browser:', error));
     void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;

@@ -2,6 +2,7 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { readJsonRecord } from '../../common/json_file';
 import { replaceFileSync } from '../../common/replace_file';
 
 /** How a program on this computer finds the endpoint that drives the browser. */
@@ -24,8 +25,10 @@ export function writeBrowserRuntimeFile(runtimeDir: string, runtime: BrowserRunt
   return file;
 }
 
+/** Leaves the file of another application that works on the same data. */
 export function removeBrowserRuntimeFile(runtimeDir: string): void {
-  rmSync(join(runtimeDir, RUNTIME_FILE), { force: true });
+  const file = join(runtimeDir, RUNTIME_FILE);
+  if (readJsonRecord(file)?.pid === process.pid) rmSync(file, { force: true });
 }
 
 export function verifyBrowserAuthorization(

@@ -94,14 +94,16 @@ describe('the pair token', () => {
   });
 });
 
-it('puts an earlier or wrong file right, but never a broken one', () => {
+it('puts an earlier or wrong file right, and starts afresh beside a damaged one', () => {
   write(file, JSON.stringify({ port: 80, plainToken: ' old ', lastExportedAt: 'x' }));
   expect(create().getPairingInfo()).toMatchObject({ port: 19820, pairToken: 'old' });
   expect(readConfig()).toMatchObject({ port: 19820, tokenSha256: hash('old'), lastExportedAt: 'x' });
   expect(readConfig()).not.toHaveProperty('plainToken');
-  write(file, '[]');
-  expect(() => create().getConfig()).toThrow('[RELAY_CONFIG_CORRUPT]');
-  expect(readFileSync(file, 'utf8')).toBe('[]');
+  write(file, '{"port": 20');
+  expect(create().getConfig()).toMatchObject({ port: 19820, tokenConfigured: true });
+  expect(readConfig()).toMatchObject({ port: 19820 });
+  const [copy = ''] = readdirSync(dirname(file)).filter((name) => name.includes('damaged'));
+  expect(readFileSync(join(dirname(file), copy), 'utf8')).toBe('{"port": 20');
 });
 
 it('takes only ports that the broker can have', () => {

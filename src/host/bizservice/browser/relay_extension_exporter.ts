@@ -1,5 +1,4 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import {
   buildRelayWsUrl,
@@ -16,7 +15,7 @@ import {
   MAX_RELAY_PORT,
   MIN_RELAY_PORT,
 } from '../../../shared/api/browser_relay_records';
-import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import type { JsonRecord } from '../../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../../shared/api/json_value';
 import {
   exportRelayExtension,
@@ -25,7 +24,7 @@ import {
   type RelayExtensionValidation,
 } from '../../call/browser/relay_extension_files';
 import type { KeychainCipher } from '../../call/storage/keychain_cipher';
-import { atomicWriteJson, readJsonRecord } from '../../common/json_file';
+import { atomicWriteJson, readJsonForChange, readJsonRecord } from '../../common/json_file';
 import { requestTexts } from '../../common/texts/request_texts';
 
 export interface RelayExtensionExporterOptions {
@@ -109,7 +108,7 @@ export class RelayExtensionExporter {
 
   /** Needs nothing of the old token, so it also helps when that can't be read any more. */
   rotateToken(): BrowserRelayConfig {
-    const known = this.readFile();
+    const known = readJsonForChange(this.configFile) ?? {};
     return this.toConfigDto(
       this.store({ ...describeKnown(known), tokenUpdatedAt: now() }, generateRelayPairToken()),
     );
@@ -159,16 +158,9 @@ export class RelayExtensionExporter {
     return this.toConfigDto({ record: changed, token });
   }
 
-  private readFile(): JsonRecord {
-    if (!existsSync(this.configFile)) return {};
-    const value: unknown = JSON.parse(readFileSync(this.configFile, 'utf8'));
-    if (isRecord(value)) return value;
-    throw new Error(`[RELAY_CONFIG_CORRUPT] Invalid JSON object in ${this.configFile}`);
-  }
-
-  /** Puts the file right where it says something else than is true, or holds the token in the clear. */
+  /** Puts the file right where it is damaged, says something else than is true, or holds the token in the clear. */
   private load(): LoadedConfig {
-    const file = this.readFile();
+    const file = readJsonForChange(this.configFile) ?? {};
     const known = describeKnown(file);
     const token = this.readToken(file);
     const isSound =

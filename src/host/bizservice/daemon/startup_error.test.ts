@@ -14,6 +14,14 @@ test.each([
     'Loopback port 40821 is already in use. Another tessarind or application may be running.\nDetails: TESSARIN_DAEMON_LOCK_CONFLICT',
   ],
   [
+    `${earlyExit} Details: TESSARIN_DAEMON_LOCK_ERROR ENOSPC: no space left on device, write`,
+    'The disk is full, so the daemon can’t keep anything. Free some space and try again.\nDetails: TESSARIN_DAEMON_LOCK_ERROR ENOSPC: no space left on device, write',
+  ],
+  [
+    `${earlyExit} Details: EACCES: permission denied, mkdir '/data/stand-in'`,
+    "The daemon can’t write to its data folder. Check the permissions of the folder.\nDetails: EACCES: permission denied, mkdir '/data/stand-in'",
+  ],
+  [
     'Daemon process terminated unexpectedly with code=null signal=SIGKILL.',
     'Daemon process exited unexpectedly (code: null, signal: SIGKILL).',
   ],

@@ -4,11 +4,22 @@ import { daemonTexts } from '../../common/texts/daemon_texts';
 
 const MESSAGE_TAIL_CHARS = 512;
 
+const DISK_FULL = /\bENOSPC\b|no space left on device/i;
+/** Without permission a port can't be had either, which is another matter. */
+const NOT_WRITABLE = /\bEROFS\b|read-only file system|\bEACCES\b.*, (?:mkdir|open|link|rename|copyfile)\b/i;
+
 type DaemonFailurePhase = 'resolve-endpoint' | 'connect-startup' | 'runtime-exit' | 'auto-restart';
 
 type DaemonFailureMetadata =
   | {
-      category: 'KEEPS_ENDING' | 'LOCK_CONFLICT' | 'LOCK_ERROR' | 'TIMEOUT' | 'STARTUP_OR_CONNECTION_FAILURE';
+      category:
+        | 'KEEPS_ENDING'
+        | 'LOCK_CONFLICT'
+        | 'DISK_FULL'
+        | 'FOLDER_NOT_WRITABLE'
+        | 'LOCK_ERROR'
+        | 'TIMEOUT'
+        | 'STARTUP_OR_CONNECTION_FAILURE';
     }
   | { category: 'EXITED_PREMATURELY'; code: string; signal: string }
   | { category: 'MODULE_NOT_FOUND'; module: string };
@@ -33,6 +44,9 @@ interface DaemonFailureLogOptions {
 function resolveStartupFailureMetadata(rawMessage: string): DaemonFailureMetadata {
   if (rawMessage.startsWith('The daemon keeps ending.')) return { category: 'KEEPS_ENDING' };
   if (rawMessage.includes('TESSARIN_DAEMON_LOCK_CONFLICT')) return { category: 'LOCK_CONFLICT' };
+  // These stop the daemon at whatever it does first, so they come before what that was.
+  if (DISK_FULL.test(rawMessage)) return { category: 'DISK_FULL' };
+  if (NOT_WRITABLE.test(rawMessage)) return { category: 'FOLDER_NOT_WRITABLE' };
   if (rawMessage.includes('TESSARIN_DAEMON_LOCK_ERROR')) return { category: 'LOCK_ERROR' };
   if (rawMessage.includes('timed out')) return { category: 'TIMEOUT' };
   if (/exited prematurely|Prematurely|terminated unexpectedly/.test(rawMessage)) {
@@ -61,6 +75,10 @@ function describe(failure: DaemonFailureMetadata, locale: AppLocale | undefined)
       return texts.keepsEnding;
     case 'LOCK_CONFLICT':
       return texts.portTaken;
+    case 'DISK_FULL':
+      return texts.diskFull;
+    case 'FOLDER_NOT_WRITABLE':
+      return texts.folderNotWritable;
     case 'LOCK_ERROR':
       return texts.portUnusable;
     case 'TIMEOUT':

@@ -30,7 +30,7 @@ test('a silent child fails the start in time and is killed when it ignores the r
   await once(child.stderr, 'readable');
   const onExited = vi.fn();
   await expect(followDaemonStart(child, onExited, 100)).rejects.toThrow(
-    'Owned daemon startup timed out after 30s. Details: deaf',
+    'Owned daemon startup timed out after 0.1s. Details: deaf',
   );
   expect(await waitForChildExitWithDeadline(child, 100)).toBe(true);
   expect(onExited.mock.calls).toEqual([

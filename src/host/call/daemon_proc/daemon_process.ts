@@ -48,7 +48,7 @@ export function followDaemonStart(
     };
     const fail = (message: string) => settle(() => reject(new Error(message)));
     const timer = setTimeout(
-      () => fail(describe('Owned daemon startup timed out after 30s.')),
+      () => fail(describe(`Owned daemon startup timed out after ${startupLimitMs / 1000}s.`)),
       startupLimitMs,
     );
 

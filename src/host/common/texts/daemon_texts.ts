@@ -10,6 +10,8 @@ export const daemonTexts = createHostTexts({
     stillRunning: '旧守护进程未在截止时间前退出，拒绝并行启动新进程。',
     unnamedSpace: '未命名',
     portTaken: '回环端口 40821 已被占用，可能已有 tessarind 或其他程序正在运行。',
+    diskFull: '磁盘已满，守护进程无法保存数据。请腾出空间后重试。',
+    folderNotWritable: '守护进程无法写入数据目录，请检查该目录的权限。',
     portUnusable: '绑定回环端口 40821 失败，守护进程无法初始化端口锁。',
     startedTooSlowly: '守护进程启动超时（超过 30 秒无响应）。',
     exited: (code: string, signal: string) => `守护进程异常退出（退出码: ${code}, 信号: ${signal}）。`,
@@ -27,6 +29,8 @@ export const daemonTexts = createHostTexts({
     stillRunning: 'The daemon did not end in time, so no new one was started beside it.',
     unnamedSpace: 'Untitled',
     portTaken: 'Loopback port 40821 is already in use. Another tessarind or application may be running.',
+    diskFull: 'The disk is full, so the daemon can’t keep anything. Free some space and try again.',
+    folderNotWritable: 'The daemon can’t write to its data folder. Check the permissions of the folder.',
     portUnusable: 'Failed to bind loopback port 40821. Port lock initialization failed.',
     startedTooSlowly: 'Daemon startup timed out after 30 seconds.',
     exited: (code: string, signal: string) =>
