@@ -58,10 +58,14 @@ function AgentsScreen({ spaceId }: { spaceId: string }) {
         <div className="agents-page">
           <List workspace={workspace} />
           <div className="agent-workspace">
-            <Header workspace={workspace} agentId={selectedId} />
+            {/* The settings of another agent below the form would look like those of the new one. */}
+            {!isCreating && <Header workspace={workspace} agentId={selectedId} />}
             <BannerLine workspace={workspace} />
-            {isCreating && <CreateAgentCard workspace={workspace} />}
-            <Body workspace={workspace} agentId={selectedId} />
+            {isCreating ? (
+              <CreateAgentCard workspace={workspace} />
+            ) : (
+              <Body workspace={workspace} agentId={selectedId} />
+            )}
           </div>
         </div>
       </MessageQuoteScopeProvider>

@@ -16,7 +16,7 @@ export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
   };
   return (
     <form className="agent-creation" onSubmit={submit}>
-      <h3>{texts.createHeading}</h3>
+      <h1>{texts.createHeading}</h1>
       <p>{texts.createHint}</p>
       <div>
         <Input

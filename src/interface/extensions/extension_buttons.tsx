@@ -1,8 +1,10 @@
 import { useStore } from '@nanostores/react';
+import { useState } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
+import { ConfirmDialog } from '../design/confirm_dialog';
 import { extensionActions } from './extension_actions';
-import { isBundleInstalled, isUpdatable } from './extension_bundle';
+import { describeBundle, isBundleInstalled, isUpdatable } from './extension_bundle';
 import { useExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
 import { isCorePackage } from './package_ids';
@@ -16,6 +18,7 @@ interface ExtensionButtonsProps {
 /** Update, install and remove, as far as the extension allows each. One of them runs at a time. */
 export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionButtonsProps) {
   const texts = useExtensionTexts();
+  const [isAsking, setAsking] = useState(false);
   const { installed } = useStore(extensionsStore.state);
   const { running } = useStore(extensionActions.state);
   const { bundleId, availableVersion = '' } = bundle;
@@ -49,13 +52,23 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           size="sm"
           testid={`remove-bundle-${bundleId}`}
           disabled={running !== null}
-          onClick={async () => {
-            if (await extensionActions.removeBundle(bundle)) onRemoved?.();
-          }}
+          onClick={() => setAsking(true)}
         >
           {isRunning('remove') ? texts.removing : removeText}
         </Button>
       )}
+      <ConfirmDialog
+        open={isAsking}
+        title={texts.removeTitle(describeBundle(bundle).name)}
+        question={texts.removeQuestion}
+        action={removeText}
+        testids={{ dialog: 'remove-bundle-dialog', confirm: 'remove-bundle-confirm' }}
+        onConfirm={async () => {
+          setAsking(false);
+          if (await extensionActions.removeBundle(bundle)) onRemoved?.();
+        }}
+        onClose={() => setAsking(false)}
+      />
     </>
   );
 }

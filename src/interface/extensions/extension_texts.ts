@@ -22,6 +22,8 @@ const chinese = {
   update: (version: string) => `更新至 v${version}`,
   updating: '正在更新…',
   remove: '卸载',
+  removeTitle: (name: string) => `卸载「${name}」？`,
+  removeQuestion: '它的设置会一并删除，且无法恢复。',
   removing: '正在卸载…',
 
   installFromSource: '从已有来源安装',
@@ -104,6 +106,8 @@ const english: ExtensionTexts = {
   update: (version) => `Update to v${version}`,
   updating: 'Updating…',
   remove: 'Uninstall',
+  removeTitle: (name) => `Uninstall “${name}”?`,
+  removeQuestion: 'Its settings go with it, for good.',
   removing: 'Uninstalling…',
 
   installFromSource: 'Install from a source',

@@ -74,6 +74,7 @@ it('installs an extension, shows what the space has of it and removes it again',
   expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
 
   await page.getByRole('button', { name: 'Uninstall this version' }).click();
+  await page.getByTestId('remove-bundle-confirm').click();
   await expect.element(page.getByRole('status')).toHaveTextContent('@a.robots uninstalled.');
   await expect.element(install).toBeVisible();
   expect(window.location.hash).toBe('#extensions');

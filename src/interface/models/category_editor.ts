@@ -44,11 +44,14 @@ export function createCategoryEditor(category: ModelCategory, client: CategoryCl
   }
 
   function fillDraft(draft: EditableModelGroup, identity: ModelIdentity): string {
-    const name = draft.name.trim() || nameModel(identity);
+    const typed = draft.name.trim();
+    // A name that is refused stays in its field, and the group goes by its model meanwhile.
+    const isRefused = typed !== '' && validateGroupName(typed, draft.id, state.get().groups) !== null;
+    const name = typed === '' || isRefused ? nameModel(identity) : typed;
     const filled = {
       ...draft,
       id: draft.id.replace(/^draft_/, 'grp_'),
-      name,
+      name: typed || name,
       committedName: name,
       members: [identity],
     };

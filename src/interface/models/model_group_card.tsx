@@ -1,9 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { Plus, Trash2 } from 'lucide-react';
 import { type DragEvent, useState } from 'react';
+import { ArmedButton } from '../design/armed_button';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
-import { IconButton } from '../design/icon_button';
 import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { Switch } from '../design/switch';
@@ -68,9 +68,11 @@ function DraftBody({ group, editor, isTarget }: GroupProps & { isTarget: boolean
   const texts = useModelsTexts();
   const state = useStore(editor.state);
   const primaries = state.groups.map(({ members }) => members[0]);
-  const options = listMemberOptions(state, editor.category, (model) =>
+  const unused = listMemberOptions(state, editor.category, (model) =>
     primaries.some((primary) => primary && isSameModel(primary, model)),
   );
+  // Where all lead a group already, one of them may lead another.
+  const options = unused.length > 0 ? unused : listMemberOptions(state, editor.category, () => false);
   const hint = t('settings.space.selectPrimaryModelPlaceholder');
   return (
     <div className="flex flex-1 flex-col items-center justify-center gap-item-gap rounded-lg border border-border/shade border-dashed p-card-compact text-center text-muted-foreground text-xs">
@@ -215,17 +217,14 @@ export function ModelGroupCard({ group, editor, isConnected, isDropPlace }: Mode
               {members.length}
             </Badge>
           )}
-          <IconButton
-            variant="ghost"
+          <ArmedButton
             size="icon-xs"
             testid={`btn-delete-group-${id}`}
-            label={deleteLabel}
-            tip={deleteLabel}
-            className="min-h-none min-w-none text-muted-foreground"
-            onClick={() => editor.deleteGroup(id)}
+            label={`${deleteLabel} ${nameGroup(group)}`.trim()}
+            onConfirm={() => editor.deleteGroup(id)}
           >
             <Trash2 aria-hidden />
-          </IconButton>
+          </ArmedButton>
         </div>
       </div>
       {primary ? (

@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { ChevronLeft, ChevronRight, type LucideIcon, PanelLeft } from 'lucide-react';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { goBack, goForward, navigationHistory } from './navigation_history';
+import { handFocusTo } from './panels/focus_handover';
 import { usePanelCollapsed } from './panels/panel_hooks';
 import { togglePanelCollapsed } from './panels/panel_sizes';
 import { useShellTexts } from './shell_texts';
@@ -34,7 +35,10 @@ function SideListToggle({ panelId }: { panelId: string }) {
       label={isCollapsed ? texts.expandSideList : texts.collapseSideList}
       icon={PanelLeft}
       aria-expanded={!isCollapsed}
-      onClick={() => togglePanelCollapsed(panelId)}
+      onClick={() => {
+        togglePanelCollapsed(panelId);
+        handFocusTo('sidebar-panel-toggle');
+      }}
     />
   );
 }

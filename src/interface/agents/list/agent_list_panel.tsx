@@ -36,6 +36,8 @@ export function AgentListPanel(props: AgentListPanelProps) {
   const width = usePanelWidth(PANEL.panelId, PANEL.defaultWidth);
   const isCollapsed = usePanelCollapsed(PANEL.panelId);
   const [renamedId, setRenamedId] = useState<string | null>(null);
+  /** Made just now: it stays only with a name that the user has confirmed. */
+  const [newId, setNewId] = useState<string | null>(null);
   const drag = useAgentDrag((agentId, target) => {
     const [kind, id = ''] = target.split(/:(.*)/s);
     if (kind === 'group') onAssignAgent(agentId, id === UNGROUPED ? null : id);
@@ -43,7 +45,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
   });
   if (isCollapsed) {
     return (
-      <div className="relative">
+      <div className="relative w-card shrink-0 border-border-subtle border-r bg-card">
         <PanelResizer {...PANEL} collapsed />
       </div>
     );
@@ -59,7 +61,11 @@ export function AgentListPanel(props: AgentListPanelProps) {
           tip={texts.newGroup}
           variant="ghost"
           size="icon-xs"
-          onClick={() => setRenamedId(props.onCreateGroup() ?? null)}
+          onClick={() => {
+            const id = props.onCreateGroup() ?? null;
+            setNewId(id);
+            setRenamedId(id);
+          }}
         >
           <Plus aria-hidden />
         </IconButton>
@@ -75,6 +81,12 @@ export function AgentListPanel(props: AgentListPanelProps) {
             isLast={index === groups.length - 1}
             isRenamed={renamedId === group.id}
             onRenamedChange={(isRenamed) => setRenamedId(isRenamed ? group.id : null)}
+            onNamed={(name) => {
+              setRenamedId(null);
+              setNewId(null);
+              if (name) props.onRenameGroup(group.id, name);
+              else if (name === null && newId === group.id) props.onDeleteGroup(group.id);
+            }}
             drag={drag}
           />
         ))}
@@ -142,6 +154,8 @@ interface GroupSectionProps extends RowsProps {
   isLast: boolean;
   isRenamed: boolean;
   onRenamedChange(isRenamed: boolean): void;
+  /** Null when the user has given it up. */
+  onNamed(name?: string | null): void;
 }
 
 function GroupSection(props: GroupSectionProps) {
@@ -169,10 +183,7 @@ function GroupSection(props: GroupSectionProps) {
           group={group}
           isEditing={isRenamed}
           onEdit={() => onRenamedChange(true)}
-          onDone={(name) => {
-            onRenamedChange(false);
-            if (name) props.onRenameGroup(group.id, name);
-          }}
+          onDone={props.onNamed}
         />
         <span className="agent-group-tools">
           <Button

@@ -6,8 +6,8 @@ interface GroupNameProps {
   group: AgentGroup;
   isEditing: boolean;
   onEdit(): void;
-  /** With the new name, or without one when there is none. */
-  onDone(name?: string): void;
+  /** With the new name, without one when it stays as it is, with null when the user has given it up. */
+  onDone(name?: string | null): void;
 }
 
 export function GroupName({ group, isEditing, onEdit, onDone }: GroupNameProps) {
@@ -20,7 +20,7 @@ export function GroupName({ group, isEditing, onEdit, onDone }: GroupNameProps) 
   );
 }
 
-function NameField({ name, onDone }: { name: string; onDone(name?: string): void }) {
+function NameField({ name, onDone }: Pick<GroupNameProps, 'onDone'> & { name: string }) {
   const texts = useAgentsTexts();
   const [text, setText] = useState(name);
   const commit = () => onDone(text.trim() && text.trim() !== name ? text.trim() : undefined);
@@ -28,7 +28,7 @@ function NameField({ name, onDone }: { name: string; onDone(name?: string): void
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     if (event.key === 'Enter') commit();
-    else onDone();
+    else onDone(null);
   };
   return (
     <input

@@ -7,6 +7,7 @@ import {
   testProviderConnection,
   upsertCustomProvider,
 } from '../../data/provider_operations';
+import { ArmedButton } from '../../design/armed_button';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { normalizeModelOptions } from '../../model_choice/model_options';
@@ -32,7 +33,6 @@ import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
 import { capabilityCatalog } from '../capability_catalog';
 import { useCapabilityTexts } from '../capability_texts';
-import { ArmedButton } from '../lists/armed_button';
 import type { PanelModelWrite } from '../panels/provider_panel';
 import { ProviderPanelFrame } from '../panels/provider_panel_frame';
 import { deleteProvider, saveProvider, switchProvider } from '../provider_actions';

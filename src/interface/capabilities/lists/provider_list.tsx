@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { ChevronRight, Cpu } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { ArmedButton } from '../../design/armed_button';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { Switch } from '../../design/switch';
@@ -11,7 +12,6 @@ import { capabilityCatalog } from '../capability_catalog';
 import { useCapabilityTexts } from '../capability_texts';
 import { deleteProvider, switchProvider } from '../provider_actions';
 import { providerQuotas } from '../provider_quotas';
-import { ArmedButton } from './armed_button';
 
 const shownName = ({ displayName, name }: ProviderRecord) => (displayName || name).trim();
 

@@ -22,6 +22,7 @@ import { Button } from '../../design/button';
 import { ConfirmDialog } from '../../design/confirm_dialog';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { panelSizes } from '../../navigation/panels/panel_sizes';
@@ -488,7 +489,10 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
               variant="ghost"
               size="xs"
               testid="team-files-expand-tree"
-              onClick={() => panelSizes.expandPanel(PANEL_ID)}
+              onClick={() => {
+                panelSizes.expandPanel(PANEL_ID);
+                handFocusTo(`panel-resizer-${PANEL_ID}`);
+              }}
             >
               <PanelLeftOpen aria-hidden />
               {texts.expandPane}

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
 import { useShellTexts } from '../shell_texts';
+import { handFocusTo } from './focus_handover';
 import { followPress } from './follow_press';
 import { panelSizes } from './panel_sizes';
 
@@ -46,6 +47,16 @@ export function PanelResizer({
   onExpand = () => panelSizes.expandPanel(panelId),
   onDraggingChange,
 }: PanelResizerProps) {
+  const expandId = `panel-expand-${panelId}`;
+  const resizerId = `panel-resizer-${panelId}`;
+  const collapse = () => {
+    onCollapse();
+    handFocusTo(expandId, 'sidebar-panel-toggle');
+  };
+  const expand = () => {
+    onExpand();
+    handFocusTo(resizerId);
+  };
   const texts = useShellTexts();
   const [isDragging, setDragging] = useState(false);
   const endDrag = useRef<() => void>(null);
@@ -59,7 +70,7 @@ export function PanelResizer({
       panelSizes.setPanelWidth(panelId, width, minWidth, maxWidth);
     } else {
       endDrag.current?.();
-      onCollapse();
+      collapse();
     }
   }
 
@@ -102,7 +113,7 @@ export function PanelResizer({
     startDrag(event, (growth) => {
       if (growth <= minWidth / 2) return;
       endDrag.current?.();
-      onExpand();
+      expand();
     });
   }
 
@@ -111,7 +122,7 @@ export function PanelResizer({
     const step = steps[event.key];
     if (event.key !== 'Enter' && step === undefined) return;
     event.preventDefault();
-    if (step === undefined) onCollapse();
+    if (step === undefined) collapse();
     else requestWidth(currentWidth() + step * KEYBOARD_STEP);
   }
 
@@ -120,11 +131,11 @@ export function PanelResizer({
       <button
         type="button"
         aria-label={texts.showPanel}
-        data-testid={`panel-expand-${panelId}`}
+        data-testid={expandId}
         data-desktop-no-drag
         onClick={(event) => {
           event.preventDefault();
-          onExpand();
+          expand();
         }}
         onPointerDown={startExpand}
         onMouseDown={startExpand}
@@ -144,7 +155,7 @@ export function PanelResizer({
     <button
       type="button"
       aria-label={texts.resizePanel}
-      data-testid={`panel-resizer-${panelId}`}
+      data-testid={resizerId}
       data-desktop-no-drag
       onPointerDown={startResize}
       onMouseDown={startResize}

@@ -1,0 +1,38 @@
+import { type ReactNode, useState } from 'react';
+import { createScreenTexts } from '../texts/screen_texts';
+import { Button, type ButtonProps } from './button';
+
+const { useTexts } = createScreenTexts({ 'zh-CN': '再次点击确认删除', 'en-US': 'Click again to delete' });
+
+interface ArmedButtonProps extends Omit<ButtonProps, 'onClick' | 'variant'> {
+  label: string;
+  /** In place of the label, until the button asks. */
+  children?: ReactNode;
+  onConfirm(): void;
+}
+
+/** Acts at the second click; the first asks for it, until the focus goes elsewhere. */
+export function ArmedButton({ label, children, onConfirm, onBlur, ...rest }: ArmedButtonProps) {
+  const question = useTexts();
+  const [isArmed, setArmed] = useState(false);
+  return (
+    <Button
+      type="button"
+      aria-label={children && !isArmed ? label : undefined}
+      title={children && !isArmed ? label : undefined}
+      variant={isArmed ? 'destructive' : 'destructive-ghost'}
+      onBlur={(event) => {
+        setArmed(false);
+        onBlur?.(event);
+      }}
+      onClick={() => {
+        setArmed(!isArmed);
+        if (isArmed) onConfirm();
+      }}
+      {...rest}
+      {...(isArmed && children && { size: 'xs' })}
+    >
+      {isArmed ? question : (children ?? label)}
+    </Button>
+  );
+}

@@ -1,0 +1,14 @@
+/**
+ * A button that hides or shows a panel often goes with it. If the focus went along, it is given to the first of the
+ * named elements that is there: what does the opposite.
+ */
+export function handFocusTo(...testIds: string[]): void {
+  requestAnimationFrame(() => {
+    if (document.activeElement && document.activeElement !== document.body) return;
+    for (const testId of testIds) {
+      const found = document.querySelectorAll<HTMLElement>(`[data-testid="${testId}"]`);
+      const shown = [...found].find((element) => !element.closest('[inert]'));
+      if (shown) return shown.focus();
+    }
+  });
+}
