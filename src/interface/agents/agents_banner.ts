@@ -12,6 +12,8 @@ type FailureText = {
 export interface Banner {
   kind: 'error' | 'success';
   text: string;
+  /** What the user can do about it at once. */
+  action?: { label: string; run(): void };
 }
 
 export function shortErrorText(error: unknown): string {
@@ -24,7 +26,8 @@ export function createAgentsBanner() {
   const banner = atom<Banner | null>(null);
   return {
     banner: readonlyType(banner),
-    show: (text: string, kind: Banner['kind'] = 'success') => banner.set({ kind, text }),
+    show: (text: string, kind: Banner['kind'] = 'success', action?: Banner['action']) =>
+      banner.set({ kind, text, action }),
     reportFailure: (what: FailureText, error: unknown) =>
       banner.set({ kind: 'error', text: getAgentsTexts()[what] + shortErrorText(error) }),
     clear: () => banner.set(null),

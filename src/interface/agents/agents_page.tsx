@@ -163,6 +163,11 @@ function BannerLine({ workspace }: { workspace: AgentsWorkspace }) {
       role={banner.kind === 'error' ? 'alert' : 'status'}
     >
       {banner.text}
+      {banner.action && (
+        <Button variant="outline" size="xs" testid="agents-banner-action" onClick={banner.action.run}>
+          {banner.action.label}
+        </Button>
+      )}
       <Button variant="ghost" size="icon-xs" aria-label={texts.dismiss} onClick={workspace.banner.clear}>
         <X aria-hidden />
       </Button>

@@ -56,6 +56,7 @@ const chinese = {
   reflectionTitle: '每日反思',
   reflectionDetail: '复盘项目组会话原文、整理沉淀三级长期记忆并按需自省个人档案',
   reflect: '执行每日反思',
+  stop: '停止',
   stopReflecting: '停止反思',
   talkTitle: '用户对话',
   talkDetail: '直接与该智能体一对一对话的独立会话',
@@ -151,6 +152,7 @@ const english: AgentsTexts = {
   reflectionDetail:
     'Goes through the conversations of its project groups, settles long-term memory and revises its profile where needed',
   reflect: 'Reflect now',
+  stop: 'Stop',
   stopReflecting: 'Stop reflecting',
   talkTitle: 'Conversation',
   talkDetail: 'Talk with this agent one to one',

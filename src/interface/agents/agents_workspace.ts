@@ -100,7 +100,13 @@ function createAgentsWorkspace(spaceId: string) {
   function isOccupied(chat?: AgentChat): boolean {
     const running = conversations.running.get();
     if (!running || running === chat) return false;
-    banner.show(getAgentsTexts().turnElsewhere(nameOf(running.agentId)), 'error');
+    const texts = getAgentsTexts();
+    // Its own stop button may be in another conversation.
+    const stop = () => {
+      banner.clear();
+      void running.stop();
+    };
+    banner.show(texts.turnElsewhere(nameOf(running.agentId)), 'error', { label: texts.stop, run: stop });
     return true;
   }
 

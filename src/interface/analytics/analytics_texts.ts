@@ -48,6 +48,9 @@ const chinese = {
 
   unavailable: '用量账本暂不可用',
   readFailed: '用量读取失败',
+  moreRows: (count: number, total: number) => `再显示 ${count} 行（共 ${total} 行）`,
+  moreEntries: (count: number) => `还有 ${count} 个`,
+  fewerEntries: '收起',
 };
 
 export type AnalyticsTexts = typeof chinese;
@@ -100,6 +103,9 @@ const english: AnalyticsTexts = {
 
   unavailable: 'Usage figures are unavailable right now',
   readFailed: 'The usage figures couldn’t be read',
+  moreRows: (count, total) => `Show ${count} more of ${total}`,
+  moreEntries: (count) => `${count} more`,
+  fewerEntries: 'Show fewer',
 };
 
 export const { useTexts: useAnalyticsTexts } = createScreenTexts({ 'zh-CN': chinese, 'en-US': english });

@@ -1,6 +1,7 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import type { CollaborationUsage, ModelUsageRow, RecentModelCall } from '../../../shared/api/usage_records';
 import { Badge } from '../../design/badge';
+import { Button } from '../../design/button';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
 import { formatDuration, useFormats } from '../../texts/formats';
 import { nameOf, useAnalyticsTexts } from '../analytics_texts';
@@ -66,6 +67,37 @@ function CollaborationSection({ usage }: { usage: CollaborationUsage }) {
   );
 }
 
+/** The models that matter most come first; many of them would push the chart out of sight. */
+const LEGEND_ENTRIES = 8;
+
+function TokenLegend({ legend }: { legend: ReturnType<typeof modelTokenLegend> }) {
+  const texts = useAnalyticsTexts();
+  const { formatCompactCount } = useFormats();
+  const [isWhole, setWhole] = useState(false);
+  const isLong = legend.length > LEGEND_ENTRIES + 1;
+  const shown = isLong && !isWhole ? legend.slice(0, LEGEND_ENTRIES) : legend;
+  return (
+    <ul className="flex flex-wrap items-center gap-x-panel gap-y-stack text-xs tabular-nums">
+      {shown.map(({ modelId, tokens, colorIndex, share }) => (
+        <li key={modelId} className="flex items-center gap-control-tight">
+          <Swatch colorIndex={colorIndex} />
+          {modelId}
+          <span className="text-muted-foreground">
+            {formatCompactCount(tokens)} ({share})
+          </span>
+        </li>
+      ))}
+      {isLong && (
+        <li>
+          <Button variant="link" size="2xs" className="px-none" onClick={() => setWhole(!isWhole)}>
+            {isWhole ? texts.fewerEntries : texts.moreEntries(legend.length - LEGEND_ENTRIES)}
+          </Button>
+        </li>
+      )}
+    </ul>
+  );
+}
+
 function TokenTrend({
   records,
   range,
@@ -121,19 +153,7 @@ function TokenTrend({
         </dl>
       }
     >
-      {legend.length > 0 && (
-        <ul className="flex flex-wrap gap-x-panel gap-y-stack text-xs tabular-nums">
-          {legend.map(({ modelId, tokens, colorIndex, share }) => (
-            <li key={modelId} className="flex items-center gap-control-tight">
-              <Swatch colorIndex={colorIndex} />
-              {modelId}
-              <span className="text-muted-foreground">
-                {formatCompactCount(tokens)} ({share})
-              </span>
-            </li>
-          ))}
-        </ul>
-      )}
+      {legend.length > 0 && <TokenLegend legend={legend} />}
       {bars.some(({ total }) => total > 0) ? (
         <TokenChart bars={bars} range={range} />
       ) : (

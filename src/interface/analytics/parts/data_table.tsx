@@ -1,5 +1,7 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
+import { useAnalyticsTexts } from '../analytics_texts';
 
 export interface TableColumn<Row> {
   title: string;
@@ -22,6 +24,10 @@ interface DataTableProps<Row> {
   testid?: string;
 }
 
+/** Thousands of rows would hold up the page, and nobody reads them at once. */
+const FIRST_ROWS = 100;
+const MORE_ROWS = 500;
+
 export function DataTable<Row>({
   label,
   columns,
@@ -31,6 +37,9 @@ export function DataTable<Row>({
   emptyText,
   testid,
 }: DataTableProps<Row>) {
+  const texts = useAnalyticsTexts();
+  const [rowLimit, setRowLimit] = useState(FIRST_ROWS);
+  const hiddenCount = rows.length - rowLimit;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no pointer scrolls with the keyboard.
     <section aria-label={label} tabIndex={0} className="overflow-x-auto outline-offset-[-2px]">
@@ -52,7 +61,7 @@ export function DataTable<Row>({
           </tr>
         </thead>
         <tbody className="divide-y divide-border-subtle">
-          {rows.map((row, index) => {
+          {rows.slice(0, rowLimit).map((row, index) => {
             const { className, ...props } = rowProps?.(row) ?? {};
             return (
               <tr
@@ -84,6 +93,18 @@ export function DataTable<Row>({
           )}
         </tbody>
       </table>
+      {hiddenCount > 0 && (
+        <Button
+          type="button"
+          variant="ghost"
+          size="sm"
+          testid="data-table-more"
+          className="sticky left-0 w-full"
+          onClick={() => setRowLimit(rowLimit + MORE_ROWS)}
+        >
+          {texts.moreRows(Math.min(hiddenCount, MORE_ROWS), rows.length)}
+        </Button>
+      )}
     </section>
   );
 }

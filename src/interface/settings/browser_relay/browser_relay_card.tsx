@@ -66,8 +66,12 @@ export function BrowserRelayCard() {
   const { setting: t } = useRelayTexts();
   const [settings] = useState(createRelaySettings);
   useEffect(settings.start, []);
-  const status = useStore(settings.status);
-  const { busyParts } = useStore(settings.state);
+  const told = useStore(settings.status);
+  const { busyParts, config } = useStore(settings.state);
+  // A relay that nobody has set up has no errors, whatever the daemon says of it.
+  const isUnused = config?.lastExportedAt === null && told.connectedBrowsers.length === 0;
+  const status: BrowserRelayStatus =
+    isUnused && told.state === 'error' ? { ...told, state: 'offline', lastError: null } : told;
   const isLoading = busyParts.includes('status');
   return (
     <SettingsCard
