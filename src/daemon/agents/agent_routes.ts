@@ -20,8 +20,9 @@ export const agentRoutes: RecordRouteTable = {
     return { agent: daemon.agents.save({ ...agent, id }, spaceOf(daemon, request)) };
   },
 
-  /** The agent itself is the project of its sessions. */
+  /** The agent itself is the project of its sessions. Clients know its talks with the user by this title. */
   'POST /api/agents/session': (daemon, request) =>
+    // In Chinese, whatever the system's language.
     daemon.sessions.create(agentOf(daemon, request).id, optionalText(request, 'title') ?? '用户对话'),
 
   'GET /api/agents/memory': (daemon, request) => ({

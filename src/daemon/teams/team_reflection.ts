@@ -26,7 +26,7 @@ function materialOf(daemon: Daemon, team: StoredTeam, member: StoredMember): obj
   return said.slice(tooOld + 1);
 }
 
-/** Clients know such an instruction by its first words and don't show it as something that the user has said. */
+/** Clients know such an instruction by its first words, which are Chinese in any language, and don't show it as something that the user has said. */
 export function teamReflectionInstruction(daemon: Daemon, team: StoredTeam, member: StoredMember): string {
   return [
     `复盘近期工作：回顾你在项目组“${team.title}”的工作，用 agent.memory.save 记下有证据支持的经历、知识和做法，不重复已有的记忆。`,

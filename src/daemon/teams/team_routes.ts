@@ -169,7 +169,7 @@ export const teamRoutes: RecordRouteTable = {
     const member = team.members.find(({ agentId }) => agentId === agent.id);
     if (!member) throw new Refusal('not_found', `The agent is not in the project group: ${agent.id}`);
     const text = teamReflectionInstruction(daemon, team, member);
-    // By these first words clients tell an agent's reflections from its other sessions, in any language.
+    // By these Chinese words clients tell an agent's reflections from its other sessions, in any language.
     const title = `每日反思 · ${team.title}`;
     const session = daemon.teamSessions.open(team, member, title, { role: 'reflection' });
     const message = { text, attachmentIds: [] };

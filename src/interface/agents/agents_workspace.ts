@@ -27,6 +27,7 @@ import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { spaceCatalogCache } from '../stores/space_catalog_cache';
 import { activeLocale } from '../texts/active_locale';
+import { inLocale } from '../texts/bilingual_text';
 import { createAgentSelection } from './agent_selection';
 import { createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';
@@ -41,8 +42,11 @@ import { createAgentProfiles } from './profile/agent_profiles';
 
 const ROUTE = 'agents';
 const PROFILE_UPDATE_TOOL = 'agent.profile.update';
-/** What a daily reflection is for, as the agent is told. */
+/** What a daily reflection is for, as the agent is told: in Chinese, like all its instructions. */
 const REFLECTION_REASON = '复盘项目组会话原文、整理沉淀三级长期记忆并按需自省个人档案';
+
+/** The same for an agent that has just been made, in Chinese too. */
+const INCUBATION_REASON = '初次孵化，请对照榜样完善自己的档案';
 
 /** Everything that the agents screen knows and does for one space. */
 function createAgentsWorkspace(spaceId: string) {
@@ -151,7 +155,7 @@ function createAgentsWorkspace(spaceId: string) {
         .flatMap((lane) => conversations.chatsOf(agentId, lane))
         .map(({ messages }) => messages.get());
       const instruction = isIncubation
-        ? incubationInstruction('初次孵化，请对照榜样完善自己的档案')
+        ? incubationInstruction(INCUBATION_REASON)
         : reflectionInstruction(REFLECTION_REASON, talks);
       await chat.send(textSubmission(instruction));
     } catch (error) {
@@ -179,7 +183,10 @@ function createAgentsWorkspace(spaceId: string) {
     } else if (kindOfEvent(event) === 'tool_result' && !event.isError) {
       if (event.toolName?.includes(PROFILE_UPDATE_TOOL)) void profiles.refresh(agentId);
     } else if (kindOfEvent(event) === 'turn_failed') {
-      banner.reportFailure('turnFailed', event.toolResult || '后台回合执行失败');
+      banner.reportFailure(
+        'turnFailed',
+        event.toolResult || inLocale({ zh: '后台回合执行失败', en: 'the turn failed in the background' }),
+      );
     }
   }
 

@@ -8,7 +8,10 @@ import type {
 import { refusal, requireRequest } from './bridge_operation';
 import { changeOf, createSharedResults, requestCacheKey, withSingleFlightCache } from './shared_reads';
 
-const agentsUnavailable = refusal('智能体服务仅可通过 tessarin 桌面端访问。');
+const agentsUnavailable = refusal({
+  zh: '智能体服务仅可通过 tessarin 桌面端访问。',
+  en: 'Agents can only be used in the tessarin desktop application.',
+});
 
 const agentLists = createSharedResults<Agent[]>();
 

@@ -26,7 +26,12 @@ import type {
   ProviderModelObject,
   ProviderRecord,
 } from '../../shared/api/provider_records';
-import type { AssistantSessionSummary, SessionRecord } from '../../shared/api/sessions/types';
+import type {
+  AssistantSessionSummary,
+  QueueItem,
+  QueueState,
+  SessionRecord,
+} from '../../shared/api/sessions/types';
 import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_settings';
 import type { ExecutionTask, TaskList, ToolFeedback } from '../../shared/api/task_records';
 import type {
@@ -330,6 +335,23 @@ const task = record<ExecutionTask>({
   }),
   error: record({ message: text }),
 });
+const queue = record<QueueState>({
+  sessionId: text,
+  projectId: text,
+  items: list(
+    record<QueueItem>({
+      queueItemId: text,
+      status: text,
+      content: text,
+      attachmentIds: nullable(texts),
+      mode: text,
+      holdReason: nullable(text),
+      sourceSteerId: nullable(text),
+    }),
+  ),
+  frozen: flag,
+  frozenReason: nullable(text),
+});
 const feedback = record<ToolFeedback>({
   feedbackId: text,
   toolName: text,
@@ -386,6 +408,8 @@ export const answerOrders: { readonly [Name in keyof Table]?: Order<AnswerOf<Tab
   listSessions: required(list(session), []),
   listAssistantSessions: required(list(assistantSession, 'sessionId'), []),
   createAssistantSession: assistantSession,
+  queueState: queue,
+  assistantQueueState: queue,
   listProjects: required(list(project, 'id'), []),
   listTasks: record<TaskList>({ items: list(task) }),
   getTask: task,

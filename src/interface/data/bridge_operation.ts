@@ -1,6 +1,7 @@
 import type { bridgeTable } from '../../shared/api/bridge/bridge_table';
 import type { AnswerOf, ArgumentsOf, PushedValueOf } from '../../shared/api/bridge/table_entry';
 import { Failure, hostFailures } from '../../shared/api/failure';
+import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import { answerOrders } from './answer_orders';
 import { getBridge } from './bridge_access';
 
@@ -21,9 +22,9 @@ type WithoutMember<Answer> = (member: string) => Answer;
 
 const withoutBridge = (message: string) => new Failure(message, { code: hostFailures.noBridge });
 
-export function refusal(text: string): WithoutMember<never> {
+export function refusal(text: string | BilingualText): WithoutMember<never> {
   return () => {
-    throw withoutBridge(text);
+    throw withoutBridge(typeof text === 'string' ? text : inLocale(text));
   };
 }
 

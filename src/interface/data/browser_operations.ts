@@ -5,6 +5,7 @@ import type {
   InAppBrowserExtensionsResult,
 } from '../../shared/api/browser_records';
 import type { RelayConnectedBrowser } from '../../shared/api/browser_relay_records';
+import { inLocale } from '../texts/bilingual_text';
 import { findRequest, listenerOperation, refusal, requestOperation } from './bridge_operation';
 import { getPage } from './page';
 
@@ -50,21 +51,33 @@ export const listBrowserProxies = requestOperation(
 );
 export const saveBrowserProxyPreset = requestOperation(
   'saveBrowserProxyPreset',
-  refusal('桌面桥接不可用，无法保存代理预设'),
+  refusal({
+    zh: '桌面桥接不可用，无法保存代理预设',
+    en: 'Proxies can only be saved in the desktop application.',
+  }),
 );
 export const deleteBrowserProxyPreset = requestOperation(
   'deleteBrowserProxyPreset',
-  refusal('桌面桥接不可用，无法删除代理预设'),
+  refusal({
+    zh: '桌面桥接不可用，无法删除代理预设',
+    en: 'Proxies can only be deleted in the desktop application.',
+  }),
 );
 export const setDefaultBrowserProxy = requestOperation(
   'setDefaultBrowserProxy',
-  refusal('桌面桥接不可用，无法更新默认代理'),
+  refusal({
+    zh: '桌面桥接不可用，无法更新默认代理',
+    en: 'The proxy for new tabs can only be chosen in the desktop application.',
+  }),
 );
 
 const noExtensions = (): InAppBrowserExtensionsResult => ({
   ok: false,
   extensions: [],
-  error: '桌面桥接不可用，无法管理浏览器插件',
+  error: inLocale({
+    zh: '桌面桥接不可用，无法管理浏览器插件',
+    en: 'Browser extensions can only be managed in the desktop application.',
+  }),
 });
 export const listInAppBrowserExtensions = requestOperation('listInAppBrowserExtensions', noExtensions);
 export const installInAppBrowserExtensionLocal = requestOperation(
@@ -77,6 +90,7 @@ export const installInAppBrowserExtensionWebStore = requestOperation(
 );
 export const removeInAppBrowserExtension = requestOperation('removeInAppBrowserExtension', noExtensions);
 
+/** In Chinese; the screens have the English beside it. */
 export const RELAY_EXTENSION_UPDATE_HINT =
   '扩展需更新：请在 edge://extensions 重新加载扩展以启用上传等新能力';
 

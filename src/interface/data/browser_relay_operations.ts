@@ -10,6 +10,7 @@ import type {
   BrowserRelayTabInput,
   BrowserRelayTabResult,
 } from '../../shared/api/browser_relay_records';
+import { inLocale } from '../texts/bilingual_text';
 import { getBridge } from './bridge_access';
 import { writeClipboardText } from './clipboard_operations';
 import { getPage } from './page';
@@ -18,7 +19,7 @@ import { revealInFinder } from './resource_operations';
 /** The road to the relay between the agents and the user's own browser. */
 export type BrowserRelayTransport = Partial<ReraviziVesktop['browserRelay']>;
 
-const UNAVAILABLE = '当前桌面桥接尚未就绪';
+const UNAVAILABLE = { zh: '当前桌面桥接尚未就绪', en: 'The desktop application isn’t ready yet.' };
 
 let transportOverride: BrowserRelayTransport | null = null;
 
@@ -57,14 +58,17 @@ export async function getBrowserRelayPairingInfo(): Promise<BrowserRelayPairingI
 /** The browsers that are paired have to learn the new token. */
 export async function rotateBrowserRelayToken(): Promise<BrowserRelayConfig> {
   const rotate = getBrowserRelayTransport()?.rotateToken;
-  if (!rotate) throw new Error(UNAVAILABLE);
+  if (!rotate) throw new Error(inLocale(UNAVAILABLE));
   return rotate();
 }
 
 export async function updateBrowserRelayPort(port: number): Promise<BrowserRelayConfig> {
-  if (!validateRelayPort(port)) throw new Error('请输入 1024 到 65535 之间的有效端口号');
+  if (!validateRelayPort(port))
+    throw new Error(
+      inLocale({ zh: '请输入 1024 到 65535 之间的有效端口号', en: 'Enter a port between 1024 and 65535.' }),
+    );
   const update = getBrowserRelayTransport()?.updatePort;
-  if (!update) throw new Error(UNAVAILABLE);
+  if (!update) throw new Error(inLocale(UNAVAILABLE));
   return update(port);
 }
 
@@ -79,7 +83,7 @@ export async function exportBrowserRelayExtension(
       targetDir: input.targetDir ?? '',
       copiedFiles: [],
       exportedAt: new Date().toISOString(),
-      error: UNAVAILABLE,
+      error: inLocale(UNAVAILABLE),
     }
   );
 }
@@ -91,11 +95,11 @@ export async function revealBrowserRelayExtension(folder?: string): Promise<bool
 }
 
 export async function activateBrowserRelayTab(input: BrowserRelayTabInput): Promise<BrowserRelayTabResult> {
-  return getBrowserRelayTransport()?.activateTab?.(input) ?? { ok: false, error: UNAVAILABLE };
+  return getBrowserRelayTransport()?.activateTab?.(input) ?? { ok: false, error: inLocale(UNAVAILABLE) };
 }
 
 export async function detachBrowserRelayTab(input: BrowserRelayDetachInput): Promise<BrowserRelayTabResult> {
-  return getBrowserRelayTransport()?.detachTab?.(input) ?? { ok: false, error: UNAVAILABLE };
+  return getBrowserRelayTransport()?.detachTab?.(input) ?? { ok: false, error: inLocale(UNAVAILABLE) };
 }
 
 /** Copies through the host; the page's own clipboard helps where that fails or is missing. */

@@ -1,4 +1,5 @@
 import type { CutloomMedia } from '../../shared/api/cutloom_records';
+import { inLocale } from '../texts/bilingual_text';
 import { decodeBase64 } from './base64';
 import { refusal, requestOperation } from './bridge_operation';
 
@@ -8,14 +9,17 @@ export {
   CUTLOOM_STATUS_FILE,
 } from '../../shared/api/cutloom_records';
 
-const UNAVAILABLE = '剪辑工程服务仅可通过 tessarin 桌面端访问。';
+const UNAVAILABLE = {
+  zh: '剪辑工程服务仅可通过 tessarin 桌面端访问。',
+  en: 'Video projects can only be used in the tessarin desktop application.',
+};
 
 export const getCutloomProject = requestOperation('getCutloomProject', refusal(UNAVAILABLE));
 export const getCutloomStatus = requestOperation('getCutloomStatus', refusal(UNAVAILABLE));
 export const getCutloomManifest = requestOperation('getCutloomManifest', refusal(UNAVAILABLE));
 export const getCutloomMedia = requestOperation(
   'getCutloomMedia',
-  (): CutloomMedia => ({ ok: false, errorCode: 'BRIDGE_UNAVAILABLE', message: UNAVAILABLE }),
+  (): CutloomMedia => ({ ok: false, errorCode: 'BRIDGE_UNAVAILABLE', message: inLocale(UNAVAILABLE) }),
 );
 
 type LoadedMedia = Extract<CutloomMedia, { ok: true }>;

@@ -5,6 +5,7 @@ import type {
   SkillList,
 } from '../../shared/api/extension_records';
 import type { JsonRecord } from '../../shared/api/json_record';
+import { inLocale } from '../texts/bilingual_text';
 import { isDesktopBridgeAvailable } from './bridge_access';
 import {
   bridgeUnavailable,
@@ -18,8 +19,14 @@ import { createFlights, withSingleFlightTimeout } from './shared_reads';
 const extensionCenterUnavailable = (operation: string): never => {
   throw new Error(
     isDesktopBridgeAvailable()
-      ? `扩展中心 IPC 桥接方法 [${operation}] 未实现或未就绪。`
-      : `桌面受控桥接不可用 (bridge 未就绪)，无法执行扩展中心 [${operation}]`,
+      ? inLocale({
+          zh: `扩展中心 IPC 桥接方法 [${operation}] 未实现或未就绪。`,
+          en: `This version of the application can’t do this for extensions (${operation}).`,
+        })
+      : inLocale({
+          zh: `桌面受控桥接不可用 (bridge 未就绪)，无法执行扩展中心 [${operation}]`,
+          en: `Extensions can only be used in the tessarin desktop application (${operation}).`,
+        }),
   );
 };
 
@@ -103,7 +110,7 @@ export const installToolModule = requestOperation('installToolModule', notAvaila
 export const removeToolModule = requestOperation('removeToolModule', notAvailableFor);
 export const setToolModuleEnabled = requestOperation('setToolModuleEnabled', notAvailableFor);
 
-const noDaemon = refusal('没有连上守护进程。');
+const noDaemon = refusal({ zh: '没有连上守护进程。', en: 'The daemon isn’t connected.' });
 
 /** Runs a tool of an extension, as its settings name it; answers what the tool gives. */
 export async function runExtensionTool(tool: string, input: JsonRecord = {}): Promise<unknown> {
@@ -114,6 +121,7 @@ export async function runExtensionTool(tool: string, input: JsonRecord = {}): Pr
     tool,
     arguments: input,
   });
-  if (success === false) throw new Error(errorMessage || `${tool} 执行失败`);
+  if (success === false)
+    throw new Error(errorMessage || inLocale({ zh: `${tool} 执行失败`, en: `${tool} failed` }));
   return output;
 }

@@ -1,4 +1,5 @@
 import { isRecord, recordOf } from '../../shared/api/json_record';
+import { inLocale } from '../texts/bilingual_text';
 import { refusal, requireRequest } from './bridge_operation';
 
 // Each messenger's plugin has an earlier id, under which installations and connectors may still know it.
@@ -25,7 +26,10 @@ export interface MessengerRobot {
   hasRobotAccessToken: boolean;
 }
 
-const robotsUnavailable = refusal('插件配置仅可通过 tessarin 桌面端读取。');
+const robotsUnavailable = refusal({
+  zh: '插件配置仅可通过 tessarin 桌面端读取。',
+  en: 'The settings of extensions can only be read in the tessarin desktop application.',
+});
 const textOf = (value: unknown) => String(value ?? '');
 
 function readRobot(stored: unknown): MessengerRobot {
@@ -53,7 +57,8 @@ export async function listZuliRobots(): Promise<MessengerRobot[]> {
 
   const tool = textOf(settings.loadTool);
   const result = await runTool({ tool, arguments: {} });
-  if (result.success !== true) throw new Error(result.errorMessage || `${tool} 执行失败`);
+  if (result.success !== true)
+    throw new Error(result.errorMessage || inLocale({ zh: `${tool} 执行失败`, en: `${tool} failed` }));
 
   const stateKey = textOf(settings.statePath).replace(/^\//, '').split('/')[0] || 'items';
   const robots = isRecord(result.output) ? result.output[stateKey] : undefined;

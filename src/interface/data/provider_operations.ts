@@ -10,6 +10,7 @@ import type {
   ProviderTestResult,
   ProviderToggleInput,
 } from '../../shared/api/provider_records';
+import { inLocale } from '../texts/bilingual_text';
 import { plainSnapshot } from './bridge_access';
 import { findRequest, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
 import { changeOf, createFlights, withSingleFlightTimeout } from './shared_reads';
@@ -77,7 +78,12 @@ export const listProviderDrivers = requestOperation('listProviderDrivers', () =>
 
 /** The configuration page that an extension brings for a provider. */
 export const loadProviderPanel = requestOperation('loadProviderPanel', () => {
-  throw new Error('宿主面板通道尚未接通，插件面板暂不可用；请继续使用通用设置。');
+  throw new Error(
+    inLocale({
+      zh: '宿主面板通道尚未接通，插件面板暂不可用；请继续使用通用设置。',
+      en: 'The extension’s panel can’t be shown here. Please use the general settings.',
+    }),
+  );
 });
 export const invokeProviderPanelAction = requestOperation('invokeProviderPanelAction', () => {
   throw new Error('PANEL_BRIDGE_UNAVAILABLE');

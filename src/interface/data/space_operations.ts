@@ -1,7 +1,8 @@
 import type { SpaceRecord } from '../../shared/api/team_records';
+import { inLocale } from '../texts/bilingual_text';
 import { refusal, requestOperation } from './bridge_operation';
 
-/** The one space that the windows of this computer work in. */
+/** The one space that the windows of this computer work in; its stored name is Chinese in every language. */
 const LOCAL_SPACE: Readonly<SpaceRecord> = { id: 'space_default', name: '默认空间' };
 
 export async function listSpaces(): Promise<SpaceRecord[]> {
@@ -9,12 +10,16 @@ export async function listSpaces(): Promise<SpaceRecord[]> {
 }
 
 export async function loadSpace(spaceId: string): Promise<SpaceRecord> {
-  if (spaceId !== LOCAL_SPACE.id) throw new Error('本机空间不存在。');
+  if (spaceId !== LOCAL_SPACE.id)
+    throw new Error(inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }));
   return { ...LOCAL_SPACE };
 }
 
 /** Gives the space its name; answers the space as the daemon keeps it. */
 export const ensureSpace = requestOperation(
   'ensureSpace',
-  refusal('本机空间服务仅可通过 tessarin 桌面端访问。'),
+  refusal({
+    zh: '本机空间服务仅可通过 tessarin 桌面端访问。',
+    en: 'Spaces can only be used in the tessarin desktop application.',
+  }),
 );

@@ -1,4 +1,5 @@
 import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_settings';
+import { inLocale } from '../texts/bilingual_text';
 import { isDesktopBridgeAvailable, plainSnapshot } from './bridge_access';
 import { bridgeUnavailable, refusal, requireRequest } from './bridge_operation';
 import { getPage } from './page';
@@ -56,7 +57,7 @@ export async function getExperts(): Promise<Record<string, Expert>> {
 /** Answers every expert of the space. */
 export async function saveExpert(expertId: string, expert: Expert): Promise<Record<string, Expert>> {
   const name = expert.name.trim();
-  if (name === '') throw new Error('专家名称不能为空。');
+  if (name === '') throw new Error(inLocale({ zh: '专家名称不能为空。', en: 'The expert needs a name.' }));
   const saved = await updateSpaceSettings(({ experts }) => ({
     experts: { ...experts, [expertId]: { name, duty: expert.duty } },
   }));

@@ -6,10 +6,14 @@ import type {
   TeamMessageAnswer,
   TeamMessageSendInput,
 } from '../../shared/api/team_records';
+import { inLocale } from '../texts/bilingual_text';
 import { refusal, requestOperation, requireRequest } from './bridge_operation';
 import { createSharedResults, withSingleFlightCache } from './shared_reads';
 
-const teamsUnavailable = refusal('项目组服务仅可通过 tessarin 桌面端访问。');
+const teamsUnavailable = refusal({
+  zh: '项目组服务仅可通过 tessarin 桌面端访问。',
+  en: 'Project groups can only be used in the tessarin desktop application.',
+});
 
 const teamLists = createSharedResults<Team[]>();
 
@@ -48,7 +52,12 @@ export async function sendTeamMessage(
   const answer = await requireRequest('sendTeamMessage', teamsUnavailable)(input);
   const sessionId = answer?.sessionId;
   if (typeof sessionId !== 'string' || sessionId === '') {
-    throw new Error('聊天服务未返回会话，消息状态无法确认。');
+    throw new Error(
+      inLocale({
+        zh: '聊天服务未返回会话，消息状态无法确认。',
+        en: 'The answer names no conversation, so it is unknown what became of the message.',
+      }),
+    );
   }
   return { ...answer, sessionId };
 }

@@ -1,5 +1,6 @@
 import type { MessagePart } from './records/chat_message';
 
+/** In Chinese, as the daemon writes them. */
 export type MailKind = '回信' | '请求邮件' | '通知';
 
 /** A mail between agents, as it stands in a user's message. */
@@ -22,7 +23,7 @@ function textOfParts(parts: readonly MessagePart[]): string {
   return parts.map(({ type, text }) => (type === 'text' ? text : '')).join('');
 }
 
-/** The mails of which a message consists; none when it is anything else. */
+/** The mails of which a message consists, whose heads are Chinese; none when it is anything else. */
 export function parseAgentMailBlocks(content: string | readonly MessagePart[]): AgentMailBlock[] {
   const text = (typeof content === 'string' ? content : textOfParts(content)).trim();
   if (!text.startsWith('[来自')) return [];

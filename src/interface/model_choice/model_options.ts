@@ -67,7 +67,7 @@ export function supportsReasoning(model: ModelRecord): boolean {
   if (model.reasoning || model.supportsThinking) return true;
   if (capabilities.includes('reasoning') || capabilities.includes('thinking')) return true;
   const names = `${model.id ?? ''} ${model.label ?? ''}`.toLowerCase();
-  return ['o1', 'o3', 'r1', 'reasoner', 'thinking', '思考'].some((word) => names.includes(word));
+  return /o1|o3|r1|reasoner|thinking|思考/.test(names);
 }
 
 const isServiceTier = (value: unknown): value is ServiceTier => isRecord(value) && isNonBlankText(value.id);

@@ -1,4 +1,5 @@
 import type { ProviderSaveInput } from '../../shared/api/provider_records';
+import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
 import { KEY_MASK } from './provider_accounts';
 import { type ProviderPreset, presetModelsOfDriver, providerGroupCategory } from './provider_presets';
@@ -63,13 +64,15 @@ export function buildNewProvider(form: NewProviderForm, preset: ProviderPreset):
 }
 
 function nameProviderType({ isLocal, configMode, capabilities }: ProviderPreset): string {
-  if (isLocal) return '本地模型 (Local)';
+  if (isLocal) return inLocale({ zh: '本地模型 (Local)', en: 'Model on this computer' });
   const makes = capabilities.map((capability) => capability.toLowerCase());
   const isVideo = makes.includes('video') && !makes.includes('text');
-  return configMode === 'workflow_mappings' || isVideo ? '视频生成 (Video)' : '大语言模型 (LLM)';
+  return configMode === 'workflow_mappings' || isVideo
+    ? inLocale({ zh: '视频生成 (Video)', en: 'Video generation' })
+    : inLocale({ zh: '大语言模型 (LLM)', en: 'Language model' });
 }
 
-/** The new provider as an entry of the capabilities page, which tells readiness by these words. */
+/** The new provider as an entry of the capabilities page. */
 export function describeNewProvider(form: NewProviderForm, preset: ProviderPreset): CapabilityItem {
   const { groupName, accountAlias, baseUrl, apiKey, authType } = readForm(form, preset);
   const id = `app-model-backend-${encodeURIComponent(groupName)}`;
@@ -79,16 +82,27 @@ export function describeNewProvider(form: NewProviderForm, preset: ProviderPrese
     category: 'providers',
     key: `data.model_provider.${id}`,
     title: groupName,
-    summary: `${accountAlias} · 端点：${baseUrl}。`,
-    content: [
-      `【${groupName} 供应商配置】`,
-      '',
-      `1. 供应商组：${groupName}。`,
-      `2. 首个账号：${accountAlias}。`,
-      `3. Base URL：${baseUrl}。`,
-      `4. 授权状态：${isReady ? '已就绪' : '待授权'}。`,
-    ].join('\n'),
-    statusText: isReady ? '已就绪' : '待授权 · 需输入 API Key',
+    summary: inLocale({
+      zh: `${accountAlias} · 端点：${baseUrl}。`,
+      en: `${accountAlias} · ${baseUrl}`,
+    }),
+    content: inLocale({
+      zh: `【${groupName} 供应商配置】
+
+1. 供应商组：${groupName}。
+2. 首个账号：${accountAlias}。
+3. Base URL：${baseUrl}。
+4. 授权状态：${isReady ? '已就绪' : '待授权'}。`,
+      en: `${groupName}
+
+1. Provider: ${groupName}
+2. First account: ${accountAlias}
+3. Base URL: ${baseUrl}
+4. Access: ${isReady ? 'ready' : 'needs a key'}`,
+    }),
+    statusText: isReady
+      ? inLocale({ zh: '已就绪', en: 'Ready' })
+      : inLocale({ zh: '待授权 · 需输入 API Key', en: 'Needs an API key' }),
     providerName: groupName,
     providerType: nameProviderType(preset),
     accountGroupKey: 'model_providers',

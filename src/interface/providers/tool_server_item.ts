@@ -1,5 +1,6 @@
 import { parseRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
 
 export interface ToolServerDescription {
@@ -20,8 +21,8 @@ export function parseToolServerItem(item: CapabilityItem | null | undefined): To
     id: item.id,
     serverName: item.title,
     command: isNonBlankText(command) ? command : '',
-    transport: isNonBlankText(transport) ? transport : '未知',
+    transport: isNonBlankText(transport) ? transport : inLocale({ zh: '未知', en: 'unknown' }),
     tools: Array.isArray(tools) ? tools.filter(isNonBlankText) : [],
-    policy: isNonBlankText(policy) ? policy : '未知',
+    policy: isNonBlankText(policy) ? policy : inLocale({ zh: '未知', en: 'unknown' }),
   };
 }

@@ -5,6 +5,7 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
+import { inLocale } from '../texts/bilingual_text';
 
 export interface ParameterMapping {
   param: string;
@@ -36,21 +37,34 @@ const trimmed = (value: unknown): string => (typeof value === 'string' ? value.t
 
 export function validateWorkflowMapping(config: unknown): WorkflowMapping {
   const { workflowId, parameterMappings } = isRecord(config) ? config : {};
-  if (trimmed(workflowId) === '') throw new Error('workflowId 不能为空。');
-  if (!Array.isArray(parameterMappings)) throw new Error('parameterMappings 必须是数组。');
+  if (trimmed(workflowId) === '')
+    throw new Error(inLocale({ zh: 'workflowId 不能为空。', en: 'The workflow needs an id.' }));
+  if (!Array.isArray(parameterMappings))
+    throw new Error(
+      inLocale({ zh: 'parameterMappings 必须是数组。', en: 'parameterMappings must be a list.' }),
+    );
   const mappings = parameterMappings.map((entry: unknown, index): ParameterMapping => {
-    if (!isRecord(entry)) throw new Error(`第 ${index + 1} 条映射格式无效。`);
+    if (!isRecord(entry))
+      throw new Error(
+        inLocale({ zh: `第 ${index + 1} 条映射格式无效。`, en: `Mapping ${index + 1} can’t be read.` }),
+      );
     const mapping = {
       param: trimmed(entry.param),
       nodeId: trimmed(entry.nodeId),
       fieldName: trimmed(entry.fieldName),
     };
     if (Object.values(mapping).includes('')) {
-      throw new Error(`第 ${index + 1} 条映射缺少 param/nodeId/fieldName。`);
+      throw new Error(
+        inLocale({
+          zh: `第 ${index + 1} 条映射缺少 param/nodeId/fieldName。`,
+          en: `Mapping ${index + 1} lacks param, nodeId or fieldName.`,
+        }),
+      );
     }
     return mapping;
   });
-  if (mappings.length === 0) throw new Error('至少需要一条参数映射。');
+  if (mappings.length === 0)
+    throw new Error(inLocale({ zh: '至少需要一条参数映射。', en: 'At least one parameter must be mapped.' }));
   return { workflowId: trimmed(workflowId), parameterMappings: mappings };
 }
 
@@ -67,12 +81,19 @@ export function mergeWorkflowMapping(
 ): Catalog & { saved: SavedMapping } {
   const modelId = write.modelId.trim();
   const wanted = write.protocol?.trim() ?? '';
-  if (modelId === '') throw new Error('请选择要保存的模型。');
+  if (modelId === '')
+    throw new Error(inLocale({ zh: '请选择要保存的模型。', en: 'Choose the model to save.' }));
   const config = validateWorkflowMapping(write.config);
   const isMeant = (entry: ProviderModelObject) =>
     entry.id === modelId && (wanted === '' || protocolOfModelObject(entry) === wanted);
   const [target, ...others] = modelObjects.filter(isMeant);
-  if (others.length > 0) throw new Error('该模型存在多个协议条目，无法确定写入目标。');
+  if (others.length > 0)
+    throw new Error(
+      inLocale({
+        zh: '该模型存在多个协议条目，无法确定写入目标。',
+        en: 'The model is listed with several protocols; choose one.',
+      }),
+    );
 
   const preset = presetModels.find(isMeant) ?? presetModels.find(({ id }) => id === modelId);
   const [onlyProtocol = '', ...otherProtocols] = protocols;
@@ -81,7 +102,13 @@ export function mergeWorkflowMapping(
     (target && protocolOfModelObject(target)) ||
     (preset && protocolOfModelObject(preset)) ||
     (otherProtocols.length === 0 ? onlyProtocol.trim() : '');
-  if (protocol === '') throw new Error('该模型缺少线缆协议，请先在模型配置中补齐协议。');
+  if (protocol === '')
+    throw new Error(
+      inLocale({
+        zh: '该模型缺少线缆协议，请先在模型配置中补齐协议。',
+        en: 'The model has no protocol. Add it in the model’s settings first.',
+      }),
+    );
 
   const category = target?.category || preset?.category;
   const merged: ProviderModelObject = {
@@ -138,10 +165,19 @@ export async function saveProviderModelMapping(
   { loadProviders, saveProvider, presetModels = [] }: MappingSaveOptions,
 ): Promise<{ saved: SavedMapping; providers: ProviderRecord[] }> {
   const provider = findProviderByName(await loadProviders(), providerName);
-  if (!provider) throw new Error('供应商实例已不存在，请刷新后重试。');
+  if (!provider)
+    throw new Error(
+      inLocale({
+        zh: '供应商实例已不存在，请刷新后重试。',
+        en: 'This provider doesn’t exist any more. Refresh and try again.',
+      }),
+    );
   const { saved, ...catalog } = mergeWorkflowMapping(provider, presetModels, write);
   const answer = await saveProvider({ name: provider.name, ...catalog });
-  if (!answer.success) throw new Error(answer.errorMessage || '模型映射保存失败。');
+  if (!answer.success)
+    throw new Error(
+      answer.errorMessage || inLocale({ zh: '模型映射保存失败。', en: 'The mapping could not be saved.' }),
+    );
 
   const providers = await loadProviders();
   const stored = findProviderByName(providers, provider.name)?.modelObjects.find(
@@ -152,7 +188,12 @@ export async function saveProviderModelMapping(
     stored?.workflowId !== workflowId ||
     !workflowMappingsEqual(stored.parameterMappings, parameterMappings)
   ) {
-    throw new Error('保存后读回不一致，请刷新后确认。');
+    throw new Error(
+      inLocale({
+        zh: '保存后读回不一致，请刷新后确认。',
+        en: 'The daemon holds something else than was saved. Refresh to see what.',
+      }),
+    );
   }
   return { saved, providers };
 }

@@ -6,6 +6,7 @@ import { onDaemonStatusChanged } from '../data/daemon_status';
 import { readAttachment, readProjectResource } from '../data/resource_operations';
 import { getWindowConfig } from '../data/window_operations';
 import { createConcurrencyLimit } from '../stores/concurrency_limit';
+import { inLocale } from '../texts/bilingual_text';
 import { resolveMimeType } from './media_types';
 
 const MAX_UNUSED_ENTRIES = 96;
@@ -260,7 +261,10 @@ export function createResourceBlobCache(client: ResourceClient) {
       path: string,
       { sessionId, turnId, spaceId }: ResourceScope = {},
     ): Promise<CachedResource> {
-      if (!projectId) throw new ResourceError('缺少资源所属身份。');
+      if (!projectId)
+        throw new ResourceError(
+          inLocale({ zh: '缺少资源所属身份。', en: 'It isn’t known whose file this is.' }),
+        );
       const request = { projectId, path, sessionId, turnId, spaceId };
       return acquire({
         key: projectKeyOf(projectId, path, request),

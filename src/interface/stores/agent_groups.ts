@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import { inLocale } from '../texts/bilingual_text';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_PREFIX = 'tessarin.space.agent-groups.v1:';
@@ -29,7 +30,9 @@ export function normalizeAgentGroups(value: unknown): AgentGroup[] {
     }
     groups.set(id, {
       id,
-      name: isNonBlankText(item.name) ? item.name.trim() : `分组 ${index + 1}`,
+      name: isNonBlankText(item.name)
+        ? item.name.trim()
+        : inLocale({ zh: `分组 ${index + 1}`, en: `Group ${index + 1}` }),
       order: typeof item.order === 'number' && Number.isFinite(item.order) ? item.order : index,
       agentIds,
     });

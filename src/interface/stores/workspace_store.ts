@@ -3,6 +3,7 @@ import { isRecord, recordOf } from '../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../shared/api/json_value';
 import type { SpaceRecord } from '../../shared/api/team_records';
 import { ensureSpace } from '../data/space_operations';
+import { inLocale } from '../texts/bilingual_text';
 import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
@@ -11,8 +12,9 @@ const STORAGE_KEY = 'tessarin.workspace.state.v1';
 export const WORKSPACE_EVENT = 'tessarin:workspace-changed';
 
 export const LOCAL_SPACE_ID = 'space_default';
-/** The name of a space that nobody has named; screens show it in their own language. */
+/** The name of a space that nobody has named: stored in Chinese, and shown in each screen's own language. */
 export const DEFAULT_SPACE = '默认空间';
+/** Its Chinese name is how stored projects find it. */
 const RESEARCH_SPACE = '研发创新空间';
 /** The one project that belongs to the research space without having been put there. */
 const RESEARCH_PROJECT = { id: 'proj_7c3a91e05fd2b648', name: 'morvel' };
@@ -123,7 +125,8 @@ export function createWorkspaceStore({
   function setActiveSpace(spaceId: string): WorkspaceState {
     const { spaceRecords } = getState();
     const record = spaceRecords.find(({ id }) => id === spaceId);
-    if (!record) throw new Error('本机空间不存在。');
+    if (!record)
+      throw new Error(inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }));
     return save({
       currentSpace: record.name,
       activeSpaceId: spaceId,
@@ -159,8 +162,12 @@ export function createWorkspaceStore({
 
     async renameLocalSpace(spaceId: string, name: string): Promise<WorkspaceState> {
       const newName = name.trim();
-      if (newName === '') throw new Error('空间名称不能为空。');
-      if (spaceId !== LOCAL_SPACE_ID) throw new Error('本机空间不存在。');
+      if (newName === '')
+        throw new Error(inLocale({ zh: '空间名称不能为空。', en: 'The space needs a name.' }));
+      if (spaceId !== LOCAL_SPACE_ID)
+        throw new Error(
+          inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }),
+        );
       const renamed = await ensureSpace({ spaceId, name: newName });
       const state = getState();
       const spaceRecords = state.spaceRecords.map((record) => (record.id === renamed.id ? renamed : record));

@@ -187,6 +187,7 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
     try {
       await history.pullJob(job);
     } catch (error) {
+      // In Chinese, as the log has always had it.
       console.warn('拉取会话历史失败:', error);
       // What is shown of the conversation stays; where nothing is, it must not look as if nothing had been said.
       if (isCurrent() && !hasMessages(sessionId)) state.error.set(formatErrorMessage(error));

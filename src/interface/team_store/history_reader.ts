@@ -367,6 +367,7 @@ export function createHistoryReader({ state, agents, publisher, capacities, stee
 
 /** What is shown stays as it is; the next event or reading repairs it. */
 function warnOfFailure(error: unknown): void {
+  // In Chinese, as the log has always had it.
   console.warn('拉取会话历史失败:', error);
 }
 

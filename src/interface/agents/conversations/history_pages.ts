@@ -1,6 +1,7 @@
 import type { SessionHistoryPage } from '../../../shared/api/sessions/types';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { indexOfStored, mergeLiveMessagesIntoHistory } from '../../session_chat/messages/live_messages';
+import { inLocale } from '../../texts/bilingual_text';
 
 /** How far back a conversation has been read. */
 export interface ReadPages {
@@ -11,7 +12,10 @@ export interface ReadPages {
 /** Fails for a page that announces more without leading on. */
 export function nextPages({ hasMore, nextCursor }: SessionHistoryPage, usedCursor?: string): ReadPages {
   if (!hasMore) return { hasMore: false };
-  if (!nextCursor || nextCursor === usedCursor) throw new Error('会话历史分页游标无效');
+  if (!nextCursor || nextCursor === usedCursor)
+    throw new Error(
+      inLocale({ zh: '会话历史分页游标无效', en: 'The earlier messages can’t be read on from here.' }),
+    );
   return { beforeCursor: nextCursor, hasMore: true };
 }
 

@@ -5,16 +5,19 @@ import { messagePlainText } from '../../session_chat/messages/live_messages';
 const MAX_MATERIAL_LENGTH = 24_000;
 const MAX_MESSAGE_LENGTH = 2000;
 
+// Agents are instructed in Chinese, whatever language the window has.
 const PROFILE_RULES =
   '未提供的字段保持不变，无法确认的个人事实保留原值，不得编造；不要改动模型与榜样；技能只能引用已安装技能 catalog 中的真实 id，' +
   '工具只能引用守护进程已注册工具的真实 id，不得猜测。';
 
+// In Chinese, as above.
 const INCUBATION =
   '这是初次孵化，请对照榜样完善自己的档案。先调用 @tessarin.core:agent.profile.read 读取自己的真实档案' +
   '（工具未加载时，用 tool.search 查找，再通过 tool.invoke 调用）；然后完善名字（两到四个汉字）、个性签名、人物刻画 systemPrompt ' +
   '和长期志向 desiredWork。人物刻画只写你是谁、长期追求什么，不写岗位职责、派单流程或工具提示。改动必须用 ' +
   `@tessarin.core:agent.profile.update 落库，不能只在回答里声称完成。${PROFILE_RULES}`;
 
+// In Chinese, as above.
 const DAILY =
   '请在这一个回合里完成两件事。第一，整理三级长期记忆：先用 @tessarin.core:agent.memory.list 读取真实记忆，再用 ' +
   '@tessarin.core:agent.memory.save 落库——近期会话中有证据的经历记为 episodic，稳定的知识记为 semantic，可复用的做法记为 ' +
@@ -42,6 +45,7 @@ function materialOf(conversations: readonly (readonly ChatMessage[])[]): object[
   return said.slice(first + 1);
 }
 
+/** Chinese, like what it is made of. */
 export function reflectionInstruction(
   reason: string,
   conversations: readonly (readonly ChatMessage[])[],
@@ -54,6 +58,7 @@ export function reflectionInstruction(
   ].join('\n');
 }
 
+/** Chinese, like what it is made of. */
 export const incubationInstruction = (reason: string): string => `执行每日反思：${reason}。\n${INCUBATION}`;
 
 /** How the instructions begin that the system gives in the user's name. */

@@ -1,8 +1,9 @@
 import type { SessionRecord } from '../../../shared/api/sessions/types';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 
-/** The title of each conversation with the user; the daemon keeps nothing else to tell the lanes apart by. */
+/** The daemon keeps nothing but these Chinese titles to tell the lanes apart by. */
 export const TALK_TITLE = '用户对话';
+/** Chinese for the same reason. */
 export const REFLECTION_TITLE = '每日反思';
 
 export interface AgentSessionRef {
@@ -25,7 +26,7 @@ export const sessionsOfLane = (
   lane: AgentSessionLane,
 ): AgentSessionRef[] => sessions.filter(({ title }) => laneOfTitle(title) === lane);
 
-/** The session in which the agent reflects next. */
+/** The session in which the agent reflects next; earlier ones had other Chinese titles. */
 export function mainReflectionSession(sessions: readonly AgentSessionRef[]): AgentSessionRef | undefined {
   const reflections = sessionsOfLane(sessions, 'reflection');
   const titled = (wanted: string) => reflections.find(({ title }) => title === wanted);

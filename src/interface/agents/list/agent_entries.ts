@@ -1,5 +1,6 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team } from '../../../shared/api/team_records';
+import { inLocale } from '../../texts/bilingual_text';
 import { getAgentsTexts } from '../agents_texts';
 import type { AgentGrouping } from '../grouping/agent_grouping';
 import { placeAgents } from '../grouping/agent_grouping';
@@ -20,8 +21,9 @@ export interface AgentListEntry {
   groupId: string | null;
 }
 
-/** The daemon's word for the lead of a project group, in short. */
-const LEAD_TITLES: ReadonlyMap<string, string> = new Map([['主理人智能体', '主理人']]);
+/** The daemon's word for the lead of a project group is long, and Chinese. */
+const nameOfPost = (title: string): string =>
+  title === '主理人智能体' ? inLocale({ zh: '主理人', en: 'Lead' }) : title;
 
 /** A new agent has yet to find its name. */
 export const nameOfAgent = ({ name }: Agent): string => name?.trim() || getAgentsTexts().unnamed;
@@ -30,7 +32,7 @@ export function appointmentsOf(agentId: string, teams: readonly Team[]): AgentAp
   return teams.flatMap(({ title: groupTitle = '', members = [] }) =>
     members
       .filter((member) => member.agentId === agentId)
-      .map(({ title = '' }) => ({ groupTitle, roleName: LEAD_TITLES.get(title) ?? title })),
+      .map(({ title = '' }) => ({ groupTitle, roleName: nameOfPost(title) })),
   );
 }
 

@@ -1,4 +1,5 @@
 import type { AgentMemory, AgentMemoryTier } from '../../../shared/api/agent_records';
+import { inLocale } from '../../texts/bilingual_text';
 
 export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
 
@@ -17,7 +18,7 @@ export interface ShownMemory extends AgentMemory {
   keySteps: MemoryKeyStep[];
 }
 
-/** The first group with a word of the text names its category; the categories are stored as they stand. */
+/** The first group with a word of the text names its category; the categories are stored as they stand, in Chinese. */
 const CATEGORIES: readonly (readonly [category: string, words: readonly string[]])[] = [
   ['视频与分镜制作', ['视频', '分镜', '剪辑', '镜头', '转场', '画面', '帧']],
   ['Zuli接口与通道治理', ['zuli', '机器人', '通道', 'webhook', '订阅', '回调', '接口']],
@@ -32,6 +33,7 @@ const CONTRIBUTIONS = [0.92, 0.85, 0.78, 0.7, 0.62, 0.55, 0.48, 0.4, 0.35, 0.3, 
 const LAST_CONTRIBUTION = 0.2;
 const DEFAULT_SCORE = 0.85;
 
+/** One of the stored Chinese names. */
 function classifyMemoryCategory(content: string): string {
   const text = content.toLowerCase();
   return CATEGORIES.find(([, words]) => words.some((word) => text.includes(word)))?.[0] ?? '通用执行策略';
@@ -47,7 +49,13 @@ function extractMemoryKeySteps(content: string): MemoryKeyStep[] {
   const [first] = lines;
   if (steps.length === 0 && first) {
     const step = first.length > 60 ? `${first.slice(0, 58)}…` : first;
-    return [{ step, contribution: 0.88, rationale: '核心经验策略' }];
+    return [
+      {
+        step,
+        contribution: 0.88,
+        rationale: inLocale({ zh: '核心经验策略', en: 'The core of this experience' }),
+      },
+    ];
   }
   return steps.map((text, index) => {
     const [reference = '', toolOrSkill] = TOOL_REFERENCE.exec(text) ?? [];

@@ -11,7 +11,7 @@ export interface MailAuthor {
 }
 
 /** What stands for agents that nobody has named. */
-const genericTitles: ReadonlySet<string> = new Set([
+const genericWords: ReadonlySet<string> = new Set([
   '项目组成员',
   '团队成员',
   '项目成员',
@@ -26,7 +26,7 @@ export function describeMailAuthor(
   agentId: string,
   { title, subtitle, avatar, spaceId }: Pick<EntityRefDisplay, 'title' | 'subtitle' | 'avatar' | 'spaceId'>,
 ): MailAuthor {
-  const isMeaningful = (text: string) => text !== '' && text !== agentId && !genericTitles.has(text);
+  const isMeaningful = (text: string) => text !== '' && text !== agentId && !genericWords.has(text);
   const known = title.trim();
   const name = isMeaningful(known) ? known : inLocale({ zh: '团队成员', en: 'Team member' });
   const role = subtitle.trim();

@@ -21,14 +21,16 @@ export interface BoardLayout {
 
 type Teams = readonly Pick<Team, 'id' | 'title'>[];
 
+/** Stored under these Chinese names; the board shows them in its own language. */
 const GENERAL: BoardGroup = { id: 'grp_general', name: '日常与综合' };
+/** Chinese like the one above. */
 const DEFAULT_BOARD_GROUPS: readonly BoardGroup[] = [
   { id: 'grp_dev', name: '研发与工程' },
   { id: 'grp_ops', name: '内容与运营' },
   GENERAL,
 ];
-const DEV_GROUP_KEYWORDS: readonly string[] = ['开发', 'NV', '工程', '代码', '研发'];
-const OPS_GROUP_KEYWORDS: readonly string[] = ['剧组', '运营', '客服', 'Reddit', '蕨谷', '营销'];
+const DEV_GROUP_WORDS: readonly string[] = ['开发', 'NV', '工程', '代码', '研发'];
+const OPS_GROUP_WORDS: readonly string[] = ['剧组', '运营', '客服', 'Reddit', '蕨谷', '营销'];
 
 const EMPTY_LAYOUT: BoardLayout = { groups: [], teamGroupMap: {}, teamOrderByGroup: {} };
 
@@ -37,8 +39,8 @@ export const boardLayoutKey = (spaceId?: string | null): string =>
 
 function defaultGroupForTitle(title = ''): string {
   const holds = (keyword: string) => title.includes(keyword);
-  if (DEV_GROUP_KEYWORDS.some(holds)) return 'grp_dev';
-  return OPS_GROUP_KEYWORDS.some(holds) ? 'grp_ops' : GENERAL.id;
+  if (DEV_GROUP_WORDS.some(holds)) return 'grp_dev';
+  return OPS_GROUP_WORDS.some(holds) ? 'grp_ops' : GENERAL.id;
 }
 
 export const isDefaultGroup = (groupId: string): boolean =>

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { inLocale } from '../../texts/bilingual_text';
 import { type HistoryMessage, metadataTextOf, parseMetadata } from '../history/history_message';
 import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
 import { readArtifacts, readCallId, readError, readExecId, readText } from './execution_records';
@@ -61,7 +62,7 @@ export function buildTaskResultMessage(
 ): ChatMessage {
   const { taskId, toolId, status, error, artifacts } = record;
   const id = record.eventId || idOf(message) || `task_result_${turnKey}_${ordinal}`;
-  const line = `${toolId || '执行'} ${taskId ?? id} ${status || 'updated'}${error ? `：${error}` : ''}`;
+  const line = `${toolId || inLocale({ zh: '执行', en: 'Execution' })} ${taskId ?? id} ${status || 'updated'}${error ? inLocale({ zh: `：${error}`, en: `: ${error}` }) : ''}`;
   return makeChatMessage({
     id,
     role: 'system',

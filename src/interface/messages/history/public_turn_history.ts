@@ -51,7 +51,7 @@ export function mapPublicTurnHistory(
   }
 
   if (hasInput && messages.length === 0) {
-    console.warn('[mapPublicTurnHistory] 输入非空但映射后输出为空，怀疑映射丢消息:', {
+    console.warn('[mapPublicTurnHistory] nothing came out of the messages that went in:', {
       inputLength: records.length,
       historyMessages: records,
     });

@@ -1,4 +1,5 @@
 import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessageRole, makeMessagePart } from '../records/chat_message';
 
 /** What a project group's lead decides about a message: open a task, join one, or drop it. */
@@ -54,21 +55,35 @@ export function taskRoutingJsonToToolParts(
     });
   const { action, title, taskId, expertIds = [] } = decision;
   if (action === 'drop') {
-    return [makeCall('drop', 'track_status', { status: '忽略消息', phase: '无需立项或回复' }, { action })];
+    return [
+      makeCall(
+        'drop',
+        'track_status',
+        {
+          status: inLocale({ zh: '忽略消息', en: 'Message ignored' }),
+          phase: inLocale({ zh: '无需立项或回复', en: 'No task or answer needed' }),
+        },
+        { action },
+      ),
+    ];
   }
   const name = title || taskId;
   return [
     makeCall(
       'create_task',
       'create_task',
-      { title: name || '项目任务', action },
+      { title: name || inLocale({ zh: '项目任务', en: 'Task of the project' }), action },
       { status: action, title: name },
     ),
     ...expertIds.map((expertId, index) =>
       makeCall(
         `assign_${index}`,
         'assign_task',
-        { expertId, expertName: resolveExpertName?.(expertId) || '项目组成员' },
+        {
+          expertId,
+          expertName:
+            resolveExpertName?.(expertId) || inLocale({ zh: '项目组成员', en: 'Member of the group' }),
+        },
         { expertId },
       ),
     ),

@@ -1,3 +1,4 @@
+import { inLocale } from '../../texts/bilingual_text';
 /** Longer results would only slow the page down; a tool's card shows their beginning. */
 export const MAX_TOOL_TEXT = 64 * 1024;
 
@@ -18,5 +19,10 @@ export function cutToolText(text: string): { text: string; truncated: boolean } 
 export function truncateToolText(text: string, callId: string): { text: string; truncated: boolean } {
   const cut = cutToolText(text);
   if (!cut.truncated) return cut;
-  return { text: `${cut.text}\n… 结果已截断，完整内容见 result://${callId}`, truncated: true };
+  const address = `result://${callId}`;
+  const note = inLocale({
+    zh: `结果已截断，完整内容见 ${address}`,
+    en: `Cut here; the whole is at ${address}`,
+  });
+  return { text: `${cut.text}\n… ${note}`, truncated: true };
 }

@@ -1,5 +1,6 @@
 import { type ComponentProps, useEffect, useState } from 'react';
 import { formatErrorMessage } from '../../design/notify';
+import { inLocale } from '../../texts/bilingual_text';
 import { DEFAULT_AVATAR_DATA_URL } from '../image_files';
 import {
   acquireProjectResource,
@@ -61,7 +62,11 @@ export function ResourceImage({
   }, [key, isAddress, owner, path, space]);
 
   const { url, error } = outcome.key === key ? outcome : {};
-  const problem = error ?? (path && !isAddress && !owner ? '缺少资源所属身份。' : undefined);
+  const problem =
+    error ??
+    (path && !isAddress && !owner
+      ? inLocale({ zh: '缺少资源所属身份。', en: 'It isn’t known whose picture this is.' })
+      : undefined);
   const isFallback = !path || problem !== undefined;
   const isFailed = isFallback && brokenFallback === key;
   const cached = () => peekProjectResource(owner, path, { spaceId: space })?.blobUrl;
@@ -75,7 +80,14 @@ export function ResourceImage({
       data-resource-image-error={problem}
       data-resource-image-fallback={isFallback || undefined}
       data-resource-image-failed={isFailed || undefined}
-      onError={() => (isFallback ? setBrokenFallback(key) : setOutcome({ key, error: '图片加载失败。' }))}
+      onError={() =>
+        isFallback
+          ? setBrokenFallback(key)
+          : setOutcome({
+              key,
+              error: inLocale({ zh: '图片加载失败。', en: 'The picture could not be loaded.' }),
+            })
+      }
     />
   );
 }

@@ -1,5 +1,6 @@
 const artifact = (number: number, file: string) => `task://task-1767052800000-${number}/artifacts/0/${file}`;
 
+/** The samples are Chinese; a user replaces them. */
 export const characterExample = `root = character_card(
   "沈知微 (Shen Zhiwei)",
   "外冷内热的法医，习惯用玩笑挡住真心话",
@@ -10,6 +11,7 @@ export const characterExample = `root = character_card(
   ["法医", "慢热", "左利手"]
 )`;
 
+/** Chinese, too. */
 export const actorExample = `root = actor_card(
   "林夏 · ACT-001",
   "二十七岁，清瘦，五官柔和而眼神坚定",

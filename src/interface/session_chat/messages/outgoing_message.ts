@@ -1,6 +1,7 @@
 import type { ChatContentPart } from '../../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../../composer/draft/draft_parts';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messages/records/chat_message';
+import { inLocale } from '../../texts/bilingual_text';
 
 export const textSubmission = (text: string): ComposerSubmission => ({
   text,
@@ -55,5 +56,7 @@ export function outgoingMessageParts(content: readonly ChatContentPart[], messag
 /** Stands for a message without text where only text can show. */
 export function pendingSteerText({ text, parts }: ComposerSubmission): string {
   if (text.trim()) return text.trim();
-  return parts.some(({ type }) => type === 'image') ? '[图片]' : '[附件]';
+  return parts.some(({ type }) => type === 'image')
+    ? inLocale({ zh: '[图片]', en: '[Image]' })
+    : inLocale({ zh: '[附件]', en: '[Attachment]' });
 }
