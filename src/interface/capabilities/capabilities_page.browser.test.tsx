@@ -120,10 +120,12 @@ it("shuts an extension's panel off from everything but its port, and saves what 
   await vi.waitFor(() => expect(seen).toHaveLength(1), 5000);
   expect(seen).toEqual([['tessarin-panel-port', 'm', 'checked', 'ACTION_NOT_ALLOWED', '']]);
 
+  const name = page.getByTestId('detail-title-name-input');
   await page.getByTestId('detail-title-name-display').click();
+  await expect.element(name).toHaveFocus();
   await userEvent.keyboard('{Escape}'); // Ends the renaming alone.
   await page.getByTestId('detail-title-name-display').click();
-  await page.getByTestId('detail-title-name-input').fill('Film flows');
+  await name.fill('Film flows');
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByTestId('provider-group-row-Film flows')).toBeVisible();
   await expect.element(page.getByTestId('capability-detail-drawer')).not.toBeInTheDocument();

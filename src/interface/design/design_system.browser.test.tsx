@@ -252,8 +252,9 @@ describe('keyboard', () => {
         </Select>,
       );
     const option = (name: string) => page.getByRole('option', { name });
+    const button = page.getByRole('combobox');
     draw('p1');
-    await expect.element(page.getByRole('combobox')).toHaveTextContent('Survey');
+    await expect.element(button).toHaveTextContent('Survey');
     await userEvent.tab();
     await userEvent.keyboard('{Enter}');
     await expect.element(option('Survey')).toHaveFocus();
@@ -263,6 +264,9 @@ describe('keyboard', () => {
     expect(changed.mock.calls).toEqual([['']]);
 
     draw('');
+    // The list gives the focus back only when it has closed.
+    await expect.element(button).toHaveFocus();
+    await expect.element(button).not.toHaveTextContent('Survey');
     await userEvent.keyboard('{Enter}');
     await expect.element(option('None')).toHaveFocus();
     const isMarked = (name: string) => option(name).element().querySelector('svg') !== null;

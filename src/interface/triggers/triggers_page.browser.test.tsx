@@ -54,7 +54,10 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
   await page.getByRole('button', { name: 'Run now' }).click();
   await expect.element(page.getByText(/Last run: \d\d:/)).toBeVisible();
   await page.getByRole('button', { name: 'Delete' }).click();
+  const question = page.getByRole('alertdialog');
+  await expect.element(question.getByRole('button', { name: 'Cancel' })).toHaveFocus();
   await userEvent.keyboard('{Escape}');
+  await expect.element(question).not.toBeInTheDocument();
   expect(sent('deleteTrigger')).toEqual([]);
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByTestId('confirm-button').click();

@@ -182,8 +182,11 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
     expect(menu.query()).toBeNull();
   }
 
-  await page.getByText('Then that.').click({ button: 'right' });
-  await expect.element(menu).toBeVisible();
+  const openMenu = async () => {
+    await page.getByText('Then that.').click({ button: 'right' });
+    await expect.poll(() => menu.query()?.matches(':focus-within')).toBe(true);
+  };
+  await openMenu();
   const leaked = vi.fn();
   window.addEventListener('keydown', leaked);
   await userEvent.keyboard('{Escape}');
@@ -191,7 +194,7 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
   await expect.poll(() => menu.query()).toBeNull();
   expect(leaked).not.toHaveBeenCalled();
 
-  await page.getByText('Then that.').click({ button: 'right' });
+  await openMenu();
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => menu.query()).toBeNull();
   expect(bridge.calls).toEqual([

@@ -37,7 +37,10 @@ function render(names: readonly string[]): void {
 }
 
 const shownImage = () => document.querySelector<HTMLImageElement>('[data-image-preview-image]');
-const enlarge = (name: string) => page.getByAltText(`${name}.svg`).click();
+async function enlarge(name: string): Promise<void> {
+  await page.getByAltText(`${name}.svg`).click();
+  await expect.poll(() => document.activeElement?.matches('[data-image-preview-viewport]')).toBe(true);
+}
 
 beforeEach(() => {
   activeLocale.set('zh-CN');

@@ -91,6 +91,7 @@ test('draws a diagram, and leaves the source of a broken one readable', async ()
   await page.getByTestId('diagram-toggle').first().click();
   await diagram.click();
   const percent = page.getByTestId('diagram-zoom-percent');
+  await expect.poll(() => document.querySelector('.diagram-lightbox:focus-within')).not.toBeNull();
   await userEvent.keyboard('++-+');
   await expect.element(percent).toHaveTextContent('150%');
   await userEvent.keyboard('{Escape}');
