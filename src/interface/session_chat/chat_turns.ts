@@ -1,7 +1,10 @@
 import type { ReadableAtom } from 'nanostores';
+import { textOf } from '../../shared/api/json_record';
 import {
   type ChatContentPart,
   type ChatStreamEnvelope,
+  endsTurn,
+  kindOfEvent,
   RELAYED_REQUEST_PREFIX,
   type SteerChatAnswer,
   type StreamFailure,
@@ -9,10 +12,9 @@ import {
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
-import { classifyAssistantError } from '../messages/records/chat_errors';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { classifySendOutcome } from '../messages/records/send_outcome';
-import { endAnswer } from '../messages/stream/answer_end';
+import { endAnswer, stopAnswer } from '../messages/stream/answer_end';
 import { isOfAnswer } from '../messages/stream/scene';
 import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
@@ -20,6 +22,7 @@ import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
+import { ASK_AGAIN, describeFailure } from './messages/failed_turns';
 import { followOwnTurn, markStreamWatchdogInterrupted } from './messages/followed_turns';
 import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
@@ -65,12 +68,25 @@ const makeRequestId = () => `req_${Date.now()}_${Math.random().toString(36).slic
 const hasContent = ({ text, parts }: ComposerSubmission) =>
   text.trim() !== '' || parts.some(({ type }) => type !== 'text');
 
+/** Why the turn has failed, where the envelope tells so; a stream may fail by itself or with its turn. */
+function failureIn(envelope: ChatStreamEnvelope): StreamFailure | null {
+  if (envelope.type === 'error') return envelope;
+  if (envelope.type !== 'event' || !endsTurn(envelope.event)) return null;
+  const { event } = envelope;
+  return kindOfEvent(event) === 'turn_failed'
+    ? { error: textOf(event, 'toolResult', 'message', 'error') }
+    : null;
+}
+
 /** Starts, steers, queues and stops a session's turns, and follows the stream of those that it has started. */
 export function createChatTurns(state: ChatState, history: ChatHistory, options: ChatTurnsOptions) {
   const { client, projectId, isConnected } = options;
   let stopping: Promise<void> | null = null;
 
-  const watchdog = createStreamWatchdog({ isWaiting: isUsingTool, onSilence: interrupt });
+  const watchdog = createStreamWatchdog({
+    isWaiting: isUsingTool,
+    onSilence: () => interrupt(formatMessage('chat.turnFellSilent')),
+  });
 
   const partsOfAnswer = (requestId: string) =>
     state.messages
@@ -85,50 +101,42 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
   }
 
   /** Such an answer stays whatever becomes of its turn. */
-  const hasOutput = (requestId: string) => partsOfAnswer(requestId).length > 0;
+  const hasOutput = (requestId: string) => partsOfAnswer(requestId).some(({ type }) => type !== 'error');
 
   function endRequest(): void {
     watchdog.stop();
     state.request.set(null);
   }
 
-  /** The answer never came: the user's message says so and can be sent again. */
-  function failUserMessage(
-    requestId: string,
-    failure: Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'>,
-  ): void {
+  /** The user's message can be sent again. It also says why, unless there is an answer that does. */
+  function offerAgain(requestId: string, failure: ReturnType<typeof describeFailure>): void {
+    const hasAnswer = hasOutput(requestId);
     changeMessages(state, (messages) =>
       messages
-        .filter(({ id }) => id !== answerIdOf(requestId))
-        .map((message) => (message.id === userMessageIdOf(requestId) ? { ...message, ...failure } : message)),
+        .filter(({ id }) => hasAnswer || id !== answerIdOf(requestId))
+        .map((message) =>
+          message.id === userMessageIdOf(requestId)
+            ? { ...message, ...(hasAnswer ? ASK_AGAIN : failure) }
+            : message,
+        ),
     );
   }
 
-  function reportFailure(requestId: string, failure: StreamFailure, hasAnswer: boolean): void {
-    const { friendlyMessage, rawError, code } = classifyAssistantError(
-      failure,
-      options.getModelName(),
-      formatMessage,
-    );
-    options.report('start', friendlyMessage);
-    if (hasAnswer) return;
-    const failedErrorCode = code ?? undefined;
-    failUserMessage(requestId, { failedReason: friendlyMessage, rawError, failedErrorCode });
+  function reportFailure(requestId: string, failure: StreamFailure): void {
+    const described = describeFailure(failure, options.getModelName());
+    options.report('start', described.failedReason ?? '');
+    offerAgain(requestId, described);
   }
 
   /** The stream of the own turn is silent or cut off. The turn is over when the host confirms the stop. */
-  function interrupt(): void {
+  function interrupt(text: string): void {
     const own = state.request.get();
     if (!own) return;
     watchdog.stop();
     const { requestId } = own;
-    const text = formatMessage('chat.streamWatchdogInterrupted');
     state.request.set({ ...own, isInterrupted: true });
-    if (hasOutput(requestId)) {
-      changeMessages(state, (messages) =>
-        markStreamWatchdogInterrupted(messages, answerIdOf(requestId), text),
-      );
-    } else failUserMessage(requestId, { failedReason: text });
+    changeMessages(state, (messages) => markStreamWatchdogInterrupted(messages, answerIdOf(requestId), text));
+    offerAgain(requestId, { failedReason: text });
     client.stop({ sessionId: state.sessionId.get() ?? '', requestId }).catch(() => {});
   }
 
@@ -186,7 +194,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       // The host has also pushed the failure, which may have been heard first.
       if (state.request.get()?.requestId !== requestId) return false;
       endRequest();
-      reportFailure(requestId, streamFailure(error), false);
+      reportFailure(requestId, streamFailure(error));
       return false;
     }
   }
@@ -260,7 +268,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     const sessionId = state.sessionId.get();
     if (!sessionId || !state.isTurnRunning.get()) return;
     clearPendingSteers(sessionId);
-    settleRunningAnswers();
+    settleRunningAnswers(stopAnswer);
     const own = state.request.get();
     // For the user it has stopped now, however long the daemon takes; what still comes of it is not wanted.
     endRequest();
@@ -273,13 +281,14 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     else if (!own.isInterrupted) options.onTurnEnd();
   }
 
-  function settleRunningAnswers(): void {
+  function settleRunningAnswers(end: typeof stopAnswer): void {
     changeMessages(state, (messages) =>
       messages
         .filter(({ status }) => status === 'streaming')
-        .reduce((settled, { id }) => endAnswer(settled, id, 'cancel_or_error'), messages),
+        .reduce((settled, { id }) => end(settled, id), messages),
     );
   }
+  const settle = () => settleRunningAnswers((messages, id) => endAnswer(messages, id, 'cancel_or_error'));
 
   return {
     send,
@@ -294,25 +303,29 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       watchdog.noteEvent(own.requestId);
       const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
       if (envelope.type === 'event' && noteSteers(envelope.event, { sessionId, projectId })) return;
-      const hasAnswer = envelope.type === 'error' && hasOutput(own.requestId);
-      changeMessages(state, (messages) => followOwnTurn(messages, answerIdOf(own.requestId), envelope));
+      const answerId = answerIdOf(own.requestId);
+      const isRunning = state.messages
+        .get()
+        .some(({ id, status }) => id === answerId && status === 'streaming');
+      const failure = failureIn(envelope);
+      changeMessages(state, (messages) => followOwnTurn(messages, answerId, envelope));
+      if (failure && isRunning) reportFailure(own.requestId, failure);
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
 
       clearPendingSteers(sessionId);
       endRequest();
       // Whoever was told of an interruption has no use for the failure that ended it, and keeps the answer so far.
       if (own.isInterrupted) return;
-      if (envelope.type === 'error') reportFailure(own.requestId, envelope, hasAnswer);
       options.onTurnEnd();
     },
 
     /** Nobody follows the session's turns any more, so what runs on shows as far as it has come. */
-    settle: settleRunningAnswers,
+    settle,
 
     /** The daemon is gone, and with it whatever was running. */
     loseConnection(): void {
-      interrupt();
-      settleRunningAnswers();
+      interrupt(formatMessage('chat.streamWatchdogInterrupted'));
+      settle();
     },
 
     /** Forgets the conversation, as the session does. */

@@ -32,11 +32,16 @@ export function createSessionChat(options: SessionChatOptions) {
       else followRelayedEvent(envelope);
     },
 
-    /** Sends a message that has failed once more; the new one takes its place. */
+    /** Sends a message once more; the new one takes its place, unless it has got an answer. */
     async retry(message: ChatMessage, draft: ChatDraft): Promise<void> {
       if (!options.isConnected.get()) return;
       const submission = submissionOfMessage(message);
-      changeMessages(state, (messages) => messages.filter(({ id }) => id !== message.id));
+      changeMessages(state, (messages) =>
+        messages.flatMap((other) => {
+          if (other.id !== message.id) return other;
+          return message.failedReason ? [] : { ...other, failedReason: undefined };
+        }),
+      );
       await turns.send(submission, draft.sent(submission));
     },
 

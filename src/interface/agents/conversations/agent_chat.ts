@@ -2,9 +2,8 @@ import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import { startChat, steerChat, stopChat } from '../../data/chat_operations';
 import { queueEnqueue } from '../../data/queue_operations';
 import { getPendingApprovals, getSessionHistory } from '../../data/session_operations';
-import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
 import type { ChatFailure } from '../../session_chat/chat_turns';
-import { joinAnswers } from '../../session_chat/messages/joined_answers';
+import { readStoredConversation } from '../../session_chat/messages/stored_conversation';
 import { createSessionChat } from '../../session_chat/session_chat';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
 import { mergeEarlierMessages, mergeNewestPage, nextPages, type ReadPages } from './history_pages';
@@ -64,7 +63,7 @@ export function createAgentChat({
     onTurnEnd,
     async readHistory() {
       const page = await getSessionHistory({ ...scope, limit: FIRST_PAGE });
-      const stored = joinAnswers(mapSessionHistoryToMessages(page.messages ?? [], sessionId));
+      const stored = readStoredConversation(page.messages ?? [], sessionId);
       return (shown) => {
         const { messages, keepsEarlier } = mergeNewestPage(stored, shown);
         notePages(() => (keepsEarlier ? pages.get() : nextPages(page)));
@@ -98,7 +97,7 @@ export function createAgentChat({
       isLoadingEarlier.set(true);
       try {
         const page = await getSessionHistory({ ...scope, limit: EARLIER_PAGE, beforeCursor });
-        const earlier = joinAnswers(mapSessionHistoryToMessages(page.messages ?? [], sessionId));
+        const earlier = readStoredConversation(page.messages ?? [], sessionId);
         chat.messages.set(mergeEarlierMessages(earlier, chat.messages.get()));
         notePages(() => nextPages(page, beforeCursor));
       } catch (failure) {

@@ -105,7 +105,9 @@ export function AssistantMessage(props: MessageViewProps) {
                 );
               })}
               <Handoff parts={visibleParts} />
-              {error && <TurnErrorCard error={error} />}
+              {error && (
+                <TurnErrorCard error={error} hasCalls={parts.some(({ type }) => type === 'tool-call')} />
+              )}
               {display.isCanonicalSummary && <SummaryMark />}
             </div>
           )}

@@ -5,7 +5,7 @@ import { describeMessageError, isModelConnectionError } from './turn_error';
 import './turn_error.css';
 
 /** Why a turn has failed. */
-export function TurnErrorCard({ error }: { error: string }) {
+export function TurnErrorCard({ error, hasCalls }: { error: string; hasCalls: boolean }) {
   const translate = useMessages();
   const { visible, raw } = describeMessageError(error);
   return (
@@ -20,7 +20,7 @@ export function TurnErrorCard({ error }: { error: string }) {
             <pre>{raw}</pre>
           </details>
         )}
-        <small>{translate('chat.errorRetainedHint')}</small>
+        {hasCalls && <small>{translate('chat.errorRetainedHint')}</small>}
       </div>
     </div>
   );

@@ -47,7 +47,7 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
           </div>
         </>
       )}
-      {message.failedReason && (
+      {message.failedReason !== undefined && (
         <SendFailure message={message} reason={message.failedReason} handlers={handlers} />
       )}
     </div>
@@ -75,9 +75,14 @@ function SendFailure({ message, reason, handlers }: SendFailureProps) {
   const { onOpenModelSettings, onRetryUserMessage } = handlers;
   const { id, rawError, failedErrorCode } = message;
   return (
-    <div className="send-failure" role="alert" data-testid={`message-failed-${id}`} title={rawError}>
-      <span>{translate('daemonAssistant.sendFailed', { reason })}</span>
-      {onOpenModelSettings && (
+    <div
+      className="send-failure"
+      role={reason ? 'alert' : undefined}
+      data-testid={`message-failed-${id}`}
+      title={rawError}
+    >
+      {reason && <span>{translate('daemonAssistant.sendFailed', { reason })}</span>}
+      {reason && onOpenModelSettings && (
         <Button
           size="xs"
           variant="link"

@@ -1,6 +1,7 @@
 import { textOrNull } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
+import { stopMark } from '../stream/answer_end';
 import { extractHistoryImages } from './history_images';
 import { getOrderedParts } from './history_message';
 import { buildOrderedMessageParts } from './ordered_message_parts';
@@ -17,12 +18,13 @@ export function buildRecordParts(
 ): readonly MessagePart[] {
   if (stored.role === 'tool') return [buildToolResult(stored, key)];
   const parts = buildContentParts(stored, key, toolResults);
-  const isSilent =
+  const isStopped =
     stored.role === 'assistant' &&
     stored.memberId === null &&
     stored.isCanceled &&
-    !parts.some(({ type, text }) => type === 'status' || type === 'error' || (type === 'text' && text));
-  if (!isSilent) return parts;
+    !parts.some(({ type }) => type === 'status' || type === 'error');
+  if (!isStopped) return parts;
+  if (parts.some(({ type, text }) => type === 'text' && text)) return [...parts, stopMark(key)];
   const notice = inLocale({
     zh: '本轮已取消，没有生成最终回复',
     en: 'This turn was canceled before there was an answer',

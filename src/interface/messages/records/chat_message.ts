@@ -101,7 +101,7 @@ export interface ChatMessage {
   servingProvider?: string | null;
   servingModelId?: string | null;
   inputMode?: 'start' | 'steer' | 'queue';
-  /** Why the message could not be sent. */
+  /** Why the message got no answer; empty where the answer itself tells why it broke off. */
   failedReason?: string;
   failedErrorCode?: string;
   rawError?: string;

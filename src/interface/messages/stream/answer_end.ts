@@ -27,6 +27,17 @@ export function endAnswer(
   });
 }
 
+/** What an answer ends with that the user has stopped. */
+export const stopMark = (key: string): MessagePart =>
+  makeMessagePart({ id: `p_stop_${key}`, type: 'status', state: 'canceled' });
+
+export function stopAnswer(messages: Messages, answerId: string): Messages {
+  const isRunning = messages.some(({ id, status }) => id === answerId && status === 'streaming');
+  return endAnswer(messages, answerId, 'cancel_or_error', (answer) =>
+    isRunning ? { ...answer, parts: [...answer.parts, stopMark(answerId)] } : answer,
+  );
+}
+
 export interface AnswerError {
   id: string;
   errorCode: string;

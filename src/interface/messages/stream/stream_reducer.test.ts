@@ -145,7 +145,7 @@ it.each([
   [
     'a cancelled stream',
     [{ ...address, type: 'cancelled' as const }],
-    'assistant, error, text done a, tool-call canceled, error error IncompleteStream',
+    'assistant, complete, text done a, tool-call canceled, status canceled',
   ],
   [
     'a failed stream',

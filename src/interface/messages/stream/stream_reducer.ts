@@ -66,13 +66,9 @@ export function applyChatStreamEvent(
   const tracking = options.seqTracker ? { updatedSeqTracker: options.seqTracker } : {};
   if (envelope.type === 'todo_updated') return { nextMessages: messages, ...terminalState, ...tracking };
 
-  const { t = keyAsText, rules, turnCompletedReceived } = options;
-  const isBrokenOff = envelope.type === 'cancelled' && rules.needsTurnEnd && !turnCompletedReceived;
-  const errorText = isBrokenOff ? t('chat.incompleteStreamError') : terminalState.errorText;
   return {
-    nextMessages: endStream(messages, assistantId, envelope.type, errorText),
+    nextMessages: endStream(messages, assistantId, envelope.type, terminalState.errorText),
     ...terminalState,
-    errorText,
     ...tracking,
   };
 }

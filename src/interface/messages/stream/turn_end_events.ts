@@ -6,7 +6,7 @@ import { mapPublicTurnHistory } from '../history/public_turn_history';
 import { formatChatErrorText } from '../records/chat_errors';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { changeEach } from '../records/message_parts';
-import { closeMessage, endAnswer, failAnswer, withError } from './answer_end';
+import { closeMessage, endAnswer, failAnswer, stopAnswer, withError } from './answer_end';
 import { changeTarget, indexOfMessage, isOfAnswer, latestServing, type Scene } from './scene';
 
 export function failTurn(scene: Scene): readonly ChatMessage[] {
@@ -116,10 +116,9 @@ export function endStream(
   end: 'completed' | 'cancelled' | 'error',
   errorText: string | null,
 ): readonly ChatMessage[] {
+  if (end === 'cancelled') return stopAnswer(messages, assistantId);
   const isRunning = messages[indexOfMessage(messages, assistantId)]?.status === 'streaming';
-  if (errorText === null || !isRunning) {
-    return endAnswer(messages, assistantId, end === 'cancelled' ? 'cancel_or_error' : 'complete');
-  }
+  if (errorText === null || !isRunning) return endAnswer(messages, assistantId, 'complete');
   const errorCode = end === 'error' ? 'StreamError' : 'IncompleteStream';
   return failAnswer(messages, assistantId, { id: `p_err_${Date.now()}`, errorCode, errorText });
 }

@@ -22,6 +22,7 @@ const storedAnswer = message('assistant', 'm2', 'Hello', { turnId: 't' });
 const own = { requestId: 'r', createdAt: at(2) };
 const question = message('user', 'u_r', 'Hi', { ...own, turnId: 't' });
 const answer = message('assistant', 'a_r', 'Hello', { ...own, turnId: 't' });
+const brokenOff = { id: 'p_err', type: 'error' } as const;
 const streaming = { ...own, status: 'streaming' } as const;
 
 it.each<[string, stored: ChatMessage[], shown: ChatMessage[], merged: ChatMessage[]]>([
@@ -69,6 +70,18 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], merged: ChatMessag
       message('user', 'u_r', 'Lost', { ...own, failedReason: 'busy' }),
       message('user', 'm3', 'Later', { createdAt: at(9) }),
     ],
+  ],
+  [
+    'goes on telling that an answer broke off, while nothing more is stored',
+    [storedQuestion, { ...storedAnswer, parts: [] }],
+    [question, { ...answer, status: 'error', parts: [...answer.parts, brokenOff] }],
+    [question, { ...answer, status: 'error', parts: [...answer.parts, brokenOff] }],
+  ],
+  [
+    'takes the stored answer that goes beyond where it broke off',
+    [storedQuestion, message('assistant', 'm2', 'Hello there', { turnId: 't' })],
+    [question, { ...answer, status: 'error', parts: [...answer.parts, brokenOff] }],
+    [question, message('assistant', 'm2', 'Hello there', { turnId: 't' })],
   ],
   [
     'forgets a failure once there is an answer',

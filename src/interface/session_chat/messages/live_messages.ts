@@ -30,7 +30,7 @@ export function mergeLiveMessagesIntoHistory(history: Messages, shown: Messages)
     live.delete(own);
     if (own.role === 'user')
       return own.failedReason && history[index + 1]?.role === 'assistant' ? stored : own;
-    return own.status === 'streaming' || tellsTheSame(own, stored) ? own : stored;
+    return own.status === 'streaming' || isMarked(own, stored) || tellsTheSame(own, stored) ? own : stored;
   });
 
   for (const message of live) {
@@ -55,20 +55,38 @@ function isCounterpart(own: ChatMessage, stored: ChatMessage): boolean {
   return own.role === 'user' && contentOf(own) === contentOf(stored);
 }
 
-const contentOf = (message: ChatMessage): string =>
+/** What the user has said, to recognise it by. */
+export const contentOf = (message: ChatMessage): string =>
   JSON.stringify([
     messagePlainText(message),
     message.parts.flatMap(({ attachmentId }) => attachmentId ?? []),
   ]);
 
+const hasError = ({ error, parts }: ChatMessage): boolean =>
+  Boolean(error) || parts.some(({ type }) => type === 'error');
+
+/** The window knows that the answer broke off, and the history has nothing beyond that. */
+const isMarked = (own: ChatMessage, stored: ChatMessage): boolean =>
+  hasError(own) && !hasError(stored) && messagePlainText(stored).length <= messagePlainText(own).length;
+
 function tellsTheSame(own: ChatMessage, stored: ChatMessage): boolean {
-  const outline = ({ parts }: ChatMessage) =>
-    JSON.stringify(parts.filter(({ type }) => type !== 'tool-approval').map(describePart));
-  return own.status === stored.status && outline(own) === outline(stored);
+  const lasting = ({ parts }: ChatMessage) => parts.filter(({ type }) => type !== 'tool-approval');
+  const others = lasting(stored);
+  return (
+    hasError(own) === hasError(stored) &&
+    lasting(own).length === others.length &&
+    lasting(own).every((part, index) => isSamePart(part, others[index]))
+  );
 }
 
-const describePart = (part: MessagePart) =>
-  isTextLike(part) ? part.text?.trim() : [part.type, part.callId, part.isError ?? false];
+function isSamePart(part: MessagePart, other: MessagePart | undefined): boolean {
+  if (isTextLike(part)) return part.text?.trim() === other?.text?.trim();
+  return (
+    part.type === other?.type &&
+    part.callId === other.callId &&
+    (part.isError ?? false) === (other.isError ?? false)
+  );
+}
 
 function insertByTime(messages: ChatMessage[], message: ChatMessage): void {
   const index = messages.findIndex(({ createdAt }) => createdAt > message.createdAt);

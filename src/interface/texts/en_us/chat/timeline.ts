@@ -34,7 +34,8 @@ export const timeline: typeof reference = {
   emptySubtitle: 'Start a new conversation',
   emptySessionHint: 'Type a message below to begin',
   incompleteStreamError: 'The connection broke off before the answer was complete.',
-  streamWatchdogInterrupted: 'Connection lost. Retry or stop.',
+  streamWatchdogInterrupted: 'The connection was lost before the answer was complete.',
+  turnFellSilent: 'Nothing more came for a while, so the turn was stopped.',
   maxStepsExceeded:
     'This turn reached its step limit before the task was done. You can continue from the results so far.',
   proposalStatusAccepted: 'Accepted',

@@ -1,7 +1,16 @@
+import type { HistoryMessage } from '../../messages/history/history_message';
+import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
 import type { ChatMessage } from '../../messages/records/chat_message';
+import { foldFailedTurns } from './failed_turns';
 
-/** Makes one message of what a turn has answered in a row, as the window does when it follows the turn. */
-export function joinAnswers(messages: readonly ChatMessage[]): ChatMessage[] {
+/** What the daemon has stored of a session, as the window would have shown it while it went on. */
+export const readStoredConversation = (
+  records: readonly HistoryMessage[],
+  sessionId: string,
+): readonly ChatMessage[] => foldFailedTurns(joinAnswers(mapSessionHistoryToMessages(records, sessionId)));
+
+/** Makes one message of what a turn has answered in a row. */
+function joinAnswers(messages: readonly ChatMessage[]): ChatMessage[] {
   const joined: ChatMessage[] = [];
   for (const message of messages) {
     const previous = joined.at(-1);

@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import type { JsonRecord } from '../../../shared/api/json_record';
+import { readStoredConversation } from './stored_conversation';
+
+const ask = (content: string): JsonRecord => ({ role: 'user', status: 'completed', content });
+const say = (content: string, status = 'completed', error?: string): JsonRecord => ({
+  role: 'assistant',
+  status,
+  content,
+  metadataJson: JSON.stringify({ error }),
+});
+
+it.each<[what: string, stored: JsonRecord[], shown: string[]]>([
+  [
+    'a turn that failed before its first word',
+    [ask('Hi'), say('', 'failed', 'no credit'), ask('So?'), say('Yes.')],
+    ['Hi ↻ no credit', 'So?', 'Yes.'],
+  ],
+  [
+    'one that was asked again',
+    [ask('Hi'), say('', 'failed', 'no credit'), ask('Hi'), say('Hello.')],
+    ['Hi', 'Hello.'],
+  ],
+  ['an answer that broke off', [ask('Hi'), say('Hel', 'failed', 'lost')], ['Hi ↻', 'Hel ✕']],
+  [
+    'an earlier one',
+    [ask('Hi'), say('Hel', 'failed', 'lost'), ask('So?'), say('Yes.')],
+    ['Hi', 'Hel ✕', 'So?', 'Yes.'],
+  ],
+  ['an answer that the user has stopped', [ask('Hi'), say('Hel', 'canceled')], ['Hi', 'Hel status']],
+])('shows %s', (_what, stored, shown) => {
+  const outline = readStoredConversation(stored, 's').map(({ parts, failedReason, error }) =>
+    [
+      ...parts.map(({ type, text }) => text ?? type),
+      failedReason !== undefined && '↻',
+      failedReason,
+      error && '✕',
+    ]
+      .filter(Boolean)
+      .join(' '),
+  );
+  expect(outline).toEqual(shown);
+});
