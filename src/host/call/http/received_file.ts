@@ -10,7 +10,7 @@ interface ReceivedFile {
 }
 
 /**
- * Streams a body into a file on the disk and tells what arrived. A body that breaks off leaves no file. `onBytes` hears
+ * Streams a body into a file and tells what arrived. A body that breaks off leaves no file. `onBytes` hears
  * of every chunk how much is there.
  */
 export async function receiveFile(
@@ -31,7 +31,7 @@ export async function receiveFile(
           yield chunk;
         }
       },
-      createWriteStream(file, { flush: true }),
+      createWriteStream(file),
     );
   } catch (error) {
     await rm(file, { force: true });

@@ -1,4 +1,5 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { isNonBlankText } from '../../../shared/api/json_value';
 
 const BIND_CODE_LIFE_MS = 600_000;
 
@@ -22,6 +23,7 @@ export function cloudProjectPin(record: unknown) {
 
 /** The code with the text that a phone reads off the screen. */
 export function cloudBindCode(spaceId: unknown, bindCode: unknown, now: number) {
+  if (!isNonBlankText(bindCode)) throw new Error('The cloud sent no bind code.');
   const query = [spaceId, bindCode].map((part) => encodeURIComponent(String(part)));
   return {
     spaceId,

@@ -16,6 +16,12 @@ function parseJson(text: string): { value: unknown } | undefined {
   }
 }
 
+/** For commands, which a daemon may also refuse in an answer that looks like a success. */
+export function readOutcome(answer: DaemonAnswer): DaemonAnswer {
+  const isRefused = recordOf(parseJson(answer.text)?.value).success === false;
+  return isRefused ? { ...answer, isSuccess: false } : answer;
+}
+
 /** The first of the members that says something, else the status; a body that is no JSON may follow it. */
 export function refusalText(
   { status, text }: Refusal,

@@ -40,6 +40,14 @@ export class BoundedRequests {
     return Object.fromEntries(texts);
   }
 
+  /** The segments as a path; one that would lead elsewhere is refused. */
+  pathOf(...segments: string[]): string {
+    if (segments.some((segment) => segment === '.' || segment === '..')) {
+      throw this.failure('The path must not contain "." or ".." segments.');
+    }
+    return segments.map(encodeURIComponent).join('/');
+  }
+
   /** Doesn't wait for a connection: without one it fails at once. */
   async ask(
     { connection }: WindowBinding,

@@ -2,7 +2,7 @@ import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
 import { Failure } from '../../../shared/api/failure';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonAnswer, type DaemonRequest } from '../../call/daemon_http/daemon_request';
-import { refusalDetails } from '../dto/daemon_refusal.dto';
+import { readOutcome, refusalDetails } from '../dto/daemon_refusal.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -28,6 +28,14 @@ export class FeatureRequests {
   async ask(binding: WindowBinding, action: string, request: DaemonRequest): Promise<string> {
     await this.rpc.requireHub(binding);
     return this.accept(await askDaemon(binding.connection, request), action);
+  }
+
+  /** For a command whose answer says no more than whether it was done. */
+  async command(binding: WindowBinding, action: string, path: string, body: object): Promise<true> {
+    await this.rpc.requireHub(binding);
+    const answer = await askDaemon(binding.connection, { method: 'POST', path, body });
+    this.accept(readOutcome(answer), action);
+    return true;
   }
 
   async askJson(binding: WindowBinding, action: string, request: DaemonRequest): Promise<unknown> {

@@ -58,7 +58,7 @@ it.each<[member: Member, input: unknown, line: string, body?: unknown]>([
   const tokens: unknown[] = [];
   cloud.answer = (_line, { req }) => {
     tokens.push(req.headers.authorization);
-    return {};
+    return { body: { bindCode: 'c' } };
   };
   await daemon.call(mobileBridge[member], input);
   expect([cloud.requests, tokens]).toEqual([
@@ -111,8 +111,18 @@ describe('a record of the cloud', () => {
       qrPayload: 'tessarin://bind?spaceId=s%201&bindCode=a%26b',
     });
     vi.restoreAllMocks();
+    cloud.answer = { body: {} };
+    await expect(daemon.call(mobileBridge.createCloudBindCode, 's')).rejects.toThrow('no bind code');
   });
 });
+
+it.each(['toggleLanCompanion', 'revokePairedMobileDevice'] as const)(
+  '%s fails when the daemon only answers that it has not done it',
+  async (member) => {
+    daemon.answer = { body: { success: false, errorMessage: 'busy' } };
+    await expect(daemon.call(mobileBridge[member], 'd')).rejects.toMatchObject({ explanation: 'busy' });
+  },
+);
 
 it('asks the cloud nothing for a stranger', async () => {
   const list = () => daemon.call(mobileBridge.listCloudSpaces);

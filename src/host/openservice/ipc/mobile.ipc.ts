@@ -17,16 +17,12 @@ function registerCompanion(companion: FeatureRequests): void {
   companion.get(mobileBridge.generateMobilePairingQr, 'generate pairing QR', `${COMPANION}/pairing-qr`);
   const devices = `${COMPANION}/paired-devices`;
   companion.get(mobileBridge.listPairedMobileDevices, 'list paired mobile devices', devices);
-  gate.handle(mobileBridge.toggleLanCompanion, async (binding, enabled) => {
-    const request = { method: 'POST', path: `${COMPANION}/toggle-lan`, body: { enabled } } as const;
-    await companion.ask(binding, 'toggle LAN companion', request);
-    return true;
-  });
-  gate.handle(mobileBridge.revokePairedMobileDevice, async (binding, deviceId) => {
-    const request = { method: 'POST', path: `${COMPANION}/revoke-device`, body: { deviceId } } as const;
-    await companion.ask(binding, 'revoke mobile device', request);
-    return true;
-  });
+  gate.handle(mobileBridge.toggleLanCompanion, (binding, enabled) =>
+    companion.command(binding, 'toggle LAN companion', `${COMPANION}/toggle-lan`, { enabled }),
+  );
+  gate.handle(mobileBridge.revokePairedMobileDevice, (binding, deviceId) =>
+    companion.command(binding, 'revoke mobile device', `${COMPANION}/revoke-device`, { deviceId }),
+  );
 }
 
 function registerCloud(gate: IpcGate, cloud: CloudControlPlane): void {
@@ -45,7 +41,8 @@ function registerCloud(gate: IpcGate, cloud: CloudControlPlane): void {
     listOf((await cloud.get(binding, `daemons${queryOf({ spaceId })}`)).daemons).map(cloudDaemonHost),
   );
   gate.handle(mobileBridge.revokeCloudDevice, async (binding, revocation) => {
-    await cloud.post(binding, 'revoke-device', revocation);
+    const { success } = await cloud.post(binding, 'revoke-device', revocation);
+    if (success === false) throw new Error('The cloud did not revoke the device.');
     return true;
   });
   gate.handle(mobileBridge.pinCloudProject, async (binding, pin) =>

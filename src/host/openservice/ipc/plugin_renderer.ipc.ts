@@ -8,23 +8,11 @@ import type { IpcGate } from './gate';
 const reasons = ['message', 'errorMessage', 'error'];
 const texts = () => requestTexts().renderer;
 
-/** Keeps the slashes between the segments. */
-const encodeAssetPathSegments = (path: string) => path.split('/').map(encodeURIComponent).join('/');
-
-const isStep = (segment: string) => segment === '.' || segment === '..';
-
-/** The address of a renderer's part; a segment that leads elsewhere is refused. */
-function rendererPath(
+const rendererPath = (
   requests: BoundedRequests,
   { pluginId, rendererId }: { pluginId: string; rendererId: string },
   part: string,
-): string {
-  if ([pluginId, rendererId, ...part.split('/')].some(isStep)) {
-    throw requests.failure('The path must not contain "." or ".." segments.');
-  }
-  const ids = [pluginId, 'renderers', rendererId].map(encodeURIComponent).join('/');
-  return `/api/v1/plugins/${ids}/${encodeAssetPathSegments(part)}`;
-}
+) => `/api/v1/plugins/${requests.pathOf(pluginId, 'renderers', rendererId, ...part.split('/'))}`;
 
 function readToolResult(value: unknown) {
   const { success, output, errorMessage } = recordOf(value);

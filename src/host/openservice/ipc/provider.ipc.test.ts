@@ -65,6 +65,7 @@ it.each<[member: Member, input: unknown, refusal: string]>([
   ['updateProviderProxy', { providerName: 'p', proxy: ' h ' }, "Invalid proxy URL: 'h'"],
   ['toggleProviderEnabled', {}, 'providerName is required'],
   ['loadProviderPanel', { driverId: ' ' }, '[PROVIDER_PANEL_UNAVAILABLE] driverId is required'],
+  ['loadProviderPanel', { ...panel, driverId: '..' }, 'must not contain "." or ".." segments'],
   ['invokeProviderPanelAction', panel, '[PROVIDER_PANEL_ACTION_FAILED] action is required'],
 ])('%s refuses %j', async (member, input, refusal) => {
   await expect(daemon.call(providerBridge[member], input)).rejects.toThrow(refusal);

@@ -5,7 +5,7 @@ import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, type DaemonRequest, hostServiceCall } from '../../call/daemon_http/daemon_request';
 import { requestTexts } from '../../common/texts/request_texts';
 import { normalizeCodexImportResult } from '../dto/codex_import.dto';
-import { refusalDetails, refusalText } from '../dto/daemon_refusal.dto';
+import { readOutcome, refusalDetails, refusalText } from '../dto/daemon_refusal.dto';
 import { mergeProviderDetails } from '../dto/provider_details.dto';
 import { proxyBody } from '../dto/provider_proxy.dto';
 import type { IpcGate } from './gate';
@@ -24,7 +24,7 @@ async function ask(binding: WindowBinding, request: DaemonRequest): Promise<unkn
 
 /** For calls that answer nothing of interest. */
 async function tell(binding: WindowBinding, request: DaemonRequest): Promise<true> {
-  const answer = await askDaemon(binding.connection, request);
+  const answer = readOutcome(await askDaemon(binding.connection, request));
   if (!answer.isSuccess)
     throw new Failure(refusalText(answer, REASONS, { showsBody: false }), refusalDetails(answer));
   return true;

@@ -9,8 +9,8 @@ import type { IpcGate } from './gate';
 const reasons = ['message', 'errorMessage'];
 const texts = () => requestTexts().panel;
 
-const panelPath = (driverId: string, verb: string) =>
-  `/api/v1/providers/drivers/${encodeURIComponent(driverId)}/${verb}`;
+const panelPath = (requests: BoundedRequests, driverId: string, verb: string) =>
+  `/api/v1/providers/drivers/${requests.pathOf(driverId)}/${verb}`;
 
 /** The configuration panel that an extension brings for its own kind of provider. */
 export function registerProviderPanelIpc(gate: IpcGate): void {
@@ -28,7 +28,7 @@ export function registerProviderPanelIpc(gate: IpcGate): void {
   gate.handle(providerBridge.loadProviderPanel, async (binding, input) => {
     const { driverId, providerInstanceId } = panels.requireTexts(input, 'driverId', 'providerInstanceId');
     const entry = trimmedText(input, 'entry');
-    const path = `${panelPath(driverId, 'panel-asset')}${queryOf({ providerInstanceId, entry })}`;
+    const path = `${panelPath(panels, driverId, 'panel-asset')}${queryOf({ providerInstanceId, entry })}`;
     const { text, contentType } = await panels.ask(binding, { path });
     if (text.trim() === '') throw panels.failure(texts().empty);
     return { entry, contentType, html: text };
@@ -36,7 +36,7 @@ export function registerProviderPanelIpc(gate: IpcGate): void {
   gate.handle(providerBridge.invokeProviderPanelAction, async (binding, input) => {
     const { driverId, ...target } = actions.requireTexts(input, 'driverId', 'providerInstanceId', 'action');
     const body = { ...target, payload: recordOf(input).payload ?? null };
-    const path = panelPath(driverId, 'panel-action');
+    const path = panelPath(actions, driverId, 'panel-action');
     const { text } = await actions.ask(binding, { method: 'POST', path, body });
     if (text.trim() === '') return null;
     try {

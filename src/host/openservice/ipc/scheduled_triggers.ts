@@ -1,3 +1,4 @@
+import { failureDetails } from '../../../shared/api/failure';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import {
   askDaemon,
@@ -7,6 +8,7 @@ import {
   readAnswer,
   sendDaemonRequest,
 } from '../../call/daemon_http/daemon_request';
+import { readOutcome } from '../dto/daemon_refusal.dto';
 import { triggerIn, triggerList } from '../dto/trigger.dto';
 import type { FeatureRequests } from './feature_requests';
 
@@ -51,7 +53,8 @@ export class ScheduledTriggers {
   }
 
   async delete(binding: WindowBinding, id: string): Promise<void> {
-    this.requests.accept(await this.ask(binding, hostServiceCall('DeleteTrigger', { id })), 'delete trigger');
+    const answer = await this.ask(binding, hostServiceCall('DeleteTrigger', { id }));
+    this.requests.accept(readOutcome(answer), 'delete trigger');
   }
 
   async fire(binding: WindowBinding, id: string): Promise<unknown> {
@@ -64,9 +67,9 @@ export class ScheduledTriggers {
     const { connection } = binding;
     const answer = await this.inTime(async (signal) => {
       const call = hostServiceCall('CreateTrigger', { id, toggle: true });
-      const response = await sendDaemonRequest(connection, { ...call, signal }).catch(() => {
-        // A daemon that is only slow may still do it, and a second toggle would undo the first.
-        signal.throwIfAborted();
+      const response = await sendDaemonRequest(connection, { ...call, signal }).catch((error: unknown) => {
+        // A daemon that has got the call may do it without an answer, and a second toggle would undo the first.
+        if (failureDetails(error).code !== 'ECONNREFUSED') throw error;
         const path = '/api/v1/triggers/toggle';
         return sendDaemonRequest(connection, { method: 'POST', path, body: { id }, signal });
       });

@@ -111,18 +111,15 @@ it('knows no event sources where the daemon has none of their addresses', async 
 describe('a toggle', () => {
   const toggle = () => daemon.call(triggerBridge.toggleTrigger, 't');
 
-  it('goes to the older address only when nobody answered', async () => {
-    daemon.answer = (line, response) => {
-      if (!line.startsWith(service)) return { body: { trigger: record } };
+  it('is not repeated when the daemon has got it', async () => {
+    daemon.answer = (_line, response) => {
       response.destroy();
       return undefined;
     };
-    expect(await toggle()).toEqual(record);
-    expect(daemon.requests.at(-1)).toEqual(['POST /api/v1/triggers/toggle', { id: 't' }]);
-    daemon.requests.length = 0;
+    await expect(toggle()).rejects.toThrow('socket hang up');
     daemon.answer = { status: 404, body: 'no' };
     await expect(toggle()).rejects.toThrow('Failed to toggle trigger (404): no');
-    expect(daemon.requests).toHaveLength(1);
+    expect(daemon.requests).toHaveLength(2);
   });
 
   it('is not repeated while a slow daemon may still do it', async () => {

@@ -66,8 +66,7 @@ function registerChannels(channels: FeatureRequests): void {
   channels.post(triggerBridge.updateTriggerChannel, 'update trigger channel', `${route}/update`);
   channels.post(triggerBridge.toggleTriggerChannel, 'toggle trigger channel', `${route}/toggle`);
   channels.gate.handle(triggerBridge.deleteTriggerChannel, async (binding, id) => {
-    const request = { method: 'POST', path: `${route}/delete`, body: { id } } as const;
-    await channels.ask(binding, 'delete trigger channel', request);
+    await channels.command(binding, 'delete trigger channel', `${route}/delete`, { id });
   });
   const health = '/api/v1/trigger-channels/health';
   channels.get(triggerBridge.getTriggerChannelsHealth, 'query trigger channels health', health);
