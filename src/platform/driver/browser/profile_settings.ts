@@ -1,8 +1,11 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
 
 const NEVER = 2;
+/** Nobody is there. */
+const MAIL_ADDRESS = 'https://mail.invalid/?';
 
 function readSettings(path: string): JsonRecord {
   try {
@@ -12,15 +15,37 @@ function readSettings(path: string): JsonRecord {
   }
 }
 
-/**
- * Keeps a profile's browser from looking up and greeting the servers of navigations that are then refused: a host name
- * alone can carry out what a sealed frame knows. No argument of the browser does that. Only while the browser is off.
- */
-export function forbidPredictions(profilePath: string): void {
+/** For what no argument of the browser does. Only while the browser is off. */
+function changeSettings(profilePath: string, group: string, changes: JsonRecord): void {
   const path = join(profilePath, 'Default', 'Preferences');
   const settings = readSettings(path);
-  const net = recordOf(settings.net);
-  if (net.network_prediction_options === NEVER) return;
+  const known = recordOf(settings[group]);
+  if (Object.entries(changes).every(([name, value]) => isDeepStrictEqual(known[name], value))) return;
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, JSON.stringify({ ...settings, net: { ...net, network_prediction_options: NEVER } }));
+  writeFileSync(path, JSON.stringify({ ...settings, [group]: { ...known, ...changes } }));
+}
+
+/**
+ * Keeps a profile's browser from looking up and greeting the servers of navigations that are then refused: a host name
+ * alone can carry out what a sealed frame knows.
+ */
+export function forbidPredictions(profilePath: string): void {
+  changeSettings(profilePath, 'net', { network_prediction_options: NEVER });
+}
+
+/**
+ * Keeps a profile's browser from starting the system's mail program, which it does by itself for any frame of any
+ * page. It asks for an address of the web instead, which `readMailRequest` knows.
+ */
+export function catchMailAddresses(profilePath: string): void {
+  const handler = { protocol: 'mailto', url: `${MAIL_ADDRESS}%s`, title: 'mail', default: true };
+  changeSettings(profilePath, 'custom_handlers', {
+    enabled: true,
+    registered_protocol_handlers: [{ ...handler, last_modified: '13300000000000000' }],
+  });
+}
+
+/** The `mailto:` address for which a request stands, if it does. */
+export function readMailRequest(url: string): string | undefined {
+  return url.startsWith(MAIL_ADDRESS) ? decodeURIComponent(url.slice(MAIL_ADDRESS.length)) : undefined;
 }

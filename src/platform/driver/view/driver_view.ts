@@ -1,9 +1,10 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewArea, BrowserViewInput } from '../../../shared/api/browser_view';
-import { Emitter } from '../../signal';
+import { Emitter, PreventableEvent } from '../../signal';
 import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import type { BrowserPage } from '../browser/launched_browser';
+import { readMailRequest } from '../browser/profile_settings';
 import { PageFrames } from '../page/page_frames';
 import type { ViewBrowser } from './view_browser';
 import { ViewCast } from './view_cast';
@@ -262,7 +263,7 @@ export class DriverView implements ViewPort, PictureSource {
       }),
       browser.browser.ended.subscribe(() => this.end()),
       browser.windowRequested.subscribe((openerFrameId, url) => {
-        if (this.hasFrame(openerFrameId)) this.newWindowRequested.emit(url);
+        if (this.hasFrame(openerFrameId) && !readMailRequest(url)) this.newWindowRequested.emit(url);
       }),
     ];
     this.stopListening = () => {
@@ -339,9 +340,12 @@ export class DriverView implements ViewPort, PictureSource {
     const isMainFrame = frameId === this.frames.mainFrameId;
     if (!redirectedRequestId)
       this.consent.noteRequest(frameId, isMainFrame && this.navigation.isOrdered(request.url));
+    const mailAddress = readMailRequest(request.url);
     let isAllowed = false;
     try {
-      isAllowed = !isMainFrame || this.navigation.admit(paused);
+      // The main frame's wish is known already.
+      if (mailAddress && !isMainFrame) this.navigationRequested.emit(new PreventableEvent(), mailAddress);
+      isAllowed = !mailAddress && (!isMainFrame || this.navigation.admit(paused));
     } finally {
       // Also when a listener fails, because a request without an answer would wait for ever.
       const answer = isAllowed

@@ -15,6 +15,7 @@ import type {
 import type { WindowPort } from '../../window_port';
 import { type ViewBrowserSettings, viewBrowserArguments } from '../browser/browser_arguments';
 import { LaunchedBrowser } from '../browser/launched_browser';
+import { catchMailAddresses } from '../browser/profile_settings';
 import { Workshop } from '../browser/workshop';
 import type { ByteRoad } from '../page/byte_road';
 import { DriverView } from './driver_view';
@@ -145,6 +146,7 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const { options, partition, proxy } = this;
     const settings = await options.getSettings(partition);
     const { browserPath, profilePath } = settings;
+    catchMailAddresses(profilePath);
     const launched = await LaunchedBrowser.start({
       browserPath,
       profilePath,

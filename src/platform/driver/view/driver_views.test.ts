@@ -33,6 +33,10 @@ const pages: Record<string, string> = {
   '/windows': `<script>
     window.open('/alone');
     onkeydown = ({ key }) => {
+      if (key === 'c') {
+        document.body.append(Object.assign(document.createElement('iframe'), { src: 'mailto:a@b.c' }));
+        return;
+      }
       const opened = window.open(key === 'a' ? '/new' : 'about:blank');
       if (key === 'b') setTimeout(() => { opened.location = '/later'; }, 300);
     };
@@ -154,15 +158,15 @@ it('tells where a page goes and what became of it', async () => {
   expect(await view.runScript('document.visibilityState')).toBe('visible');
 });
 
-it('gives out the address of a window that the user opens, also when it comes later', async () => {
+it('gives out the addresses of windows and mails, and opens neither', async () => {
   const view = open();
   await view.loadUrl(`${site}/windows`);
   const lines = record(view);
-  for (const key of ['a', 'b']) {
+  for (const [index, key] of ['a', 'b', 'c'].entries()) {
     await view.pressKey(key, 0);
-    await eventually(() => lines.length).toBe(key === 'a' ? 1 : 2);
+    await eventually(() => lines.length).toBe(index + 1);
   }
-  expect(lines).toEqual(['window /new', 'window /later']);
+  expect(lines).toEqual(['window /new', 'window /later', 'wants mailto:a@b.c']);
 });
 
 it('keeps the cookies of every partition to itself', async () => {
