@@ -306,6 +306,7 @@ it('shows the queue of its session and counts it', async () => {
   await expect.element(page.getByTestId('pending-queue-tray')).toHaveTextContent('继续发送');
   expect(count.mock.lastCall).toEqual([2]);
   await userEvent.click(page.getByTestId('pending-queue-edit-second'));
+  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'second'));
   await sendKey('{Escape}');
   await expect.element(page.getByTestId('pending-queue-item-second')).toHaveTextContent('second');
 });
@@ -318,6 +319,7 @@ it('picks a model by search', async () => {
   ];
   await show({ onSelectModel: select, primaries });
   await userEvent.click(page.getByTestId('model-select-trigger'));
+  await expect.element(page.getByTestId('model-select-search-input')).toHaveFocus();
   await sendKey('fast gpt 5{Enter}');
   expect(select.mock.calls).toEqual([[{ kind: 'group', groupId: 'g', groupName: 'Fast' }]]);
   await expect.element(page.getByTestId('model-select-menu')).not.toBeInTheDocument();
