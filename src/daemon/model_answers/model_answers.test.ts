@@ -99,7 +99,8 @@ test.each([
 ])('speaks %s', async (protocol, path) => {
   await addProvider(protocol, {}, protocol);
   const session = await openSession();
-  const events = await chat({ ...session, providerName: protocol, modelId: 'steady' });
+  const request = { providerName: protocol, modelId: 'steady', reasoningEffort: 'unheard' };
+  const events = await chat({ ...session, ...request });
   const said = events.map(({ textDelta = '' }) => textDelta).join('');
   expect(said).toMatch(/^I was given \d messages and 0 pictures\. You said: /);
   expect(events.at(-2)).toMatchObject({ contextUsage: { usedTokens: 1234 } });

@@ -39,7 +39,7 @@ export class ModelAnswers {
 
   /** Answers the latest message of the session, which is the given one. */
   async answer(message: ChatMessage): Promise<void> {
-    this.takeIn();
+    if (!isScripted(this.turn.model)) this.takeIn();
     for (let round = 0; round < MAX_ROUNDS; round += 1) {
       const reply = await this.ask(message);
       if (!reply) return;

@@ -25,7 +25,7 @@ const words: Readonly<Record<FailureCause, Wording>> = {
     zh: '{provider} 没有响应，请确认服务已启动、地址无误。',
     en: '{provider} does not answer. Make sure that the service runs and that its address is right.',
   },
-  refused: { zh: '{provider} 拒绝了请求。', en: '{provider} refused the request.' },
+  refused: { zh: '{provider} 无法处理这个请求。', en: '{provider} could not answer this.' },
   cut: { zh: '{provider} 的回答中途断开了。', en: 'The answer of {provider} broke off.' },
 };
 
@@ -44,9 +44,10 @@ export function causeOf(failure: ServiceFailure): FailureCause {
   if (status === 402 || patterns.credit.test(detail)) return 'credit';
   if (status === 413 || patterns.tooLong.test(detail)) return 'tooLong';
   if (status === 401 || status === 403 || patterns.key.test(detail)) return 'key';
-  if (status === 429) return 'busy';
+  if (status !== null && [429, 503, 529].includes(status)) return 'busy';
   if (status === 404 || patterns.model.test(detail)) return 'model';
-  return status === null || status >= 500 ? 'down' : 'refused';
+  if (failure.hasSpoken) return 'cut';
+  return status === null && detail === '' ? 'down' : 'refused';
 }
 
 /** What the user reads when a service has failed; its own words follow where it has any. */
@@ -56,6 +57,6 @@ export function describeFailure(
   word: (wording: Wording) => string,
 ): string {
   const text = word(words[causeOf(failure)]).replace('{provider}', provider).replace('{model}', model);
-  if (failure.kind === 'cut' || failure.status === null) return text;
-  return `${text} (${[failure.status, failure.detail.trim()].filter(Boolean).join(': ')})`;
+  const reasons = failure.kind === 'cut' ? [] : [failure.status, failure.detail.trim()].filter(Boolean);
+  return reasons.length > 0 ? `${text} (${reasons.join(': ')})` : text;
 }

@@ -1,4 +1,5 @@
 import type { ModelMessage } from 'ai';
+import { inSystemLanguage } from '../language';
 import {
   ANSWERING_PROTOCOLS,
   type AnsweringProtocol,
@@ -93,7 +94,13 @@ export class ServiceCalls {
       this.accounts.note(provider, account, isTurnedDown);
       if (reply.kind === 'answered' || reply.hasSpoken || !isTurnedDown || isLast) return reply;
     }
-    throw new Refusal('failed_precondition', `Every account of the provider ${name} is switched off.`);
+    throw new Refusal(
+      'failed_precondition',
+      inSystemLanguage({
+        zh: `供应商 ${name} 的账号都已停用。`,
+        en: `Every account of the provider ${name} is switched off.`,
+      }),
+    );
   }
 
   private async askAccount(

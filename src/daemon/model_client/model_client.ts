@@ -5,6 +5,7 @@ import { createOpenAICompatible } from '@ai-sdk/openai-compatible';
 import {
   APICallError,
   extractReasoningMiddleware,
+  InvalidArgumentError,
   jsonSchema,
   type LanguageModel,
   type LanguageModelUsage,
@@ -30,6 +31,9 @@ import { SERVICE_NAME } from './tunings';
  * The client library and all that it brings are loaded with this file: the daemon imports it with the first
  * message that a model answers, and nothing else may import it but as types.
  */
+
+// What a model leaves out of a request is no news for the daemon's log.
+globalThis.AI_SDK_LOG_WARNINGS = false;
 
 function openModel(
   { protocol, address, modelId }: ModelRequest,
@@ -85,18 +89,24 @@ function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
   };
 }
 
-/** What a service says of a failure stands in its answer, in one of a few usual places. */
+/** What went wrong, with the service's own words where it has any. */
 function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   const last = RetryError.isInstance(error) ? error.lastError : error;
-  if (APICallError.isInstance(last)) {
-    const { statusCode: status = null, message: detail } = last;
+  if (APICallError.isInstance(last) && last.statusCode !== undefined) {
+    const { statusCode: status, message: detail } = last;
     // A request that began well and failed later has lost its connection.
     return status === 200 ? { kind: 'cut', hasSpoken } : { kind: 'failed', hasSpoken, status, detail };
   }
-  // Failures in the middle of a stream come as the service's own records.
-  const record = isRecord(last) ? last : { message: String(last) };
-  const message = record.message ?? recordOf(record.error).message ?? JSON.stringify(record);
-  return { kind: 'failed', hasSpoken, status: null, detail: String(message) };
+  if (last instanceof Error) {
+    if (hasSpoken) return { kind: 'cut', hasSpoken };
+    // The library itself refuses a tuning that the protocol doesn't know.
+    const detail = InvalidArgumentError.isInstance(last) ? last.message : '';
+    return { kind: 'failed', hasSpoken, status: null, detail };
+  }
+  // Failures in the middle of a stream come as the service's own records, or as their text.
+  const { message, error: inner } = recordOf(last);
+  const detail = message ?? recordOf(inner).message ?? (isRecord(last) ? JSON.stringify(last) : last);
+  return { kind: 'failed', hasSpoken, status: null, detail: String(detail) };
 }
 
 /** Asks a model and passes its words on as they come. Fails only when it is stopped. */
