@@ -73,7 +73,7 @@ it.each<[what: string, records: HistoryMessage[], outline: string[]]>([
   [
     'an answer that is still being given',
     [{ id: 'draft-1', role: 'assistant', content: 'so far', toolCalls: [call('a')] }],
-    ['assistant, streaming, tool-call running file.read, text done so far'],
+    ['assistant, streaming, tool-call running file.read, text streaming so far'],
   ],
   ['a steer', [{ role: 'user', content: '  [User Steer]: go on' }], ['user, steer, text done go on']],
   [

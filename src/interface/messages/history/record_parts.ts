@@ -17,7 +17,7 @@ export function buildRecordParts(
   toolResults: ToolResultIndex,
 ): readonly MessagePart[] {
   if (stored.role === 'tool') return [buildToolResult(stored, key)];
-  const parts = buildContentParts(stored, key, toolResults);
+  const parts = keepGrowing(stored, buildContentParts(stored, key, toolResults));
   const isStopped =
     stored.role === 'assistant' &&
     stored.memberId === null &&
@@ -30,6 +30,13 @@ export function buildRecordParts(
     en: 'This turn was canceled before there was an answer',
   });
   return [...parts, textPart(`p_txt_${key}_canceled`, notice)];
+}
+
+/** The text that is still being written: like the stream's, it is drawn at the pace of the words. */
+function keepGrowing({ isStreaming }: StoredRecord, parts: MessagePart[]): MessagePart[] {
+  const last = parts.at(-1);
+  if (!isStreaming || !last || (last.type !== 'text' && last.type !== 'reasoning')) return parts;
+  return parts.with(-1, { ...last, state: 'streaming' });
 }
 
 const textPart = (id: string, text: string): MessagePart =>
