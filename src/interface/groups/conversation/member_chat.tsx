@@ -25,7 +25,13 @@ import './member_chat.css';
 const INSPECT_EVENT = 'tessarin:inspect-principal-session';
 
 /** A conversation of a project group: the lead's, in which the user writes, or what a member has worked on. */
-export function MemberChat({ team, spaceId, memberId, onInspectLeadSession }: MemberChatProps) {
+export function MemberChat({
+  team,
+  spaceId,
+  memberId,
+  onInspectLeadSession,
+  onOpenLeadChat,
+}: MemberChatProps) {
   useEffect(() => {
     const inspect = () => {
       if (activeRoute.isRouteActive('work')) onInspectLeadSession();
@@ -38,7 +44,12 @@ export function MemberChat({ team, spaceId, memberId, onInspectLeadSession }: Me
   return memberId === null ? (
     <LeadConversation key={`${spaceId}:${team.id}`} teamId={team.id} spaceId={spaceId ?? ''} />
   ) : (
-    <MemberConversation key={`${team.id}:${memberId}`} memberId={memberId} spaceId={spaceId} />
+    <MemberConversation
+      key={`${team.id}:${memberId}`}
+      memberId={memberId}
+      spaceId={spaceId}
+      onOpenLeadChat={onOpenLeadChat}
+    />
   );
 }
 
@@ -90,7 +101,11 @@ function LeadConversation({ teamId, spaceId }: { teamId: string; spaceId: string
   );
 }
 
-function MemberConversation({ memberId, spaceId }: { memberId: string; spaceId: string | null }) {
+interface MemberConversationProps extends Pick<MemberChatProps, 'spaceId' | 'onOpenLeadChat'> {
+  memberId: string;
+}
+
+function MemberConversation({ memberId, spaceId, onOpenLeadChat }: MemberConversationProps) {
   const texts = useWorkTexts();
   const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
   const member = useOwner(groupLiveStore.agents, memberId);
@@ -105,13 +120,20 @@ function MemberConversation({ memberId, spaceId }: { memberId: string; spaceId: 
         <h2>{name}</h2>
         {member?.position && member.position !== name && <span>{member.position}</span>}
         {member?.executing && <em role="status">{texts.atWork}</em>}
-        <small>{texts.memberHint}</small>
       </header>
       <Conversation
         ownerKey={memberId}
         spaceId={spaceId}
         userSenderLabel={texts.leadAsSender(lead?.name || texts.lead)}
         hint={texts.noMemberConversation}
+        composer={
+          <p className="member-chat-foot" data-testid="member-chat-read-only">
+            {texts.memberHint}
+            <Button variant="outline" size="xs" onClick={onOpenLeadChat}>
+              {texts.writeToLead}
+            </Button>
+          </p>
+        }
       />
     </>
   );

@@ -7,6 +7,7 @@ export interface MemberChatProps {
   memberId: string | null;
   /** Shows what the lead does inside. */
   onInspectLeadSession(): void;
+  onOpenLeadChat(): void;
 }
 
 export interface MemberSessionProps {

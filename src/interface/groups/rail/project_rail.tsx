@@ -214,6 +214,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       spaceId={spaceId}
       memberId={conversation.type === 'agent' ? conversation.memberId : null}
       onInspectLeadSession={controller.openLeadSession}
+      onOpenLeadChat={controller.openDirectChat}
     />
   );
 }

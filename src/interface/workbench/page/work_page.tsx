@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { FolderOpen } from 'lucide-react';
+import { CirclePause, FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
@@ -110,6 +110,15 @@ function GroupDetail({ page }: { page: WorkPageController }) {
           {error}
         </p>
       ))}
+      {team?.enabled === false && tab !== 'settings' && (
+        <p className="work-notice" data-testid="group-disabled-notice">
+          <CirclePause aria-hidden />
+          <span>{texts.groupOff}</span>
+          <Button size="xs" variant="outline" onClick={() => page.selectTab('settings')}>
+            {texts.openSettings}
+          </Button>
+        </p>
+      )}
       {team && !team.assetFolder?.trim() && tab !== 'settings' && (
         <p className="work-notice" data-testid="shared-folder-pending">
           <FolderOpen aria-hidden />
