@@ -12,6 +12,7 @@ import {
 import { notify, toastError } from '../design/notify';
 import { activeRoute } from '../navigation/active_route';
 import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';
+import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
 import { createChatDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
 import { mergeLiveMessagesIntoHistory } from '../session_chat/messages/live_messages';
@@ -147,6 +148,7 @@ export function createAssistantChat() {
       const sessionId = chat.sessionId.get();
       if (!sessionId) return;
       await clearSessionContext({ sessionId, projectId: ASSISTANT_PROJECT_ID });
+      executionTaskPanel.close();
       chat.forget();
     },
 

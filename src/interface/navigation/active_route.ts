@@ -44,6 +44,13 @@ export function createActiveRoute(address: Pick<Location, 'hash'> = { hash: '' }
       current.set(id);
     },
 
+    /** The shell calls it when only the parameters of the route change: they name what the user works on. */
+    noteParameters(): void {
+      const hash = address.hash.trim();
+      const id = current.get();
+      if (hash !== '' && readRouteId(hash) === id && !PASSING_ROUTES.has(id)) lastWorkspaceHash = hash;
+    },
+
     isRouteActive: (routeId: string): boolean =>
       toKeepAliveRouteId(current.get()) === toKeepAliveRouteId(routeId),
   };

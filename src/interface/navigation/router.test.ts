@@ -65,7 +65,9 @@ it('shows the route before at once where nothing tells how far the history reach
 it('remembers where the user last worked, with its parameters', () => {
   const { page, router, activeRoute } = openWindow('#browser');
   expect(activeRoute.lastWorkspaceHash()).toBe('#work');
+  router.navigate('work');
   router.navigate('work', { teamId: 't1' });
+  activeRoute.noteParameters();
   page.location.hash = '#browser';
   expect(activeRoute.lastWorkspaceHash()).toBe('#work?teamId=t1');
   router.navigate('chat');

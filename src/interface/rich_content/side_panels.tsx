@@ -31,6 +31,8 @@ export interface SidePanels {
   openPreview(preview: PreviewRequest): void;
   /** Closes what `openPreview` opened, if it still shows. */
   closePreview(): void;
+  /** Closes the executions. */
+  closeTask(): void;
   /** Lists the tasks of a space and follows them until the returned function is called. */
   followSpace(spaceId: string | null): () => void;
 }
@@ -56,6 +58,8 @@ export const sidePanels: SidePanels = {
   openTab: (target) => pluginTabs.openTab(target) !== null,
   openTask: panel.openTask,
   openPreview: panel.openPreview,
+
+  closeTask: panel.close,
 
   closePreview(): void {
     if (panel.state.get().view === 'preview') panel.close();

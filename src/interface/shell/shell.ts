@@ -180,6 +180,9 @@ export function createShell(areas: Areas) {
           if (!isChildWindowRoute(routeId)) stopWorkspace ??= startWorkspace();
         }),
         () => stopWorkspace?.(),
+        currentParams.listen(activeRoute.noteParameters),
+        // What has been run belongs to the screen beside which it shows.
+        currentRouteId.listen(areas.sidePanels.closeTask),
         areas.sidePanels.showsBrowser.listen(hideBrowserViews),
         installShortcuts(currentRouteId.get, {
           'stop-turn': () => window.dispatchEvent(new Event(STOP_TURN_EVENT)),

@@ -10,13 +10,14 @@ import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
 import {
   buildSaveInput,
-  findKnowledgeProblem,
+  findMissingField,
   hasChanges,
   type KnowledgeDocSaveInput,
   type KnowledgeDraft,
   type KnowledgeFields,
   needsTrigger,
   parseTags,
+  type RequiredField,
   readKnowledgeFields,
   usualLoadMode,
 } from './knowledge_form';
@@ -143,10 +144,12 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
 interface FieldProps {
   label: string;
   isRequired?: boolean;
+  /** What is missing there. */
+  problem?: string;
   children: ReactNode;
 }
 
-function Field({ label, isRequired = false, children }: FieldProps) {
+function Field({ label, isRequired = false, problem, children }: FieldProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the caller gives it
     <label className="flex min-w-none flex-col gap-item-gap-sm">
@@ -159,25 +162,34 @@ function Field({ label, isRequired = false, children }: FieldProps) {
         )}
       </span>
       {children}
+      {problem && (
+        <span role="alert" data-testid="knowledge-editor-error" className="text-destructive-text text-xs">
+          {problem}
+        </span>
+      )}
     </label>
   );
 }
 
 interface FieldsProps {
+  missing: RequiredField | null;
   fields: KnowledgeFields;
   isNew: boolean;
   onChange(changes: Partial<KnowledgeFields>): void;
 }
 
-function Fields({ fields, isNew, onChange }: FieldsProps) {
+function Fields({ missing, fields, isNew, onChange }: FieldsProps) {
   const texts = useKnowledgeTexts();
+  const problemOf = (field: RequiredField) => (missing === field ? texts.errors[field] : undefined);
   // Until the user has chosen how it is read, that follows the kind.
   const [hasChosenMode, setChosenMode] = useState(false);
   const tags = parseTags(fields.tags);
   return (
     <>
-      <Field label={texts.title} isRequired>
+      <Field label={texts.title} isRequired problem={problemOf('title')}>
         <Input
+          name="title"
+          aria-invalid={missing === 'title'}
           testid="knowledge-title-input"
           maxLength={120}
           autoComplete="off"
@@ -220,8 +232,10 @@ function Fields({ fields, isNew, onChange }: FieldsProps) {
         </div>
         <p className="w-full text-muted-foreground text-xs">{texts.loadHints[fields.loadMode]}</p>
       </div>
-      <Field label={texts.trigger} isRequired={needsTrigger(fields)}>
+      <Field label={texts.trigger} isRequired={needsTrigger(fields)} problem={problemOf('trigger')}>
         <Input
+          name="trigger"
+          aria-invalid={missing === 'trigger'}
           testid="knowledge-trigger-input"
           maxLength={300}
           autoComplete="off"
@@ -261,9 +275,11 @@ function Fields({ fields, isNew, onChange }: FieldsProps) {
           )}
         </div>
       </div>
-      <Field label={texts.content} isRequired>
+      <Field label={texts.content} isRequired problem={problemOf('content')}>
         <Textarea
           rows={14}
+          name="content"
+          aria-invalid={missing === 'content'}
           testid="knowledge-content-textarea"
           className="field-sizing-fixed resize-y font-mono text-xs leading-relaxed"
           placeholder={texts.contentPlaceholder}
@@ -294,17 +310,17 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
     ...(props.findDraft(doc?.docId) ?? { base: doc, fields: readKnowledgeFields(doc) }),
   });
   const [form, setForm] = useState(begin);
-  const [problem, setProblem] = useState('');
+  const [missing, setMissing] = useState<RequiredField | null>(null);
   const { base, fields } = form;
   const isChanged = base === null || hasChanges(fields, base);
 
   // A document that changes behind the user's back doesn't take away what is typed.
   if (revision !== form.revision) {
     setForm(begin());
-    setProblem('');
+    setMissing(null);
   } else if (doc !== base && !isChanged) {
     setForm({ revision, base: doc, fields: readKnowledgeFields(doc) });
-    setProblem('');
+    setMissing(null);
   }
   const isOvertaken = isChanged && base !== null && doc?.currentVersion !== base.currentVersion;
   const hasConflict = props.hasConflict || isOvertaken;
@@ -312,19 +328,20 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
   const isSaving = busyAction === 'save';
   const SaveIcon = isSaving ? LoaderCircle : Save;
   const saveText = doc ? texts.saveVersion : texts.saveNew;
-  const error = problem || props.error;
   return (
     <form
       data-testid="knowledge-doc-editor"
       className="@container flex min-w-none flex-1 flex-col gap-panel"
       onSubmit={(event) => {
         event.preventDefault();
-        const found = findKnowledgeProblem(fields);
-        setProblem(found);
+        const found = findMissingField(fields);
+        setMissing(found);
         if (!found) onSave(buildSaveInput(fields, base));
+        else event.currentTarget.querySelector<HTMLElement>(`[name="${found}"]`)?.focus();
       }}
     >
-      <header className="flex flex-wrap items-center gap-x-panel gap-y-item-gap">
+      {/* What saves the document stays in sight however long that is. */}
+      <header className="-top-panel sticky z-10 -my-item-gap flex flex-wrap items-center gap-x-panel gap-y-item-gap bg-background py-item-gap">
         <div className="flex min-w-preset flex-1 flex-wrap items-center gap-item-gap">
           <h2 className="min-w-none truncate font-semibold text-base">
             {doc ? doc.title || texts.editTitle : texts.newTitle}
@@ -377,7 +394,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
           </Button>
         </Card>
       )}
-      {!hasConflict && error && <ErrorLine testid="knowledge-editor-error">{error}</ErrorLine>}
+      {!hasConflict && props.error && <ErrorLine testid="knowledge-editor-error">{props.error}</ErrorLine>}
       {doc?.sourceGoalIds && doc.sourceGoalIds.length > 0 && (
         <div data-testid="knowledge-source-goals" className="flex flex-wrap items-center gap-stack text-xs">
           <span className="text-muted-foreground">{texts.sourceGoals}</span>
@@ -398,10 +415,12 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
       )}
       <Fields
         key={revision}
+        missing={missing}
         fields={fields}
         isNew={doc === null}
         onChange={(changes) => {
           const draft = { base, fields: { ...fields, ...changes } };
+          if (missing && findMissingField(draft.fields) !== missing) setMissing(null);
           setForm({ revision, ...draft });
           props.onType(doc?.docId, draft);
         }}

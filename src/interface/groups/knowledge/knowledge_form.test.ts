@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import {
   buildSaveInput,
-  findKnowledgeProblem,
+  findMissingField,
   hasChanges,
   type KnowledgeFields,
   parseTags,
@@ -28,13 +28,13 @@ it.each<[string, Partial<KnowledgeFields>, boolean]>([
   expect(hasChanges({ ...readKnowledgeFields(doc), ...changes }, doc)).toBe(isChanged);
 });
 
-it.each<[Partial<KnowledgeFields>, RegExp]>([
-  [{ title: ' ', content: '' }, /^标题/],
-  [{ kind: 'sop', trigger: ' ' }, /^按需加载/],
-  [{ kind: 'sop', loadMode: 'always' }, /^$/],
-  [{ content: '\n' }, /^正文/],
-])('finds what is missing in %o', (changes, problem) => {
-  expect(findKnowledgeProblem({ ...readKnowledgeFields(doc), ...changes })).toMatch(problem);
+it.each<[Partial<KnowledgeFields>, string | null]>([
+  [{ title: ' ', content: '' }, 'title'],
+  [{ kind: 'sop', trigger: ' ' }, 'trigger'],
+  [{ kind: 'sop', loadMode: 'always' }, null],
+  [{ content: '\n' }, 'content'],
+])('finds what is missing in %o', (changes, field) => {
+  expect(findMissingField({ ...readKnowledgeFields(doc), ...changes })).toBe(field);
 });
 
 it('hands over what is meant, not how it was typed', () => {

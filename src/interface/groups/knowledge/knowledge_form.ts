@@ -1,5 +1,4 @@
 import type { TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
-import { getKnowledgeTexts } from './knowledge_texts';
 import { type KnowledgeKind, type LoadMode, readKind, readLoadMode } from './knowledge_words';
 
 const MAX_TAGS = 16;
@@ -74,12 +73,13 @@ export function hasChanges(fields: KnowledgeFields, doc: TeamKnowledgeDoc): bool
   return JSON.stringify(withoutLooseEnds(fields)) !== JSON.stringify(withoutLooseEnds(stored));
 }
 
-/** The first thing that keeps the document from being saved; empty when nothing does. */
-export function findKnowledgeProblem(fields: KnowledgeFields): string {
-  const { errors } = getKnowledgeTexts();
-  if (!fields.title.trim()) return errors.title;
-  if (needsTrigger(fields) && !fields.trigger.trim()) return errors.trigger;
-  return fields.content.trim() ? '' : errors.content;
+export type RequiredField = 'title' | 'trigger' | 'content';
+
+/** The first field that keeps the document from being saved. */
+export function findMissingField(fields: KnowledgeFields): RequiredField | null {
+  if (!fields.title.trim()) return 'title';
+  if (needsTrigger(fields) && !fields.trigger.trim()) return 'trigger';
+  return fields.content.trim() ? null : 'content';
 }
 
 export const buildSaveInput = (

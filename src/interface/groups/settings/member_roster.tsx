@@ -8,6 +8,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
 import { mergeClasses } from '../../design/merge_classes';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { SettingsTabProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
 import type { GroupSettings } from './group_settings';
@@ -19,6 +20,9 @@ interface MemberRosterProps
   extends Pick<SettingsTabProps, 'teams' | 'profiles' | 'profilesLoaded' | 'experts'> {
   settings: GroupSettings;
 }
+
+/** The button that made it the lead goes with that. */
+const focusMember = (memberId: string) => handFocusTo(`member-edit-btn-${memberId}`);
 
 type Opened = { dialog: 'picker' } | { dialog: 'edit' | 'promote'; memberId: string };
 
@@ -133,7 +137,11 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
                       testid={`member-promote-btn-${member.id}`}
                       aria-label={texts.promoteLabel(name)}
                       disabled={isBusy}
-                      onClick={() => setOpened({ dialog: 'promote', memberId: member.id })}
+                      onClick={() => {
+                        // Nobody gives way to the first one.
+                        if (hasLead) setOpened({ dialog: 'promote', memberId: member.id });
+                        else void settings.setPrincipal(member.id).then(() => focusMember(member.id));
+                      }}
                     >
                       <Crown aria-hidden />
                       {texts.promote}
@@ -194,7 +202,10 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
           settings={settings}
           memberId={opened.memberId}
           name={chosen ? nameOf(chosen) : texts.thisMember}
-          onClose={close}
+          onClose={() => {
+            close();
+            focusMember(opened.memberId);
+          }}
         />
       )}
     </Card>

@@ -60,7 +60,7 @@ const chinese = {
   removeHint: '仅删除项目组配置与协作频道记录，不会删除本地共享目录文件与智能体成员档案。',
   removeTitle: (title: string) => `确认删除项目组「${title}」？`,
   removeText: '仅删除项目组配置与协作频道记录，不会删除本地共享目录文件与智能体成员档案。此操作无法撤销。',
-  removed: '将移除：项目组设置、频道消息记录、组内目标与任务编排状态',
+  removed: '将移除：项目组设置、频道消息记录、组内目标与任务编排状态、知识库条目、定时任务与连接器',
   kept: (folder: string) =>
     folder
       ? `完整保留：成员智能体档案，以及共享目录 ${folder} 中的全部文件`
@@ -172,7 +172,8 @@ const english: SettingsTexts = {
   removeTitle: (title) => `Delete “${title}”?`,
   removeText:
     'Deletes the group’s settings and messages. Files in the shared folder and the agents stay. This can’t be undone.',
-  removed: 'Goes: settings, messages, goals and their tasks',
+  removed:
+    'Goes: settings, messages, goals and their tasks, knowledge documents, scheduled tasks and connectors',
   kept: (folder) =>
     folder
       ? `Stays: the agents, and every file in ${folder}`
