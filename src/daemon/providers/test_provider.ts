@@ -1,11 +1,12 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
 import type {
   ProviderModelObject,
+  ProviderTestFailure,
   ProviderTestInput,
   ProviderTestResult,
 } from '../../shared/api/provider_records';
 import { inSystemLanguage } from '../language';
-import { describeFailure } from '../model_answers/model_failure';
+import { causeOf, describeFailure, type FailureCause } from '../model_answers/model_failure';
 import type { ServiceFailure } from '../model_client/model_request';
 
 const TIME_LIMIT_MS = 10_000;
@@ -38,6 +39,13 @@ function readModels(answer: JsonRecord): ProviderModelObject[] | null {
   });
 }
 
+/** What a client has its own words for. An address without a list of models belongs to something else. */
+const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
+  key: 'key',
+  down: 'down',
+  model: 'foreign',
+};
+
 const LONGEST_REASON = 300;
 
 /** What a service says of a refusal. */
@@ -67,7 +75,8 @@ export async function testProvider(input: ProviderTestInput): Promise<ProviderTe
       service,
       inSystemLanguage,
     );
-    return outcome(false, { errorMessage: key ? described.replaceAll(key, '••••') : described });
+    const cause = testCauses[causeOf({ kind: 'failed', hasSpoken: false, ...failure })];
+    return outcome(false, { cause, errorMessage: key ? described.replaceAll(key, '••••') : described });
   };
   if (!baseUrl) {
     return outcome(false, {
@@ -93,7 +102,7 @@ export async function testProvider(input: ProviderTestInput): Promise<ProviderTe
         zh: '该服务没有给出模型列表。',
         en: 'The service lists no models.',
       });
-      return outcome(false, { errorMessage });
+      return outcome(false, { cause: 'foreign', errorMessage });
     }
     return outcome(true, { models: modelObjects.map(({ id }) => id), modelObjects });
   } catch {

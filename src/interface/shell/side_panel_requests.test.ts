@@ -48,11 +48,12 @@ it('opens tasks and entities, but leaves the work screen its own', () => {
   expect(raise(OPEN_ENTITY_EVENT, agent, { routeId: 'work' })).toEqual({ isTaken: false, calls: [] });
   const uri = 'tessarin-ref://agent/a1';
   const common = { title: 'a agent', spaceId: 's1' };
+  const content = '# a agent\n\n在“智能体”中可以查看。\n\na1';
   expect(raise(OPEN_ENTITY_EVENT, agent)).toEqual({
     isTaken: true,
     calls: [
-      ['openTab', { ...common, uri, content: '# a agent\n\na1', mime: 'text/markdown' }],
-      ['openPreview', { ...common, path: uri, text: '# a agent\n\na1', language: 'markdown' }],
+      ['openTab', { ...common, uri, content, mime: 'text/markdown' }],
+      ['openPreview', { ...common, path: uri, text: content, language: 'markdown' }],
     ],
   });
 });

@@ -2,6 +2,7 @@ import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_recor
 import type { RendererTarget } from '../../shared/api/window_records';
 import { OPEN_ENTITY_EVENT, OPEN_PREVIEW_EVENT } from '../navigation/open_requests';
 import type { SidePanels } from '../rich_content/side_panels';
+import { type BilingualText, inLocale } from '../texts/bilingual_text';
 
 const TEXT_RENDERER = '@tessarin.core:text';
 
@@ -51,6 +52,21 @@ export function previewTarget(request: TextRecord, context: RequestContext): Ren
 const shownKinds = ['agent', 'task', 'team', 'flow'] as const;
 type EntityKind = (typeof shownKinds)[number];
 
+const OPEN_GROUP = {
+  zh: '在“项目”中打开这个项目组即可查看。',
+  en: 'Open this group under Projects to see it.',
+};
+/** Where the user finds what only a screen of its own can show. */
+const WAYS: Readonly<Record<EntityKind, BilingualText>> = {
+  agent: { zh: '在“智能体”中可以查看。', en: 'You find this agent under Agents.' },
+  task: {
+    zh: '它属于某个项目组的计划，打开该项目组即可查看。',
+    en: 'It belongs to the plan of a project group. Open that group to see it.',
+  },
+  team: OPEN_GROUP,
+  flow: OPEN_GROUP,
+};
+
 export interface SidePanelRequestSurroundings {
   panels: Pick<SidePanels, 'openTab' | 'openTask' | 'openPreview'>;
   events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
@@ -81,7 +97,7 @@ export function installSidePanelRequests({
     event.preventDefault();
     const uri = `tessarin-ref://${kind}/${id}`;
     const shownTitle = title?.trim() || getEntityTitle(kind);
-    const content = `# ${shownTitle}\n\n${id}`;
+    const content = `# ${shownTitle}\n\n${inLocale(WAYS[kind])}\n\n${id}`;
     const common = { title: shownTitle, ...(spaceId && { spaceId }) };
     if (!panels.openTab({ ...common, uri, content, mime: 'text/markdown' })) {
       panels.openPreview({ ...common, path: uri, text: content, language: 'markdown' });

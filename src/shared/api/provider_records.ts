@@ -123,8 +123,13 @@ export interface ProviderTestInput {
   modelObjects?: ProviderModelObject[];
 }
 
+/** Why a service didn't pass: it refused the key, nobody answered, or what answered is no such service. */
+export type ProviderTestFailure = 'key' | 'down' | 'foreign';
+
 export interface ProviderTestResult {
   success: boolean;
+  /** Where the daemon knows. */
+  cause?: ProviderTestFailure;
   latencyMs: number;
   models?: string[];
   modelObjects?: ProviderModelObject[];

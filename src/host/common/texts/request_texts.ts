@@ -12,6 +12,11 @@ export const requestTexts = createHostTexts({
     noRelayToken: '未配置',
     providersUnread: '无法读取供应商配置，请重试。',
     noDaemon: '无法连接守护进程，请重试。',
+    providerTest: {
+      key: '服务拒绝了所填的密钥，请检查。',
+      down: '该地址没有服务应答，请确认地址无误、服务已启动。',
+      foreign: '该地址应答的不是这类模型服务，请检查地址。',
+    },
     panel: {
       tooLarge: '面板响应体积超出上限。',
       unreachable: '无法连接守护进程，插件面板暂不可用。',
@@ -37,6 +42,11 @@ export const requestTexts = createHostTexts({
     noRelayToken: 'Not set up',
     providersUnread: 'The providers could not be read. Please try again.',
     noDaemon: 'The daemon can’t be reached. Please try again.',
+    providerTest: {
+      key: 'The service refused the key. Please check it.',
+      down: 'Nobody answers at this address. Check it, and that the service is running.',
+      foreign: 'What answers at this address is no such model service. Please check the address.',
+    },
     panel: {
       tooLarge: 'The panel’s answer is too large.',
       unreachable: 'The daemon can’t be reached, so the extension’s panel can’t be shown.',

@@ -72,6 +72,18 @@ it.each<[member: Member, input: unknown, refusal: string]>([
   expect(daemon.requests).toEqual([]);
 });
 
+it.each([
+  [{ errorMessage: 'HTTP 401' }, '服务拒绝了所填的密钥，请检查。'],
+  [{ errorMessage: 'fetch failed' }, '该地址没有服务应答，请确认地址无误、服务已启动。'],
+  [{ errorMessage: "Unexpected token '<'" }, '该地址应答的不是这类模型服务，请检查地址。'],
+  [{ cause: 'key', errorMessage: 'Fetch failed for the key' }, '服务拒绝了所填的密钥，请检查。'],
+  [{ errorMessage: '余额不足' }, '余额不足'],
+])('a failed test of a provider, %j, says what to look at', async (answer, errorMessage) => {
+  daemon.answer = { body: { success: false, ...answer } };
+  const outcome = await daemon.call(providerBridge.testProviderConnection, { name: 'p' });
+  expect(outcome).toEqual({ success: false, ...answer, errorMessage });
+});
+
 describe('a refusal of the daemon', () => {
   const saved = { success: false, name: 'p', requiresRestart: false };
   const tested = { success: false, latencyMs: 0, models: [] };

@@ -8,6 +8,7 @@ import { normalizeCodexImportResult } from '../dto/codex_import.dto';
 import { readOutcome, refusalDetails, refusalText } from '../dto/daemon_refusal.dto';
 import { mergeProviderDetails } from '../dto/provider_details.dto';
 import { proxyBody } from '../dto/provider_proxy.dto';
+import { describeProviderTest } from '../dto/provider_test.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 import { registerProviderPanelIpc } from './provider_panel.ipc';
@@ -57,7 +58,9 @@ async function testConnection(binding: WindowBinding, input: unknown): Promise<u
   });
   try {
     const answer = await askDaemon(binding.connection, hostServiceCall('TestProvider', input));
-    return answer.isSuccess ? JSON.parse(answer.text) : failure(`HTTP ${answer.status}`);
+    return answer.isSuccess
+      ? describeProviderTest(JSON.parse(answer.text))
+      : failure(`HTTP ${answer.status}`);
   } catch {
     return failure(requestTexts().noDaemon);
   }

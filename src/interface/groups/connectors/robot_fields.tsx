@@ -301,8 +301,7 @@ export function RobotFields({ editor, kind }: RobotFieldsProps) {
       {error && (
         <ErrorLine>
           <span className="min-w-none flex-1">
-            {texts.robotsFailed}
-            {error}
+            {texts.robotsFailed} {error}
           </span>
           <Button type="button" variant="outline" size="xs" onClick={picker.load}>
             {texts.readAgain}

@@ -122,7 +122,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   });
   const change = (changes: Partial<FilesState>) => state.set({ ...state.get(), ...changes });
   const preview = createFilePreviewStore(teamId, resourceScope, resources);
-  const fail = (error: unknown) => change({ error: formatErrorMessage(error) });
+  /** What went well before stands no longer beside it. */
+  const fail = (error: unknown) => change({ error: formatErrorMessage(error), notice: '' });
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
@@ -284,7 +285,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     const texts = getFilesTexts();
     const tooLarge = files.find(({ size }) => size > MAX_UPLOAD_BYTES);
     if (tooLarge) {
-      change({ error: texts.tooLarge(tooLarge.name) });
+      change({ error: texts.tooLarge(tooLarge.name), notice: '' });
       return;
     }
     const dirPath = currentFolder();

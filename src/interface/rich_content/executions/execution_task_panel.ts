@@ -1,4 +1,5 @@
 import { map, readonlyType } from 'nanostores';
+import { failureDetails } from '../../../shared/api/failure';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import type { PluginRendererPayload } from '../../../shared/api/window_records';
 import { isAbsoluteOsPath, openFileInManager } from '../../data/resource_operations';
@@ -6,6 +7,7 @@ import { getTask, listTasks } from '../../data/task_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { normalizeExecId } from '../../messages/executions/task_result_notice';
+import { inLocale } from '../../texts/bilingual_text';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 
 const LIST_LIMIT = 100;
@@ -58,6 +60,14 @@ export function canRevealPreview({ view, preview }: ExecutionTaskPanelState): bo
   return Boolean(preview?.projectId?.trim()) || isAbsoluteOsPath(path);
 }
 
+const describeMissingTask = (failure: unknown): string =>
+  failureDetails(failure).status === 404
+    ? inLocale({
+        zh: '找不到这次执行，记录可能已被清理。',
+        en: 'This execution can’t be found. It may have been cleaned up.',
+      })
+    : formatErrorMessage(failure);
+
 /** The executions of a space, one of them in detail, or a text or file that nothing else shows. */
 export function createExecutionTaskPanel(client: ExecutionTaskClient) {
   const state = map<ExecutionTaskPanelState>({
@@ -92,7 +102,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
       change({ detail: answer });
       merge(answer);
     } catch (failure) {
-      if (read === detailReads) change({ detailError: formatErrorMessage(failure) });
+      if (read === detailReads) change({ detailError: describeMissingTask(failure) });
     } finally {
       if (read === detailReads) change({ detailLoading: false });
     }
