@@ -1,11 +1,42 @@
+import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 // The pages of the interface. Host, bridge script and daemon are bundled by scripts/build.mjs.
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'));
+
+/** Nothing runs in a window but its own scripts, whatever a message or a file brings along. */
+function addContentPolicy(): Plugin {
+  return {
+    name: 'content-policy',
+    // A development server writes scripts of its own into the page.
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const hashes = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+          ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+        );
+        const policy = [
+          `script-src 'self' ${hashes.join(' ')}`,
+          "object-src 'none'",
+          "base-uri 'none'",
+          "form-action 'none'",
+        ].join('; ');
+        return [
+          {
+            tag: 'meta',
+            attrs: { 'http-equiv': 'Content-Security-Policy', content: policy },
+            injectTo: 'head-prepend',
+          },
+        ];
+      },
+    },
+  };
+}
 
 export default defineConfig(({ mode }) => ({
   define: {
@@ -14,7 +45,7 @@ export default defineConfig(({ mode }) => ({
   },
   root: fileURLToPath(new URL('src/interface', import.meta.url)),
   base: './',
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), addContentPolicy()],
   build: {
     outDir: fileURLToPath(new URL('dist/interface', import.meta.url)),
     emptyOutDir: true,

@@ -23,6 +23,7 @@ export default defineConfig({
       },
       {
         plugins: [react(), tailwindcss()],
+        publicDir: 'src/interface/public',
         test: {
           name: 'browser',
           testTimeout: 60_000,

@@ -42,6 +42,11 @@ const script = `
     });
     await attempt('fetch', () => fetch(server + 'fetch', { mode: 'no-cors' }));
     await attempt('peers', () => typeof RTCPeerConnection);
+    await attempt('peers of a frame', () => new Promise((resolve) => {
+      addEventListener('message', ({ data }) => resolve(data), { once: true });
+      const srcdoc = '<script>parent.postMessage(typeof RTCPeerConnection, "*")</' + 'script>';
+      document.body.append(Object.assign(document.createElement('iframe'), { srcdoc }));
+    }));
     await attempt('bridge', () => typeof reraviziVesktop + typeof parent.reraviziVesktop);
     await attempt('file', async () => (await ask('host.readResource', {})).text);
     await attempt('tool', () => ask('tool.invoke', { toolName: '${ID}:load' }));
@@ -99,6 +104,7 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
   expect(outcomes).toEqual({
     fetch: 'refused',
     peers: 'undefined',
+    'peers of a frame': 'undefined',
     bridge: 'refused',
     file: 'secret',
     tool: { success: true, output: { rows: [] } },
@@ -106,4 +112,24 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
     stayed: true,
   });
   expect(requests).toEqual([]);
+});
+
+it('runs no script in its window but its own', async () => {
+  const { page } = application;
+  const refused = await page.evaluate(async () => {
+    const directives: string[] = [];
+    document.addEventListener('securitypolicyviolation', ({ effectiveDirective }) =>
+      directives.push(effectiveDirective),
+    );
+    const guest = document.createElement('div');
+    guest.innerHTML = '<img src="data:," onerror="this.dataset.ran = 1">';
+    const script = Object.assign(document.createElement('script'), { text: 'document.body.dataset.ran = 1' });
+    guest.append(script);
+    document.body.append(guest);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    const hasRun = document.querySelector('[data-ran]') !== null;
+    guest.remove();
+    return { directives: directives.toSorted(), hasRun };
+  });
+  expect(refused).toEqual({ directives: ['script-src-attr', 'script-src-elem'], hasRun: false });
 });

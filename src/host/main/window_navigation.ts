@@ -113,7 +113,9 @@ export class WindowNavigation {
       url.startsWith('data:') ||
       url === 'about:srcdoc' ||
       url === 'about:blank' ||
-      this.options.isTrustedAppUrl(url)
+      this.options.isTrustedAppUrl(url) ||
+      // The page that takes in what may run scripts lies beside the window's own.
+      this.options.isTrustedAppUrl(url.replace(/\/scripted_frame\.html$/, '/index.html'))
     );
   }
 }

@@ -68,8 +68,11 @@ export class ChildWindows<Payload> {
       if (this.byKey.get(key) === child) this.byKey.delete(key);
       delegate.unregisterBinding(pageId);
     });
-    const stopWaiting = window.page.loaded.subscribe(() => {
-      stopWaiting();
+    // A reloaded page knows nothing, and may ask once more.
+    window.page.navigationStarted.subscribe(({ isMainFrame, isSameDocument }) => {
+      if (isMainFrame && !isSameDocument) child.waiting = child.latest;
+    });
+    window.page.loaded.subscribe(() => {
       child.isLoaded = true;
       window.page.send(this.kind.pushChannel, child.latest);
     });

@@ -51,6 +51,11 @@ describe('a file preview', () => {
     expect(service.getFilePreviewPayload(page.id)).toBeNull();
     page.loaded.emit();
     expect(page.sent).toEqual([['desktop:file-preview-payload', latest]]);
+
+    // The user reloads the window.
+    page.navigationStarted.emit({ url: page.url, isMainFrame: true, isSameDocument: false });
+    page.loaded.emit();
+    expect([service.getFilePreviewPayload(page.id), page.sent.length]).toEqual([latest, 2]);
   });
 
   it('has a window for each path and session, until that closes', async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provider_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { ScriptedFrame } from '../../resources/scripted_frame';
 import { useCapabilityTexts } from '../capability_texts';
 import { sealPanelDocument } from './panel_document';
 import { connectPanel } from './panel_port';
@@ -83,13 +84,11 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
         </p>
       )}
       {html !== null && (
-        <iframe
+        <ScriptedFrame
           title={texts.panelTitle}
           data-testid="driver-panel-frame"
-          srcDoc={sealPanelDocument(html)}
-          sandbox="allow-scripts"
-          referrerPolicy="no-referrer"
-          onLoad={(event) => connect(event.currentTarget)}
+          html={sealPanelDocument(html)}
+          onLoad={connect}
           className="h-chart min-h-empty-sm w-full resize-y rounded-lg border border-border-subtle bg-white"
         />
       )}

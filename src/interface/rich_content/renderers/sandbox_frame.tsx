@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../shared/api/json_record';
 import { loadPluginRendererAsset } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
@@ -42,7 +43,7 @@ async function loadDocument(pluginId: string, rendererId: string, entry: string)
   throw new Error(inLocale({ zh: '插件渲染器入口内容为空。', en: 'The page of the renderer is empty.' }));
 }
 
-type LoadedPage = { address: string } | { error: string };
+type LoadedPage = { html: string } | { error: string };
 
 /** Reads the renderer's own page once: with another page comes another frame. */
 function useRendererPage(renderer: CatalogRenderer): LoadedPage | null {
@@ -51,14 +52,9 @@ function useRendererPage(renderer: CatalogRenderer): LoadedPage | null {
   const pluginId = rendererPluginId(renderer);
   useEffect(() => {
     let isCurrent = true;
-    let address = '';
     loadDocument(pluginId, rendererId, entry).then(
       (html) => {
-        if (!isCurrent) return;
-        // Not written into the frame: only a page with an address waits until the host has taken from it what no policy
-        // can refuse.
-        address = URL.createObjectURL(new Blob([html], { type: 'text/html;charset=utf-8' }));
-        setPage({ address });
+        if (isCurrent) setPage({ html });
       },
       (error) => {
         const failed = { zh: '插件渲染器加载失败。', en: 'The renderer could not be loaded.' };
@@ -67,7 +63,6 @@ function useRendererPage(renderer: CatalogRenderer): LoadedPage | null {
     );
     return () => {
       isCurrent = false;
-      URL.revokeObjectURL(address);
     };
   }, [pluginId, rendererId, entry]);
   return page;
@@ -135,7 +130,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       data-renderer-id={renderer.id}
       data-placement={placement}
       data-inline={isInline || undefined}
-      style={isInline && page && 'address' in page ? { height } : undefined}
+      style={isInline && page && 'html' in page ? { height } : undefined}
     >
       {!page && (
         <p className="plugin-renderer-note" role="status" data-testid="plugin-renderer-loading">
@@ -147,17 +142,15 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
           {page.error.replace(/^\[\w+\] /, '')}
         </p>
       )}
-      {page && 'address' in page && (
-        <iframe
+      {page && 'html' in page && (
+        <ScriptedFrame
           ref={frame}
           title={title}
           data-testid="plugin-renderer-iframe"
           data-renderer-id={renderer.id}
           data-placement={placement}
           data-loaded={isLoaded || undefined}
-          src={page.address}
-          sandbox="allow-scripts"
-          referrerPolicy="no-referrer"
+          html={page.html}
           onLoad={() => {
             link.connect();
             setLoaded(true);

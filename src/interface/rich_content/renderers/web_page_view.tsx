@@ -11,6 +11,7 @@ import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
 import { formatErrorMessage, toastError } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
+import { ScriptedFrame } from '../../resources/scripted_frame';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { readRendererResource } from './renderer_client';
@@ -75,13 +76,11 @@ function LocalPage({ target, path, title }: LocalPageProps) {
     );
   }
   return (
-    <iframe
+    <ScriptedFrame
       title={title}
       data-testid="plugin-renderer-local-html-iframe"
       data-loaded
-      srcDoc={page.html}
-      sandbox="allow-scripts"
-      referrerPolicy="no-referrer"
+      html={page.html}
     />
   );
 }
