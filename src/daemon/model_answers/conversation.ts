@@ -7,6 +7,8 @@ import { SCRIPTED_PROVIDER } from '../models/model_catalog';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 
 const TOKENS_PER_PICTURE = 800;
+/** What all services take that take any. */
+const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
 
 type ContentPart = { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string };
 
@@ -31,7 +33,7 @@ function showFile(attachments: AttachmentStore, sessionId: string, id: string): 
     return { type: 'text', text: '[A file that has been deleted]' };
   }
   const { name, mime_type: mediaType } = record;
-  if (mediaType.startsWith('image/') && mediaType !== 'image/svg+xml') {
+  if (PICTURE_TYPES.test(mediaType)) {
     return { type: 'image', image: bytes, mediaType };
   }
   const text = decodeText(bytes);

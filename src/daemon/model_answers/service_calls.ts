@@ -135,7 +135,8 @@ export class ServiceCalls {
       };
       const reply = await askModel(request, hear);
       if (reply.kind === 'answered') {
-        this.manners.set(id, manners);
+        // It may have been a single picture that was too large.
+        this.manners.set(id, { ...manners, seesPictures: true });
         return reply;
       }
       if (causeOf(reply) === 'tooLong' && !reply.hasSpoken) {
