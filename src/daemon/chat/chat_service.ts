@@ -11,7 +11,6 @@ import { Refusal } from '../server/refusal';
 import type { NewMessage, SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { newId } from '../state/new_id';
-import type { StoredTask } from '../tasks/task_store';
 import type { UsageLog } from '../usage/usage_log';
 import { AgentVoice, type VoiceServices } from './agent_voice';
 import type { ChatMessage } from './chat_message';
@@ -192,10 +191,11 @@ export class ChatService {
   }
 
   /** What still runs in the background ends with its turn. */
-  private endTasks(turn: Turn): StoredTask[] {
-    const lost = this.services.tasks.abandon(({ turnId }) => turnId === turn.id);
-    turn.endedTasks.push(...lost);
-    return lost;
+  private endTasks(turn: Turn): void {
+    for (const task of this.services.tasks.abandon(({ turnId }) => turnId === turn.id)) {
+      turn.endedTasks.push(task);
+      turn.announce('task.updated', task);
+    }
   }
 
   private async run(turn: Turn, chat: ChatRequest): Promise<TurnEnd> {
@@ -208,9 +208,16 @@ export class ChatService {
       end = turn.signal.aborted ? 'canceled' : 'failed';
       error = failure;
     }
-    const ended = this.end(turn, end, error);
+    try {
+      this.endTasks(turn);
+      this.storeAnswer(turn, end, end === 'failed' ? messageOf(error) : undefined);
+    } catch (failure) {
+      // What can't be written down is lost with the next start, so the user has to know.
+      end = 'failed';
+      error = failure;
+    }
     stopKeeping();
-    return ended;
+    return this.end(turn, end, error);
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
@@ -243,14 +250,14 @@ export class ChatService {
     const { session, model } = turn;
     const message = messageOf(error);
     const leftSteers = turn.waitingSteers.splice(0);
-    const lostTasks = this.endTasks(turn);
-    this.storeAnswer(turn, end, end === 'failed' ? message : undefined);
     this.turns.delete(session.sessionId);
-    for (const task of lostTasks) turn.announce('task.updated', task);
-
     const history = sessions.history(session);
     const contextUsage = measureContext(model, history, NO_DRAFT, turn.sent?.instructions);
-    usage.add(turn, end, history, contextUsage);
+    try {
+      usage.add(turn, end, history, contextUsage);
+    } catch (failure) {
+      console.error(failure);
+    }
     if (leftSteers.length > 0) {
       const steerIds = leftSteers.map((steer) => steer.steerId);
       void turn.emit('steer_pending_cleared', { steerIds, recycledToQueue: true });
