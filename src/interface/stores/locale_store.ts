@@ -1,6 +1,6 @@
-import type { AppLocale } from '../../shared/api/locale';
+import { type AppLocale, toAppLocale } from '../../shared/api/locale';
 import { setWindowLocale } from '../data/window_operations';
-import { activeLocale, toAppLocale } from '../texts/active_locale';
+import { activeLocale } from '../texts/active_locale';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin-locale';
