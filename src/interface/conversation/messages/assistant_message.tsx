@@ -6,6 +6,7 @@ import type { ChatMessage } from '../../messages/records/chat_message';
 import { useMessages } from '../../texts/message_formatter';
 import { KineticWorkIcon } from '../activity/kinetic_work_icon';
 import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
+import { useQuiet } from '../activity/use_quiet';
 import { AssistantItem, type ItemSurroundings } from './assistant_item';
 import { deriveBrowserHandoff } from './browser_handoff';
 import { BrowserHandoffCard } from './browser_handoff_card';
@@ -57,6 +58,7 @@ export function AssistantMessage(props: MessageViewProps) {
     }),
     [status, verdict, sessionId, memberPrefix, providerDisplayNames, onApprovalDecision, onOpenAddProject],
   );
+  const isQuiet = useQuiet(message);
   const isPureTool = isPureToolMessage(message, visibleParts, inDrawer);
   const isMemberInDrawer = isOfMember && inDrawer;
   return (
@@ -86,10 +88,6 @@ export function AssistantMessage(props: MessageViewProps) {
               onContextMenuCapture={openMenu}
             >
               <Narrative message={message} isLive={isLive} />
-              {isLive &&
-                items.length === 0 &&
-                !message.liveNarrative?.trim() &&
-                !run.suppressStreamingIndicator && <GeneratingPlaceholder message={message} />}
               {items.map((item, index) => {
                 const place = placeOfItem(item, { showsWords, hasError });
                 return (
@@ -104,6 +102,10 @@ export function AssistantMessage(props: MessageViewProps) {
                   )
                 );
               })}
+              {isLive &&
+                (items.length === 0 || isQuiet) &&
+                !message.liveNarrative?.trim() &&
+                !run.suppressStreamingIndicator && <GeneratingPlaceholder message={message} />}
               <Handoff parts={visibleParts} />
               {error && (
                 <TurnErrorCard error={error} hasCalls={parts.some(({ type }) => type === 'tool-call')} />

@@ -17,6 +17,7 @@ import { useMessages } from '../../texts/message_formatter';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
 import { isToolOnlyAssistantMessage } from '../../tool_cards/groups/part_groups';
 import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
+import { useQuiet } from '../activity/use_quiet';
 import type { MessageHandlers } from '../messages/message_props';
 import type { ChatVirtualizer } from './chat_virtualizer';
 import { useApprovalDecisions, useScrollContainer, useStableHandlers } from './flow_hooks';
@@ -162,7 +163,6 @@ function MessageList({
       </MessageRow>
     );
   };
-  const isWaiting = overtaken?.parts.length === 0;
   const spacerHeight = Math.max(bottomPadding, virtualizer.bottomSpacerHeight);
   return (
     <div
@@ -193,7 +193,7 @@ function MessageList({
         <div className="message-rows" style={{ paddingTop: totalSize }}>
           {[
             ...virtualItems.map(({ index, start }) => drawRow(index, start)),
-            drawRow(shown.length - 1, undefined, isWaiting && <PendingTurn turn={overtaken} />),
+            drawRow(shown.length - 1, undefined, overtaken && <PendingTurn turn={overtaken} />),
           ]}
         </div>
       </KeptFlags>
@@ -225,7 +225,10 @@ function describeEarlier(hidden: number, hasMore: boolean): string {
 /** Below the user's newest message: the turn before it is still running. */
 function PendingTurn({ turn }: { turn: ChatMessage }) {
   const { pendingPhase = 'generating', pendingToolName, pendingStartedAtUnixMs } = turn;
+
   const firstSeenAt = useRef(Date.now());
+  const isQuiet = useQuiet(turn);
+  if (turn.parts.length > 0 && !isQuiet) return null;
   return (
     <div className="message-pending" role="status">
       <TurnPendingIndicator
