@@ -1,6 +1,7 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../shared/api/sessions/types';
+import { scriptBridge } from '../data/testing/scripted_bridge';
 import { textSubmission } from './messages/outgoing_message';
 import { createSessionChat, type SessionChat } from './session_chat';
 
@@ -182,4 +183,20 @@ it('offers a message again that the host has refused', async () => {
   refusal = new Error('[SESSION_BUSY] running');
   await play(['send']);
   expect([outline(), running()]).toEqual([[`${asked} failed`], 'idle']);
+});
+
+it.each([
+  ['the turn goes on', () => {}, 'pending_approval'],
+  ['the daemon has died', () => chat.loseConnection(), 'canceled'],
+])('takes back a decision that the daemon never heard of, when %s', async (_what, meanwhile, state) => {
+  scriptBridge({
+    resolveApproval: async () => {
+      meanwhile();
+      throw new Error('offline');
+    },
+  });
+  await play(['send', ['turn_suspended_for_approval', tool]]);
+  await chat.decide({ callId: 'c', runId: '', decision: 'approved' });
+  const [call, approval] = chat.messages.get().at(-1)?.parts ?? [];
+  expect([call?.state, approval?.state, approval?.approvalDecision]).toEqual([state, state, null]);
 });

@@ -1,5 +1,9 @@
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
-import { applyApprovalDecision, submitApprovalDecision } from '../conversation/approvals/approval_decisions';
+import {
+  applyApprovalDecision,
+  submitApprovalDecision,
+  withdrawApprovalDecision,
+} from '../conversation/approvals/approval_decisions';
 import { toastError } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import type { ChatDraft } from './chat_draft';
@@ -52,6 +56,7 @@ export function createSessionChat(options: SessionChatOptions) {
         await submitApprovalDecision(decision);
       } catch (error) {
         toastError(error);
+        changeMessages(state, (messages) => withdrawApprovalDecision(messages, decision));
         await history.load();
       }
     },

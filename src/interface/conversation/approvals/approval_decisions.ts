@@ -38,7 +38,7 @@ export function applyApprovalDecision(
   return changeEach(messages, (message) => changePartsOf(message, decide));
 }
 
-/** The conversation as it was before a decision that the daemon has never heard of. */
+/** The conversation without a decision that the daemon has never heard of; in a turn that is over it has no use. */
 export function withdrawApprovalDecision(
   messages: readonly ChatMessage[],
   { callId, approvalId }: Pick<ApprovalDecision, 'callId' | 'approvalId'>,
@@ -47,9 +47,9 @@ export function withdrawApprovalDecision(
   return changeEach(messages, (message) => {
     const hasApproval = message.parts.some((part) => part.type === 'tool-approval' && isOfCall(part, ids));
     if (!hasApproval) return message;
+    const state = message.status === 'streaming' ? 'pending_approval' : 'canceled';
     return changePartsOf(message, (part) => {
       if (!isOfCall(part, ids)) return part;
-      const state = 'pending_approval';
       return part.type === 'tool-approval' ? { ...part, state, approvalDecision: null } : { ...part, state };
     });
   });
