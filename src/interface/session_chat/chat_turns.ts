@@ -22,7 +22,7 @@ import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
-import { ASK_AGAIN, describeFailure } from './messages/failed_turns';
+import { ASK_AGAIN, describeFailure, withoutOffer } from './messages/failed_turns';
 import { followOwnTurn, markStreamWatchdogInterrupted } from './messages/followed_turns';
 import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
@@ -184,7 +184,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       pendingStartedAtUnixMs: Date.now(),
     };
     state.request.set({ requestId, isInterrupted: false });
-    changeMessages(state, (messages) => [...messages, question, answer]);
+    changeMessages(state, (messages) => [...withoutOffer(messages), question, answer]);
     if (options.isWatched) watchdog.start(requestId);
     try {
       await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });

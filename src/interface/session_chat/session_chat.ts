@@ -40,12 +40,9 @@ export function createSessionChat(options: SessionChatOptions) {
     async retry(message: ChatMessage, draft: ChatDraft): Promise<void> {
       if (!options.isConnected.get()) return;
       const submission = submissionOfMessage(message);
-      changeMessages(state, (messages) =>
-        messages.flatMap((other) => {
-          if (other.id !== message.id) return other;
-          return message.failedReason ? [] : { ...other, failedReason: undefined };
-        }),
-      );
+      if (message.failedReason) {
+        changeMessages(state, (messages) => messages.filter(({ id }) => id !== message.id));
+      }
       await turns.send(submission, draft.sent(submission));
     },
 

@@ -1,6 +1,7 @@
 import type { StreamFailure } from '../../../shared/api/sessions/types';
 import { classifyAssistantError } from '../../messages/records/chat_errors';
 import type { ChatMessage } from '../../messages/records/chat_message';
+import { changeEach } from '../../messages/records/message_parts';
 import { formatMessage } from '../../texts/message_formatter';
 import { contentOf } from './live_messages';
 
@@ -8,6 +9,12 @@ type Failure = Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'
 
 /** The answer below tells what went wrong; the question only offers another try. */
 export const ASK_AGAIN: Failure = { failedReason: '' };
+
+/** The conversation goes on, and with it the offer is over. */
+export const withoutOffer = (messages: readonly ChatMessage[]): readonly ChatMessage[] =>
+  changeEach(messages, (message) =>
+    message.failedReason === ASK_AGAIN.failedReason ? { ...message, failedReason: undefined } : message,
+  );
 
 /** What a question says whose answer never came. */
 export function describeFailure(failure: string | StreamFailure, modelName: string | null): Failure {
