@@ -18,7 +18,12 @@ import type {
   ModelFallback,
   ModelGroup,
 } from '../../shared/api/category_settings';
-import type { ExtensionBundle, SkillDetail, SkillList } from '../../shared/api/extension_records';
+import type {
+  ExtensionBundle,
+  InstalledExtension,
+  SkillDetail,
+  SkillList,
+} from '../../shared/api/extension_records';
 import type { CatalogModel, CategoryModelCatalog, ModelIdentity } from '../../shared/api/model_records';
 import type { LinkedDirectory, Project } from '../../shared/api/project_records';
 import type {
@@ -254,6 +259,16 @@ const snapshot = record<CapabilitySnapshot>({
     'id',
   ),
 });
+const installedExtension = record<InstalledExtension>({
+  id: name,
+  name,
+  version: name,
+  description: required(text, null),
+  author: required(text, null),
+  loadedTools: required(texts, []),
+  loadedSkills: required(texts, []),
+  settings: required(anyRecord, null),
+});
 const bundle = record<ExtensionBundle>({
   bundleId: name,
   packageName: text,
@@ -400,6 +415,7 @@ export const answerOrders: { readonly [Name in keyof Table]?: Order<AnswerOf<Tab
   getSpaceCapabilities: record<SpaceCapabilitiesAnswer>({ snapshot }),
   listSkills: record<SkillList>({ skills: list(skill) }),
   getSkillDetail: record<SkillDetail>({ ...named, content: text }),
+  listInstalledExtensions: required(list(installedExtension, 'id'), []),
   listExtensionBundles: required(list(bundle, 'bundleId'), []),
 
   getUsageTimeseries: timeseries,

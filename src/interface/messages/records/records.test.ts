@@ -45,6 +45,19 @@ it.each([
   expect(formatChatErrorText(text, t)).toBe(shown);
 });
 
+it.each([
+  [
+    { error: 'StreamChat stream failed: HTTP 200 [unavailable] no model', explanation: 'no model' },
+    'no model',
+  ],
+  [{ error: 'x', code: 'MODEL_OUTPUT_LOOP', explanation: 'x' }, 'chat.modelOutputLoop'],
+  [{ error: 'read ECONNRESET', code: 'ECONNRESET' }, 'chat.streamWatchdogInterrupted'],
+  [{ error: 'ended', code: 'STREAM_UNFINISHED' }, 'chat.incompleteStreamError'],
+  [{ error: 'other' }, 'other'],
+])('words a stream that broke off with %j', (failure, shown) => {
+  expect(formatChatErrorText(failure, t)).toBe(shown);
+});
+
 it('offers the model settings for a model that cannot be had', () => {
   const rawError = 'No: [MODEL_NOT_FOUND]';
   expect(classifyAssistantError(rawError, ' ', t)).toEqual({
