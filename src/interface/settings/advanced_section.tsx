@@ -11,8 +11,14 @@ import { clearStorage } from './local_cache';
 import { SettingRow, SettingsCard } from './settings_card';
 
 const { useTexts } = createScreenTexts({
-  'zh-CN': { question: '未发送的草稿也会一并删除，且无法恢复。你创建的分组和排序会保留。' },
-  'en-US': { question: 'Unsent drafts are deleted, too, for good. Your groups and their order stay.' },
+  'zh-CN': {
+    title: '清理缓存和草稿？',
+    question: '未发送的草稿也会一并删除，且无法恢复。你创建的分组和排序会保留。',
+  },
+  'en-US': {
+    title: 'Clear the cache and all drafts?',
+    question: 'Unsent drafts are deleted, too, for good. Your groups and their order stay.',
+  },
 });
 
 function clearLocalCache(): void {
@@ -42,7 +48,7 @@ function CacheCard() {
       </SettingRow>
       <ConfirmDialog
         open={isAsking}
-        title={t('settings.space.cacheTitle')}
+        title={texts.title}
         question={texts.question}
         action={t('settings.space.clearCacheBtn')}
         testids={{ dialog: 'clear-cache-dialog', confirm: 'clear-cache-confirm' }}

@@ -1,14 +1,15 @@
 import { useStore } from '@nanostores/react';
-import type { TeamMember } from '../../../shared/api/team_records';
+import type { TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
 import { mergeClasses } from '../../design/merge_classes';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
+import { useFormats } from '../../texts/formats';
 import type { ProjectRailProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
 import { leadFirst } from '../settings/roster';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
-import { sessionLabel, stripNameFromTitle } from './rail_sessions';
+import { findMainSession, sessionLabel, stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 import { SessionRow } from './resource_section';
 
@@ -42,6 +43,8 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const faceOf = useMemberFaces({ experts });
   const { resourceKeyBySessionId } = controller.attribution();
   const members = leadFirst(team.members);
+  const { formatMoment } = useFormats();
+  useStore(groupLiveStore.paginationByOwner); // Tells which conversation is the present one.
   return (
     <RailSection label={texts.members} testid="team-agents-section">
       {members.length === 0 && <p className="px-item-gap text-muted-foreground text-xs">{texts.noMembers}</p>}
@@ -49,8 +52,16 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const { agentId = '', isLead = false, title = '' } = member;
         const { name, avatar, isExecuting } = faceOf(member);
         const sessions = lists.get(agentId) ?? [];
+        const current = findMainSession(
+          sessions,
+          groupLiveStore.activeSessionIdFor(isLead ? PRINCIPAL : member.id),
+        );
+        const isEarlier = (session: TeamAgentSession) =>
+          session.role === 'main' && session !== current && session.hasMessages !== false;
         const topics = sessions.filter(
-          ({ role, sessionId }) => role === 'topic' && !resourceKeyBySessionId.has(sessionId),
+          (session) =>
+            isEarlier(session) ||
+            (session.role === 'topic' && !resourceKeyBySessionId.has(session.sessionId)),
         );
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
         const isExpanded = expandedMembers.has(agentId) && topics.length > 0;
@@ -102,7 +113,11 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                     controller={controller}
                     session={session}
                     member={member}
-                    label={sessionLabel(session)}
+                    label={
+                      isEarlier(session)
+                        ? texts.earlierSession(formatMoment(session.updatedAtUnixMs))
+                        : sessionLabel(session)
+                    }
                     tip={
                       session.fileScope?.length ? texts.writeLock(session.fileScope.join(', ')) : undefined
                     }

@@ -70,8 +70,9 @@ export function BrowserRelayCard() {
   const { busyParts, config } = useStore(settings.state);
   // A relay that nobody has set up has no errors, whatever the daemon says of it.
   const isUnused = config?.lastExportedAt === null && told.connectedBrowsers.length === 0;
-  const status: BrowserRelayStatus =
-    isUnused && told.state === 'error' ? { ...told, state: 'offline', lastError: null } : told;
+  const status: BrowserRelayStatus = isUnused
+    ? { ...told, state: told.state === 'error' ? 'offline' : told.state, lastError: null }
+    : told;
   const isLoading = busyParts.includes('status');
   return (
     <SettingsCard
