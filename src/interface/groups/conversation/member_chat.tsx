@@ -20,6 +20,7 @@ import { useWorkTexts } from '../work_texts';
 import { LeadComposer } from './lead_composer';
 import { createLeadComposing } from './lead_composing';
 import { EmptyConversation, MessageList } from './member_chat_messages';
+import { ReadOnlyFoot } from './read_only_foot';
 import './member_chat.css';
 
 const INSPECT_EVENT = 'tessarin:inspect-principal-session';
@@ -126,14 +127,7 @@ function MemberConversation({ memberId, spaceId, onOpenLeadChat }: MemberConvers
         spaceId={spaceId}
         userSenderLabel={texts.leadAsSender(lead?.name || texts.lead)}
         hint={texts.noMemberConversation}
-        composer={
-          <p className="member-chat-foot" data-testid="member-chat-read-only">
-            {texts.memberHint}
-            <Button variant="outline" size="xs" onClick={onOpenLeadChat}>
-              {texts.writeToLead}
-            </Button>
-          </p>
-        }
+        composer={<ReadOnlyFoot onOpenLeadChat={onOpenLeadChat} />}
       />
     </>
   );

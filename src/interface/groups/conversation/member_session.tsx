@@ -21,6 +21,7 @@ import { useMessages } from '../../texts/message_formatter';
 import type { MemberSessionProps } from '../rail/conversation_panels';
 import { useWorkTexts } from '../work_texts';
 import { findMemberOf, mainSessionPlaceholderId } from '../work_view';
+import { ReadOnlyFoot } from './read_only_foot';
 import { createSessionInspector, type SessionInspector } from './session_inspector';
 import './member_chat.css';
 
@@ -79,6 +80,7 @@ export function MemberSession(props: MemberSessionProps) {
       ) : (
         <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
       )}
+      {!member?.isLead && <ReadOnlyFoot onOpenLeadChat={onBackToChannel} />}
     </section>
   );
 }

@@ -52,12 +52,12 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const { agentId = '', isLead = false, title = '' } = member;
         const { name, avatar, isExecuting } = faceOf(member);
         const sessions = lists.get(agentId) ?? [];
-        const current = findMainSession(
-          sessions,
-          groupLiveStore.activeSessionIdFor(isLead ? PRINCIPAL : member.id),
-        );
-        const isEarlier = (session: TeamAgentSession) =>
-          session.role === 'main' && session !== current && session.hasMessages !== false;
+        // A conversation that has just begun may not be listed yet.
+        const currentId =
+          groupLiveStore.activeSessionIdFor(isLead ? PRINCIPAL : member.id) ??
+          findMainSession(sessions)?.sessionId;
+        const isEarlier = ({ role, sessionId, hasMessages }: TeamAgentSession) =>
+          role === 'main' && sessionId !== currentId && hasMessages !== false;
         const topics = sessions.filter(
           (session) =>
             isEarlier(session) ||
