@@ -67,7 +67,7 @@ const english: AnalyticsTexts = {
   tabStrip: 'Analytics',
   subtitle: 'Model calls, context, cache hits and the success of tools',
   dapp: 'Application',
-  daemon: 'Core service',
+  daemon: 'Daemon',
 
   range: 'Time range',
   presets: {
@@ -99,7 +99,7 @@ const english: AnalyticsTexts = {
     outcome: 'Status',
   },
   categories: { text: 'Text', image: 'Image', video: 'Video', audio: 'Speech', music: 'Music' },
-  outcomes: { success: 'Succeeded', error: 'Failed', cancelled: 'Cancelled' },
+  outcomes: { success: 'Succeeded', error: 'Failed', cancelled: 'Canceled' },
 
   unavailable: 'Usage figures are unavailable right now',
   readFailed: 'The usage figures couldn’t be read',

@@ -38,6 +38,7 @@ export interface ModelPickerProps {
   multiple?: boolean;
   disabled?: boolean;
   searchPlaceholder?: string;
+  /** For when there is nothing to choose from. */
   emptyText?: string;
   compactHeight?: boolean;
   className?: string;
@@ -296,6 +297,10 @@ export function ModelPicker({
   const rows = useGrowingList(shown, `${active.key} ${search}`);
   const isSearching = search.trim() !== '';
   const isFiltered = isSearching || active !== all || isOnlySelected;
+  const describeEmptyList = () => {
+    if (isOnlySelected && value.length === 0) return texts.noneSelected;
+    return unique.length === 0 ? (emptyText ?? texts.noModels) : texts.noMatch;
+  };
   const hasControls = multiple && showSelectionControls;
   const selectedShown = shown.filter(({ id }) => value.includes(id)).length;
   const levels =
@@ -429,7 +434,7 @@ export function ModelPicker({
             data-testid="model-picker-empty"
             className="flex-1 p-card-compact text-center text-muted-foreground"
           >
-            {isOnlySelected && value.length === 0 ? texts.noneSelected : (emptyText ?? texts.noMatch)}
+            {describeEmptyList()}
           </p>
         )}
         {showThinkingEffort && !multiple && levels.length > 0 && (

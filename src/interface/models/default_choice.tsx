@@ -50,7 +50,6 @@ export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
         options={all}
         value={describeValue()}
         searchPlaceholder={texts.searchDefaults}
-        emptyText={texts.noMatch}
         onPick={({ id }) => pick(id)}
         trigger={({ props }) => (
           <Button

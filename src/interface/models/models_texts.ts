@@ -12,7 +12,6 @@ const chinese = {
   searchPrimary: '搜索首选模型…',
   searchMember: '搜索要添加的模型…',
   searchModels: '搜索模型…',
-  noMatch: '没有匹配的模型',
   noPrimary: '没有可选模型',
   noMember: '没有可添加的模型',
   availableHint: (count: number) =>
@@ -57,7 +56,6 @@ const english: ModelsTexts = {
   searchPrimary: 'Search models…',
   searchMember: 'Search models to add…',
   searchModels: 'Search models…',
-  noMatch: 'No matching models',
   noPrimary: 'No models to choose from',
   noMember: 'No models to add',
   availableHint: (count) =>

@@ -20,7 +20,7 @@ interface PickerPopoverProps<Option extends ModelPickerOption> {
   onPick: (option: Option) => void;
   align?: 'start' | 'end';
   searchPlaceholder: string;
-  emptyText: string;
+  emptyText?: string;
 }
 
 /** A button that opens the list of models and closes it with the choice. */

@@ -32,7 +32,7 @@ export function normalizeAgentGroups(value: unknown): AgentGroup[] {
       id,
       name: isNonBlankText(item.name)
         ? item.name.trim()
-        : inLocale({ zh: `分组 ${index + 1}`, en: `Group ${index + 1}` }),
+        : inLocale({ zh: `分组 ${index + 1}`, en: `Folder ${index + 1}` }),
       order: typeof item.order === 'number' && Number.isFinite(item.order) ? item.order : index,
       agentIds,
     });

@@ -117,7 +117,9 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
             {texts.loading}
           </p>
         )}
-        {!isLoading && shown.length === 0 && <p>{texts.none}</p>}
+        {!isLoading && shown.length === 0 && (
+          <p>{memories.some((memory) => memory.tier === tier) ? texts.noMatch : texts.none}</p>
+        )}
         {shown.map((memory) => (
           <MemoryCard
             key={memory.id}

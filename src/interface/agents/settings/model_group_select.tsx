@@ -48,7 +48,6 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
           multiple={false}
           showThinkingEffort={false}
           searchPlaceholder={texts.searchModels}
-          emptyText={texts.noModels}
           onChange={([id]) => {
             onChange(id);
             setIsOpen(false);

@@ -76,7 +76,7 @@ const english: ModelsTexts = {
   inputAndOutput: (input, output) => `${input} in · ${output} out`,
   calls: (count) => count,
   callOutcomes: (succeeded, failed) => `${succeeded} succeeded · ${failed} failed`,
-  cancelled: (count) => ` · ${count} cancelled`,
+  cancelled: (count) => ` · ${count} canceled`,
   details: (text) => ` (${text})`,
   readingTrend: 'Reading the usage…',
   noTrend: 'No tokens were used in this time',

@@ -170,7 +170,7 @@ const english: Readonly<typeof chinese> = {
 
   readingFile: (name) => `Reading ${name}…`,
   noPreview: 'The file can’t be shown',
-  retry: 'Try again',
+  retry: 'Retry',
   pdfTooLarge: 'PDFs over 10 MiB aren’t shown here. Open it from its folder.',
   textTooLarge: 'Texts over 1 MiB aren’t shown here. Open it from its folder.',
   unsupported: 'This kind of file can’t be shown here. Open it from its folder.',

@@ -113,16 +113,16 @@ const english: KnowledgeTexts = {
   runStates: { created: 'Written', updated: 'Updated', skipped: 'Skipped', failed: 'Failed' },
   view: 'Show',
   loadingDoc: 'Reading the document…',
-  retry: 'Try again',
+  retry: 'Retry',
   emptyTitle: 'Write down what the group knows',
   emptyText:
     'Keep house rules, procedures and reference material in one place. Members read them when they plan, and finished goals add to them. Every version is kept.',
   createFirst: 'Write the first procedure',
 
   kinds: { sop: 'Procedure', charter: 'House rules', reference: 'Reference' },
-  kindBadges: { sop: 'Procedure', charter: 'Rules', reference: 'Reference' },
+  kindBadges: { sop: 'Procedure', charter: 'House rules', reference: 'Reference' },
   loadModes: { on_demand: 'When needed', always: 'Always' },
-  loadBadges: { on_demand: 'On demand', always: 'Always' },
+  loadBadges: { on_demand: 'When needed', always: 'Always' },
   loadHints: {
     on_demand: 'Members see its summary, and read the whole text when it applies.',
     always: 'Goes into every conversation of the group. All such documents together may have 16 KiB.',

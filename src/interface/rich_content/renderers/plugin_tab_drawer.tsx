@@ -119,7 +119,7 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
     window: inLocale({ zh: '在独立窗口打开', en: 'Open in a window' }),
     size: maximized
       ? inLocale({ zh: '还原宽度', en: 'Restore the width' })
-      : inLocale({ zh: '最大化', en: 'Maximise' }),
+      : inLocale({ zh: '最大化', en: 'Maximize' }),
     close: inLocale({ zh: '关闭抽屉', en: 'Close the drawer' }),
   };
   const button = { variant: 'ghost', size: 'icon-sm' } as const;

@@ -10,7 +10,7 @@ import { useMessages } from '../../texts/message_formatter';
 import { readBlob } from './acquire_resource';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 
-export const revealLabel = () => inLocale({ zh: '在文件管理器中打开', en: 'Show in the file manager' });
+export const revealLabel = () => inLocale({ zh: '在文件管理器中打开', en: 'Show in folder' });
 
 export async function revealFile(location: Parameters<typeof openFileInManager>[0]): Promise<void> {
   if (await openFileInManager(location)) return;

@@ -10,7 +10,7 @@ import { findExportFolder, type RelaySettings } from './relay_settings';
 /** Only a Mac has a Finder. */
 const { useTexts: useRevealLabel } = createScreenTexts({
   'zh-CN': '在文件夹中显示',
-  'en-US': 'Show in Folder',
+  'en-US': 'Show in folder',
 });
 
 /** Puts the relay extension where the user's browser can load it from. */

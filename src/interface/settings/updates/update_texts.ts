@@ -13,12 +13,12 @@ const chinese = {
 
 const english: typeof chinese = {
   startupHint: 'Goes with the regular checks.',
-  checking: 'Checking for updates via official update source...',
-  downloading: 'Downloading update package via official source...',
+  checking: 'Checking for updates via official update source…',
+  downloading: 'Downloading update package via official source…',
   installNow: 'Restart to finish updating',
-  installing: 'Restarting and installing the update...',
+  installing: 'Restarting and installing the update…',
   delta: (size) => `⚡ Small update (${size ? `only ${size}, ` : ''}over 90% less than the full package)`,
-  downloadingDelta: (size) => `⚡ Downloading the changed parts${size ? ` (only ${size})` : ''}...`,
+  downloadingDelta: (size) => `⚡ Downloading the changed parts${size ? ` (only ${size})` : ''}…`,
 };
 
 export const { useTexts: useUpdateTexts } = createScreenTexts<typeof chinese>({

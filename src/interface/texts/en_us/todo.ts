@@ -4,7 +4,7 @@ export const todo: typeof reference = {
   title: 'Session to-dos',
   empty: 'No to-dos yet',
   count: '{{count}} items',
-  toggle: 'TODO',
+  toggle: 'To-dos',
   statusPending: 'To do',
   statusInProgress: 'In progress',
   statusCompleted: 'Completed',

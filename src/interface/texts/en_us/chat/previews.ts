@@ -1,7 +1,7 @@
 import type { previews as reference } from '../../zh_cn/chat/previews';
 
 export const previews: typeof reference = {
-  filePreview: 'File Preview',
+  filePreview: 'File preview',
   filePreviewTooLarge: 'File too large',
   filePreviewTooLargeDesc: 'Files over 512 KB can’t be previewed',
   filePreviewBinary: 'This file can’t be previewed',
