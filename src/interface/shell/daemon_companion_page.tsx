@@ -1,9 +1,10 @@
 import { useStore } from '@nanostores/react';
-import { RefreshCw, Server, SlidersHorizontal, Wifi } from 'lucide-react';
+import { RefreshCw, RotateCw, Server, SlidersHorizontal, Wifi } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { isDesktopBridgeAvailable } from '../data/bridge_access';
 import { getMobileCompanionStatus } from '../data/companion_operations';
+import { getDaemonInfo, restartDaemon } from '../data/daemon_status';
 import { Badge, type BadgeProps } from '../design/badge';
 import { Button } from '../design/button';
 import { Card, CardHeader, CardHeading, CardTitle } from '../design/card';
@@ -38,6 +39,12 @@ const BADGES = {
     variant: 'destructive',
     dot: 'bg-destructive',
     textKey: 'daemonCompanion.stateError',
+  },
+  silent: {
+    id: 'error',
+    variant: 'destructive',
+    dot: 'bg-destructive',
+    textKey: 'daemonCompanion.stateSilent',
   },
   disconnected: {
     id: 'disconnected',
@@ -78,12 +85,18 @@ export function DaemonCompanionPage() {
       daemonStatus,
       refreshDaemonStatus,
       ensureDaemonStatus,
+      getDaemonInfo,
+      restartDaemon,
       getCompanionStatus: isDesktopBridgeAvailable() ? getMobileCompanionStatus : null,
     }),
   );
   const isChecking = useStore(daemonCheck.isChecking);
   const companion = useStore(daemonCheck.companion);
-  const badge = pickBadge(status, useStore(daemonCheck.hasFailed));
+  const isSilent = useStore(daemonCheck.isSilent);
+  const isRestarting = useStore(daemonCheck.isRestarting);
+  const hasFailed = useStore(daemonCheck.hasFailed);
+  const badge = isSilent ? BADGES.silent : pickBadge(status, hasFailed);
+  const problem = isSilent ? formatMessage('daemonCompanion.silentHint') : status?.error;
   useEffect(() => daemonCheck.start(), [daemonCheck]);
 
   const info = status?.daemonInfo;
@@ -137,13 +150,26 @@ export function DaemonCompanionPage() {
             </Button>
           </div>
         </div>
-        {badge.id === 'error' && status?.error && (
-          <p
-            role="alert"
-            className="select-text whitespace-pre-line break-words border-border-subtle border-t bg-destructive/wash px-panel py-card-compact text-destructive-text text-sm"
-          >
-            {status.error}
-          </p>
+        {(badge.id === 'error' || isRestarting) && (
+          <div className="flex flex-wrap items-center justify-between gap-card-gap border-border-subtle border-t bg-destructive/wash px-panel py-card-compact">
+            <p
+              role="alert"
+              className="min-w-0 flex-1 select-text whitespace-pre-line break-words text-destructive-text text-sm"
+            >
+              {problem}
+            </p>
+            <Button
+              testid="restart-daemon-btn"
+              variant="outline"
+              size="sm"
+              radius="lg"
+              disabled={isRestarting}
+              onClick={daemonCheck.restart}
+            >
+              <RotateCw aria-hidden className={isRestarting ? 'animate-spin' : undefined} />
+              {formatMessage(isRestarting ? 'daemonCompanion.restarting' : 'daemonCompanion.restart')}
+            </Button>
+          </div>
         )}
       </Card>
 

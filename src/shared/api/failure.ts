@@ -17,6 +17,8 @@ export interface FailureDetails {
 export const hostFailures = {
   /** There is no link to the daemon. */
   notConnected: 'DAEMON_NOT_CONNECTED',
+  /** The daemon runs, but has let the time for its answer go by. */
+  notAnswering: 'DAEMON_NOT_ANSWERING',
   /** A stream ended because its link, its daemon or its window has gone. */
   connectionLost: 'CONNECTION_LOST',
   /** The page runs outside the desktop, or in an older one. */

@@ -9,6 +9,8 @@ interface PostRequest {
   url: string;
   headers: OutgoingHttpHeaders;
   body: string | Buffer;
+  /** Ends the request and its answer. */
+  signal?: AbortSignal;
 }
 
 interface ConnectStreamRequest extends PostRequest {
@@ -25,8 +27,8 @@ export const isSuccess = ({ statusCode = 0 }: IncomingMessage) => statusCode >= 
 
 const toError = (value: unknown) => (value instanceof Error ? value : new Error(String(value)));
 
-function post({ url, headers }: PostRequest) {
-  return (url.startsWith('https:') ? requestHttps : requestHttp)(url, { method: 'POST', headers });
+function post({ url, headers, signal }: PostRequest) {
+  return (url.startsWith('https:') ? requestHttps : requestHttp)(url, { method: 'POST', headers, signal });
 }
 
 /** Answers at the response's head, however long that takes. */

@@ -146,6 +146,16 @@ test('a call sends its record with the token of the moment and fails with the da
   ]);
 });
 
+test('a call with a limit doesn’t wait for a daemon that hangs, before or in its answer', async () => {
+  const call = () => channel.invoke('StopChatAsync', { sessionId: 's' }, 100);
+  answer = () => {};
+  await expect(call()).rejects.toMatchObject({ code: 'DAEMON_NOT_ANSWERING' });
+  answer = (response) => response.writeHead(200).write('{');
+  await expect(call()).rejects.toMatchObject({ code: 'DAEMON_NOT_ANSWERING' });
+  answer = (response) => response.end('{"stopped":true}');
+  expect(await call()).toMatchObject({ stopped: true });
+});
+
 test('a started channel hands on the daemon’s events under the host’s names', async () => {
   const events = [
     { event: 'connected', data: {} },

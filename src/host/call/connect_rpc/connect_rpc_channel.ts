@@ -1,6 +1,8 @@
 import type { OutgoingHttpHeaders } from 'node:http';
+import { Failure, hostFailures } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
 import { type HttpExchange, logHttpExchange, newRequestId } from '../../common/logger';
+import { daemonTexts } from '../../common/texts/daemon_texts';
 import { type ConnectFrame, END_STREAM_FLAG, encodeEnvelope } from './connect_envelope';
 import { isSuccess, readText, sendConnectRequest, startConnectStreamRequest } from './connect_request';
 import { ConnectRpcError } from './connect_rpc_error';
@@ -19,6 +21,8 @@ import { mapRpcResult } from './rpc_result';
 const SERVICE = 'tessarin.v1.hostservice';
 const EVENT_STREAM_NAME = 'StreamEvents';
 const SLOW_CALL_MS = 1000;
+/** Longer than for other prompt answers: a daemon that has just started has much to do. */
+const START_LIMIT_MS = 15_000;
 const MAX_LOGGED_DETAIL_LENGTH = 300;
 
 /** One connection's link to the daemon: single calls, server streams and the daemon's own events. */
@@ -68,7 +72,22 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
     this.eventStream.close();
   }
 
-  async invoke(methodName: string, argument?: unknown): Promise<unknown> {
+  async invoke(methodName: string, argument?: unknown, limitMs?: number): Promise<unknown> {
+    if (limitMs === undefined) return this.call(methodName, argument);
+    const signal = AbortSignal.timeout(limitMs);
+    try {
+      return await this.call(methodName, argument, signal);
+    } catch (error) {
+      if (!signal.aborted) throw error;
+      const message = `${methodName}: the daemon has not answered within ${limitMs} ms.`;
+      throw new Failure(message, {
+        code: hostFailures.notAnswering,
+        explanation: daemonTexts().notAnswering,
+      });
+    }
+  }
+
+  private async call(methodName: string, argument: unknown, signal?: AbortSignal): Promise<unknown> {
     const rpcName = rpcNameOf(methodName);
     const url = this.urlOf(rpcName);
     const requestId = newRequestId('rpc');
@@ -82,6 +101,7 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
       url,
       headers: { ...this.headers('application/json'), 'x-request-id': requestId },
       body: JSON.stringify(requestBody(rpcName, argument)),
+      signal,
     }).catch((error: Error) => {
       logExchange({ error: error.message });
       throw error;
@@ -114,7 +134,7 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
   }
 
   private probe(): Promise<unknown> {
-    return this.invoke('GetDaemonInfoAsync');
+    return this.invoke('GetDaemonInfoAsync', undefined, START_LIMIT_MS);
   }
 
   private openCallStream(

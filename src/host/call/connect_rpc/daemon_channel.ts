@@ -18,8 +18,12 @@ export interface StreamSubscription {
 }
 
 /** What handlers need of the channel to the daemon; method names are the host's, ending in `Async`. */
+/** For calls to which a living daemon answers at once: whoever waits longer should hear that it hangs. */
+export const PROMPT_ANSWER_MS = 5000;
+
 export interface DaemonChannel {
-  invoke(methodName: string, argument?: unknown): Promise<unknown>;
+  /** Waits for the answer as long as the daemon takes, or for the time that is given. */
+  invoke(methodName: string, argument?: unknown, limitMs?: number): Promise<unknown>;
   openStream(
     methodName: string,
     argument: unknown,

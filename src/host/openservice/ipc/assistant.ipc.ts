@@ -9,6 +9,7 @@ import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_re
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { requestTexts } from '../../common/texts/request_texts';
 import type { ActiveStreamRecord } from '../../domainservice/stream/active_stream_record';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
@@ -83,10 +84,12 @@ export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: Daemon
       const record = findStream(binding, given);
       const requestId = given.requestId || record?.requestId;
       if (!requestId) throw new Error('Invalid StopAssistantChatInput');
-      const sessionId = await ownedAssistantSession(binding, given.sessionId || record?.sessionId);
+      // The session of a running chat was found to be the assistant's when the chat began.
+      const sessionId = record?.sessionId ?? (await ownedAssistantSession(binding, given.sessionId));
 
       const stopTurn = async () => {
-        const { success } = recordOf(await call(binding, 'StopChatAsync', { sessionId }));
+        const channel = await rpc.requireHub(binding);
+        const { success } = recordOf(await channel.invoke('StopChatAsync', { sessionId }, PROMPT_ANSWER_MS));
         return success === true ? 'stopped' : 'not_found';
       };
       const outcome = record

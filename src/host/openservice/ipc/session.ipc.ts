@@ -8,6 +8,7 @@ import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_re
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';
@@ -77,8 +78,10 @@ export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
 
   gate.handle(sessionBridge.stopChat, async (binding, requestId) => {
     if (typeof requestId !== 'string') return;
-    const stopTurn = async (target: { sessionId: string; projectId?: string; requestId?: string }) =>
-      recordOf(await (await binding.connection.ensureConnected()).invoke('StopChatAsync', target));
+    const stopTurn = async (target: { sessionId: string; projectId?: string; requestId?: string }) => {
+      const channel = await binding.connection.ensureConnected();
+      return recordOf(await channel.invoke('StopChatAsync', target, PROMPT_ANSWER_MS));
+    };
 
     const record = binding.activeChatStreams.get(requestId);
     if (record) {

@@ -6,6 +6,11 @@ export const daemonCompanion: typeof reference = {
   statusTitle: 'Status',
   stateConnected: 'Daemon is running',
   stateConnecting: 'Connecting to the daemon…',
+  stateSilent: 'Daemon doesn’t answer',
+  silentHint:
+    'The connection stands, but the daemon no longer answers. A restart ends the tasks that are running.',
+  restart: 'Restart the daemon',
+  restarting: 'Restarting…',
   stateError: 'Daemon connection failed',
   checking: 'Checking…',
   connectionInfoTitle: 'Connection',
