@@ -20,7 +20,7 @@ export function ArmedButton({ label, children, onConfirm, onBlur, ...rest }: Arm
       type="button"
       aria-label={children && !isArmed ? label : undefined}
       title={children && !isArmed ? label : undefined}
-      variant={isArmed ? 'destructive' : 'destructive-ghost'}
+      variant={isArmed ? 'destructive' : children ? 'ghost' : 'destructive-ghost'}
       onBlur={(event) => {
         setArmed(false);
         onBlur?.(event);
