@@ -5,6 +5,7 @@ import './shell/shell.css';
 import { createBrowserRelayClient } from './data/browser_relay_client';
 import { setBrowserRelayTransport } from './data/browser_relay_operations';
 import { installRichContent } from './install_rich_content';
+import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
@@ -33,4 +34,5 @@ flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
 // The last words are written before a reload and a quit.
 window.addEventListener('pagehide', composerDraftStore.save);
 userPreferences.start();
+startUpdateNews();
 requestIdleCallback(() => cleanupSessionStorageReferences());

@@ -1,4 +1,5 @@
 import {
+  onAppUpdateApplied,
   onAppUpdateAvailable,
   onAppUpdateDownloaded,
   onAppUpdateDownloadProgress,
@@ -77,6 +78,7 @@ export const bridgeEventChannels = {
   ),
   appUpdateStartupResult: createBridgeEventChannel('appUpdateStartupResult', onAppUpdateStartupResult),
   appUpdateDownloaded: createBridgeEventChannel('appUpdateDownloaded', onAppUpdateDownloaded),
+  appUpdateApplied: createBridgeEventChannel('appUpdateApplied', onAppUpdateApplied),
   appUpdateAvailable: createBridgeEventChannel('appUpdateAvailable', onAppUpdateAvailable),
   chatStreamEvent: createBridgeEventChannel('chatStreamEvent', onChatStreamEvent),
   assistantChatStreamEvent: createBridgeEventChannel('assistantChatStreamEvent', onAssistantChatStreamEvent),

@@ -61,9 +61,9 @@ export interface AppUpdateDownloadProgress {
 
 /** The changed parts lie ready. */
 export interface AppUpdateDownloadedEvent {
-  version?: string;
-  mode?: 'delta';
-  stagingDir?: string;
+  version: string;
+  mode: 'delta';
+  stagingDir: string;
 }
 
 export interface AppUpdateAvailableEvent extends AppUpdateRoute {

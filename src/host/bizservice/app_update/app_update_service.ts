@@ -12,6 +12,7 @@ import type {
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
 import { messageOf } from '../../../shared/api/failure';
+import { OFFICIAL_UPDATE_BASE_URL } from '../../../shared/api/update_source';
 import { resolveDaemonExecutable } from '../../call/daemon_proc/daemon_path_resolver';
 import {
   type InstalledApp,
@@ -22,7 +23,6 @@ import { digestFile } from '../../call/install/file_digest';
 import { resolveActiveRuntimeRenderer } from '../../call/install/runtime_renderer';
 import type { UserPrefsStorage } from '../../call/storage/user_prefs_storage';
 import { pickClientVersion } from '../../common/client_version';
-import { OFFICIAL_UPDATE_BASE_URL } from '../../common/constants/app_constants';
 import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import { checkForDelta, type DeltaUpdate } from './delta_check';
@@ -32,6 +32,7 @@ import { DamagedComponentError, stageDelta } from './delta_staging';
 import { checkForClientUpdate } from './package_check';
 import { downloadAndVerify, failedDownload } from './package_download';
 import { applyAppUpdatePrefsPatch, parseAppUpdatePrefs } from './update_prefs';
+import { describeRequestFailure } from './update_request';
 
 interface AppUpdateServiceOptions {
   app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch' | 'quit'>;
@@ -78,9 +79,11 @@ export class AppUpdateService {
     };
   }
 
+  /** With the address that updates come from, which no preference changes. */
   getPrefs(): AppUpdatePrefs {
     const prefs = parseAppUpdatePrefs(this.options.storage.read());
-    return { ...prefs, baseUrl: OFFICIAL_UPDATE_BASE_URL };
+    const named = this.environment.TESSARIN_UPDATE_BASE_URL?.trim();
+    return { ...prefs, baseUrl: (named || OFFICIAL_UPDATE_BASE_URL).replace(/\/+$/, '') };
   }
 
   /** Answers the preferences as they are stored now. */
@@ -91,24 +94,23 @@ export class AppUpdateService {
   }
 
   async check(): Promise<AppUpdateCheckResult> {
-    const { channel } = this.getPrefs();
-    const baseUrl = (this.environment.TESSARIN_UPDATE_BASE_URL?.trim() || OFFICIAL_UPDATE_BASE_URL).replace(
-      /\/+$/,
-      '',
-    );
+    const { channel, baseUrl } = this.getPrefs();
     const source = { baseUrl, channel, client: this.getClientInfo() };
     const build = readBundledBuildMeta(this.options.app);
     const readLocalDigest = (type: ComponentType) => this.readLocalDigest(type);
     const finding = baseUrl ? await checkForDelta({ ...source, build, readLocalDigest }) : undefined;
     const result = finding?.result ?? (await checkForClientUpdate(source));
     this.lastCheckResult = result;
-    if (finding && result.status === 'available' && result.remoteVersion) {
-      this.pending = finding.delta;
+    if (result.status === 'available' && result.remoteVersion) {
+      const delta = finding?.delta;
+      this.pending = delta;
+      // What an earlier check found would bring another version than the one on offer.
+      if (!isDeepStrictEqual(this.staged?.delta, delta)) this.staged = undefined;
       const { mode, deltaSize, deltaComponents, restartRequired, applyStrategy } = result;
       this.broadcast(pushesBridge.onAppUpdateAvailable, {
         version: result.remoteVersion,
         mode,
-        ...(finding.delta && { deltaSize, deltaComponents }),
+        ...(delta && { deltaSize, deltaComponents }),
         restartRequired,
         applyStrategy,
         releaseDate: result.publishedAt ?? undefined,
@@ -123,6 +125,9 @@ export class AppUpdateService {
       this.pending ? this.downloadDelta(this.pending) : this.downloadPackage()
     ).finally(() => {
       this.runningDownload = undefined;
+      // Windows that only look on would show the last progress for ever.
+      const progress = { bytesDownloaded: 0, totalBytes: 0, percent: 0 };
+      this.broadcast(pushesBridge.onAppUpdateDownloadProgress, progress);
     });
     return this.runningDownload;
   }
@@ -198,21 +203,31 @@ export class AppUpdateService {
 
   private async downloadDelta(delta: DeltaUpdate): Promise<AppUpdateDownloadResult> {
     const folder = join(this.options.dataDir, 'update-staging', delta.version);
-    const done = { status: 'ok', filePath: folder, sha256: null, revealed: false } as const;
-    if (isDeepStrictEqual(this.staged?.delta, delta))
-      return { ...done, bytes: 0, errorCode: null, errorMessage: null };
-    try {
-      const bytes = await stageDelta(delta, folder, (progress) =>
-        this.broadcast(pushesBridge.onAppUpdateDownloadProgress, progress),
-      );
+    let bytes = 0;
+    if (!isDeepStrictEqual(this.staged?.delta, delta)) {
+      try {
+        bytes = await stageDelta(delta, folder, (progress) =>
+          this.broadcast(pushesBridge.onAppUpdateDownloadProgress, progress),
+        );
+      } catch (error) {
+        return error instanceof DamagedComponentError
+          ? failedDownload('checksum-mismatch', error.message)
+          : failedDownload('network', updateTexts().downloadFailed(describeRequestFailure(error)));
+      }
       this.staged = { delta, folder };
-      const { version } = delta;
-      this.broadcast(pushesBridge.onAppUpdateDownloaded, { version, mode: 'delta', stagingDir: folder });
-      return { ...done, bytes, errorCode: null, errorMessage: null };
-    } catch (error) {
-      const code = error instanceof DamagedComponentError ? 'checksum-mismatch' : 'network';
-      return failedDownload(code, messageOf(error));
     }
+    // Also when nothing was left to fetch: the window that asks may be younger than the download.
+    const { version } = delta;
+    this.broadcast(pushesBridge.onAppUpdateDownloaded, { version, mode: 'delta', stagingDir: folder });
+    return {
+      status: 'ok',
+      filePath: folder,
+      sha256: null,
+      bytes,
+      revealed: false,
+      errorCode: null,
+      errorMessage: null,
+    };
   }
 
   private async downloadPackage(): Promise<AppUpdateDownloadResult> {

@@ -35,6 +35,7 @@ interface DeltaSource extends UpdateSource {
 /** Asks for the parts that changed. Answers nothing when the server can't tell, so that a caller asks otherwise. */
 export async function checkForDelta(source: DeltaSource): Promise<DeltaFinding | undefined> {
   const manifestUrl = `${source.baseUrl}/client/latest-delta.json`;
+  if (!parseSemver(source.client.version)) return undefined;
   try {
     const { status, text } = await httpGetText(manifestUrl, {
       idleLimitMs: DELTA_MANIFEST_TIMEOUT_MS,
@@ -58,7 +59,7 @@ async function judgeManifest(
     remoteVersion: manifest.version,
     channel,
     manifestUrl,
-    publishedAt: manifest.releaseDate ?? new Date().toISOString(),
+    publishedAt: manifest.releaseDate ?? null,
     notes: null,
     artifact: null,
     errorCode: null,

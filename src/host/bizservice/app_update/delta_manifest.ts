@@ -1,5 +1,6 @@
 import type { AppUpdateApplyStrategy, AppUpdateCheckResult } from '../../../shared/api/app_update_records';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { parseSemver } from '../../common/semver';
 
 /** A part of the client that can be replaced by itself. */
 export type ComponentType = 'renderer' | 'asar' | 'daemon';
@@ -62,7 +63,8 @@ function readComponent(components: JsonRecord, type: ComponentType): DeltaUpdate
 
 /** Fails when the value is nothing that a client could update itself by. */
 export function readDeltaManifest(value: unknown): DeltaUpdateManifest {
-  if (!isRecord(value) || typeof value.version !== 'string') throw new Error('The manifest has no version.');
+  if (!isRecord(value) || typeof value.version !== 'string' || !parseSemver(value.version))
+    throw new Error('The manifest has no version.');
   const components = recordOf(value.components);
   const fullPackage = recordOf(value.fullPackage);
   return {

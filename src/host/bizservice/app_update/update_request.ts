@@ -1,5 +1,5 @@
 import type { AppUpdateClientInfo } from '../../../shared/api/app_update_records';
-import { messageOf } from '../../../shared/api/failure';
+import { failureDetails, isConnectionCode, messageOf } from '../../../shared/api/failure';
 import { HttpFailure } from '../../call/http/http_get';
 import { updateTexts } from '../../common/texts/update_texts';
 
@@ -12,6 +12,11 @@ export const isHttpUrl = (text: string): boolean =>
 
 export const isSha256Hex = (text: string): boolean => /^[0-9a-f]{64}$/i.test(text);
 
-/** Why a request for a whole package failed, as the settings show it. */
-export const describeRequestFailure = (error: unknown): string =>
-  error instanceof HttpFailure ? updateTexts().request[error.reason](error.subject) : messageOf(error);
+/** Why a request to the update server failed, as the settings show it. */
+export function describeRequestFailure(error: unknown): string {
+  const texts = updateTexts();
+  if (error instanceof HttpFailure) return texts.request[error.reason](error.subject);
+  const { code } = failureDetails(error);
+  if (code === 'ECONNRESET') return texts.connectionLost;
+  return isConnectionCode(code) ? texts.noConnection : messageOf(error);
+}

@@ -23,6 +23,8 @@ export const updateTexts = createHostTexts({
     downloadRefused: (status: number, url: string) => `下载失败（HTTP ${status}）：GET ${url}`,
     damaged: '安装包校验失败，已删除临时文件',
     otherSize: (bytes: number, size: number) => `安装包大小不匹配（${bytes} != ${size}），已删除临时文件`,
+    connectionLost: '连接已中断',
+    noConnection: '无法连接到更新服务器',
     request: {
       address: (url: string) => `非法 URL：${url}`,
       protocol: (scheme: string) => `不允许的协议 ${scheme}`,
@@ -67,6 +69,8 @@ export const updateTexts = createHostTexts({
     damaged: 'The package arrived damaged and was deleted',
     otherSize: (bytes: number, size: number) =>
       `The package has ${bytes} bytes instead of ${size} and was deleted`,
+    connectionLost: 'the connection was lost',
+    noConnection: 'the update server can’t be reached',
     request: {
       address: (url: string) => `this is no address: ${url}`,
       protocol: (scheme: string) => `the protocol ${scheme} is not allowed`,

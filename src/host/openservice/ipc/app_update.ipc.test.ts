@@ -195,25 +195,28 @@ test.each([
   ['the name of another part', { name: 'bundle.tgz' }, 'network'],
   ['nothing behind its address', { url: 'missing' }, 'network'],
   ['an address on this machine', { url: 'file:///etc/hostname' }, 'network'],
-  ['a transfer that breaks off', { url: 'broken' }, 'network'],
-])('a part with %s is refused, and all stays as it was', async (_name, changes, errorCode) => {
-  server.files.set('/broken', (response) => {
-    response.writeHead(200, { 'content-length': 10 });
-    response.write('new', () => response.destroy());
-  });
-  const url = 'url' in changes && !changes.url.includes(':') ? { url: `${baseUrl}/${changes.url}` } : {};
-  const daemon = component('daemon', 'new daemon', { ...changes, ...url });
-  publishDelta({ components: { renderer: component('bundle.tgz', bundle), daemon } });
-  const { request, version, calls } = startClient();
-  await request('check');
-  expect(await request('download')).toMatchObject({ status: 'error', errorCode });
-  expect(await request('apply')).toMatchObject({ success: false, error: 'No update has been downloaded.' });
-  expect([await version(), calls]).toEqual(['0.1.0', []]);
-  const data = join(folder, 'data');
-  const left = existsSync(data) ? readdirSync(data, { recursive: true, encoding: 'utf8' }) : [];
-  const isExpected = (path: string) => path.startsWith('update-staging') && !path.endsWith('.part');
-  expect(left.filter((path) => !isExpected(path))).toEqual([]);
-});
+  ['a transfer that breaks off', { url: 'broken' }, 'network', '下载失败：连接已中断'],
+])(
+  'a part with %s is refused, and all stays as it was',
+  async (_name, changes, errorCode, errorMessage = expect.any(String)) => {
+    server.files.set('/broken', (response) => {
+      response.writeHead(200, { 'content-length': 10 });
+      response.write('new', () => response.destroy());
+    });
+    const url = 'url' in changes && !changes.url.includes(':') ? { url: `${baseUrl}/${changes.url}` } : {};
+    const daemon = component('daemon', 'new daemon', { ...changes, ...url });
+    publishDelta({ components: { renderer: component('bundle.tgz', bundle), daemon } });
+    const { request, version, calls } = startClient();
+    await request('check');
+    expect(await request('download')).toMatchObject({ status: 'error', errorCode, errorMessage });
+    expect(await request('apply')).toMatchObject({ success: false, error: 'No update has been downloaded.' });
+    expect([await version(), calls]).toEqual(['0.1.0', []]);
+    const data = join(folder, 'data');
+    const left = existsSync(data) ? readdirSync(data, { recursive: true, encoding: 'utf8' }) : [];
+    const isExpected = (path: string) => path.startsWith('update-staging') && !path.endsWith('.part');
+    expect(left.filter((path) => !isExpected(path))).toEqual([]);
+  },
+);
 
 test('parts that cannot be installed leave the client as it was, and are fetched again', async () => {
   server.files.set('/bundle.tgz', 'no archive');
@@ -259,6 +262,11 @@ describe('a delta manifest', () => {
       'for another runtime',
       () => ({ electronBaseVersion: '21.0.0' }),
       ['available', 'stable', 'blockmap', 'full_restart'],
+    ],
+    [
+      'of no version',
+      () => ({ version: 'next', components: { renderer: renderer() } }),
+      ['error', 'stable', undefined, undefined],
     ],
     [
       'that makes no sense',
@@ -330,6 +338,19 @@ describe('a whole package', () => {
   ])('offered with %j', async (changes, status, errorCode, errorMessage) => {
     publishPackage(changes);
     expect(await startClient().request('check')).toMatchObject({ status, errorCode, errorMessage });
+  });
+
+  test('takes the place of the parts that were found earlier', async () => {
+    publishDelta({ components: { daemon: component('daemon', 'new daemon') } });
+    server.files.set('/My%20Setup%20(1).exe', 'package');
+    const { request } = startClient();
+    await request('check');
+    await request('download');
+    server.files.delete('/client/latest-delta.json');
+    publishPackage({});
+    expect(await request('check')).toMatchObject({ status: 'available', remoteVersion: '0.3.0' });
+    expect(await request('apply')).toMatchObject({ success: false });
+    expect(await request('download')).toMatchObject({ sha256: sha256('package') });
   });
 
   test('that nobody offers', async () => {

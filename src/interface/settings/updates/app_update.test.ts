@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type {
+  AppUpdateApplyResult,
   AppUpdateCheckResult,
   AppUpdateDownloadResult,
   AppUpdatePrefs,
@@ -7,7 +8,7 @@ import type {
 import { scriptBridge } from '../../data/testing/scripted_bridge';
 import { bridgeEventChannels } from '../../stores/bridge_event_channels';
 import { formatMessage } from '../../texts/message_formatter';
-import { type AppUpdateSurroundings, createAppUpdate } from './app_update';
+import { type AppUpdateSurroundings, createAppUpdate, isReadyToInstall } from './app_update';
 import { downloadResultText, pickUpdateNotes, updateCheckResultText } from './update_result_texts';
 
 const prefs: AppUpdatePrefs = {
@@ -40,7 +41,7 @@ async function open(members: Partial<AppUpdateSurroundings> = {}) {
     setAppUpdatePrefs: async (changes) => ({ ...prefs, ...changes, baseUrl: '', checkOnStartup: false }),
     checkAppUpdate: refuse,
     downloadAppUpdate: refuse,
-    installAppUpdate: refuse,
+    applyAppUpdate: refuse,
     channels: bridgeEventChannels,
     getCurrentVersion: () => '1.0',
     ...members,
@@ -58,8 +59,10 @@ describe('updates', () => {
     stop();
   });
 
-  it('go from the found version to the restart', async () => {
-    const { update, stop, bridge } = await open();
+  it('go from the found version to its use', async () => {
+    let answer: Partial<AppUpdateApplyResult> = { success: false, error: 'disk full' };
+    const applied = { success: true, restarted: false, version: '2.0', strategy: 'daemon_reload' } as const;
+    const { update, stop, bridge } = await open({ applyAppUpdate: async () => ({ ...applied, ...answer }) });
     await update.check();
     expect(update.state.get().checkResult).toEqual(result({ errorCode: 'network', errorMessage: 'offline' }));
     bridge.push('onAppUpdateAvailable', { version: '2.0', mode: 'delta', deltaSize: 5 });
@@ -72,9 +75,23 @@ describe('updates', () => {
     expect(update.state.get()).toMatchObject({ busy: 'idle', downloadResult: { errorMessage: 'offline' } });
     bridge.push('onAppUpdateDownloadProgress', { bytesDownloaded: 1, totalBytes: 8, percent: 12.5 });
     expect(update.state.get().percent).toBe(12.5);
-    bridge.push('onAppUpdateDownloaded', {});
+    // The host's word that nobody downloads any more, as all windows hear it.
+    bridge.push('onAppUpdateDownloadProgress', { bytesDownloaded: 0, totalBytes: 0, percent: 0 });
+    expect(update.state.get().percent).toBe(null);
+    const downloaded = { version: '2.0', mode: 'delta', stagingDir: '/a' } as const;
+    bridge.push('onAppUpdateDownloaded', downloaded);
+    expect(isReadyToInstall(update.state.get())).toBe(true);
     await update.install();
-    expect(update.state.get()).toMatchObject({ isDownloaded: true, percent: 100, busy: 'idle' });
+    expect(update.state.get()).toMatchObject({ installFailure: 'disk full', busy: 'idle' });
+    expect(isReadyToInstall(update.state.get())).toBe(false);
+
+    bridge.push('onAppUpdateDownloaded', downloaded);
+    bridge.push('onAppUpdateAvailable', { version: '3.0' });
+    expect(isReadyToInstall(update.state.get())).toBe(false);
+    answer = {};
+    await update.install();
+    bridge.push('onAppUpdateApplied', applied);
+    expect(update.state.get()).toMatchObject({ checkResult: null, downloadedVersion: null });
     stop();
   });
 

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type {
+  AppUpdateApplyResult,
   AppUpdateAvailableEvent,
   AppUpdateCheckResult,
   AppUpdateDownloadedEvent,
@@ -8,7 +9,7 @@ import type {
   AppUpdatePrefs,
 } from '../../../shared/api/app_update_records';
 import { formatErrorMessage } from '../../design/notify';
-import type { BridgeEventChannel } from '../../stores/bridge_event_channels';
+import type { BridgeEventChannel, BridgeEventRecord } from '../../stores/bridge_event_channels';
 
 export interface AppUpdateState {
   /** None until the host has answered. */
@@ -16,9 +17,11 @@ export interface AppUpdateState {
   busy: 'idle' | 'checking' | 'downloading' | 'installing';
   checkResult: AppUpdateCheckResult | null;
   downloadResult: AppUpdateDownloadResult | null;
+  /** None while nothing is fetched, by whatever window. */
   percent: number | null;
-  available: AppUpdateAvailableEvent | null;
-  isDownloaded: boolean;
+  /** The version whose parts lie ready. */
+  downloadedVersion: string | null;
+  installFailure: string | null;
 }
 
 export interface AppUpdateSurroundings {
@@ -26,12 +29,13 @@ export interface AppUpdateSurroundings {
   setAppUpdatePrefs(changes: Partial<AppUpdatePrefs>): Promise<AppUpdatePrefs>;
   checkAppUpdate(): Promise<AppUpdateCheckResult>;
   downloadAppUpdate(): Promise<AppUpdateDownloadResult>;
-  installAppUpdate(): Promise<void>;
+  applyAppUpdate(): Promise<AppUpdateApplyResult>;
   channels: {
     appUpdateDownloadProgress: Pick<BridgeEventChannel<AppUpdateDownloadProgress>, 'subscribe'>;
     appUpdateStartupResult: Pick<BridgeEventChannel<AppUpdateCheckResult>, 'subscribe'>;
     appUpdateDownloaded: Pick<BridgeEventChannel<AppUpdateDownloadedEvent>, 'subscribe'>;
     appUpdateAvailable: Pick<BridgeEventChannel<AppUpdateAvailableEvent>, 'subscribe'>;
+    appUpdateApplied: Pick<BridgeEventChannel<AppUpdateApplyResult>, 'subscribe'>;
   };
   /** The client's version as the user reads it. */
   getCurrentVersion(): string;
@@ -47,17 +51,21 @@ const USUAL_PREFS: AppUpdatePrefs = {
   unattendedAutoUpdate: true,
 };
 
+const NOTHING_FOUND = {
+  checkResult: null,
+  downloadResult: null,
+  percent: null,
+  downloadedVersion: null,
+  installFailure: null,
+} satisfies Partial<AppUpdateState>;
+
+/** What is on offer lies ready. */
+export const isReadyToInstall = ({ downloadedVersion, checkResult }: AppUpdateState): boolean =>
+  downloadedVersion !== null && (checkResult?.remoteVersion ?? downloadedVersion) === downloadedVersion;
+
 /** One manual update: check, download, install. What the host finds by itself arrives as events. */
 export function createAppUpdate(surroundings: AppUpdateSurroundings) {
-  const state = atom<AppUpdateState>({
-    prefs: null,
-    busy: 'idle',
-    checkResult: null,
-    downloadResult: null,
-    percent: null,
-    available: null,
-    isDownloaded: false,
-  });
+  const state = atom<AppUpdateState>({ prefs: null, busy: 'idle', ...NOTHING_FOUND });
   const set = (changes: Partial<AppUpdateState>) => state.set({ ...state.get(), ...changes });
 
   const newResult = (status: AppUpdateCheckResult['status']): AppUpdateCheckResult => ({
@@ -76,20 +84,14 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   const readPrefs = async () =>
     set({ prefs: await surroundings.getAppUpdatePrefs().catch(() => USUAL_PREFS) });
 
-  function receiveAvailable(available: AppUpdateAvailableEvent): void {
-    const { version, mode, deltaSize, deltaComponents, releaseDate } = available;
-    const known = state.get().checkResult;
-    set({
-      available,
-      checkResult: {
-        ...(known ?? { ...newResult('available'), publishedAt: releaseDate ?? null }),
-        status: 'available',
-        remoteVersion: version,
-        mode,
-        ...(deltaSize !== undefined && { deltaSize }),
-        ...(deltaComponents && { deltaComponents }),
-      },
-    });
+  function receiveAvailable({ version, releaseDate, ...route }: AppUpdateAvailableEvent): void {
+    const checkResult = {
+      ...newResult('available'),
+      remoteVersion: version,
+      publishedAt: releaseDate ?? null,
+      ...route,
+    };
+    set({ checkResult });
   }
 
   return {
@@ -98,21 +100,27 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     start(): () => void {
       const { channels } = surroundings;
       readPrefs();
+      let lastAppliedAt = 0;
+      /** The channels repeat their last event, which may be about an update that is already in use. */
+      const unlessApplied =
+        <Payload>(receive: (payload: Payload) => void) =>
+        (event: BridgeEventRecord<Payload> | null) => {
+          if (event && event.at >= lastAppliedAt) receive(event.payload);
+        };
       const removers = [
-        channels.appUpdateDownloadProgress.subscribe((event) => {
-          if (event) set({ percent: event.payload.percent });
-        }),
-        channels.appUpdateStartupResult.subscribe((event) => {
-          if (event) set({ checkResult: event.payload });
-        }),
-        channels.appUpdateDownloaded.subscribe((event) => {
+        channels.appUpdateApplied.subscribe((event) => {
           if (!event) return;
-          const { busy } = state.get();
-          set({ isDownloaded: true, percent: 100, busy: busy === 'downloading' ? 'idle' : busy });
+          lastAppliedAt = event.at;
+          set(NOTHING_FOUND);
         }),
-        channels.appUpdateAvailable.subscribe((event) => {
-          if (event) receiveAvailable(event.payload);
-        }),
+        channels.appUpdateDownloadProgress.subscribe(
+          unlessApplied(({ percent, totalBytes }) => set({ percent: totalBytes > 0 ? percent : null })),
+        ),
+        channels.appUpdateStartupResult.subscribe(unlessApplied((checkResult) => set({ checkResult }))),
+        channels.appUpdateAvailable.subscribe(unlessApplied(receiveAvailable)),
+        channels.appUpdateDownloaded.subscribe(
+          unlessApplied(({ version }) => set({ downloadedVersion: version, installFailure: null })),
+        ),
       ];
       return () => {
         for (const remove of removers) remove();
@@ -130,7 +138,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     },
 
     async check(): Promise<void> {
-      set({ busy: 'checking', downloadResult: null });
+      set({ busy: 'checking', downloadResult: null, installFailure: null });
       try {
         set({ checkResult: await surroundings.checkAppUpdate() });
       } catch (failure) {
@@ -141,7 +149,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     },
 
     async download(): Promise<void> {
-      set({ busy: 'downloading', percent: 0 });
+      set({ busy: 'downloading', downloadResult: null, installFailure: null });
       try {
         set({ downloadResult: await surroundings.downloadAppUpdate() });
       } catch (failure) {
@@ -157,15 +165,26 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
           },
         });
       }
-      set({ busy: 'idle' });
+      set({ busy: 'idle', percent: null });
     },
 
+    /** The window may be gone before the answer comes. */
     async install(): Promise<void> {
-      set({ busy: 'installing' });
-      await surroundings.installAppUpdate().catch(() => {}); // The button then offers it again.
+      set({ busy: 'installing', installFailure: null });
+      try {
+        const { success, error } = await surroundings.applyAppUpdate();
+        if (!success) failInstalling(error);
+      } catch (failure) {
+        failInstalling(failure);
+      }
       set({ busy: 'idle' });
     },
   };
+
+  /** What couldn't be installed has to be fetched again. */
+  function failInstalling(failure: unknown): void {
+    set({ downloadedVersion: null, downloadResult: null, installFailure: formatErrorMessage(failure) });
+  }
 }
 
 export type AppUpdate = ReturnType<typeof createAppUpdate>;

@@ -2,11 +2,12 @@ import { useStore } from '@nanostores/react';
 import { Download, Loader2, RefreshCw, Sparkles } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { AppUpdatePrefs } from '../../../shared/api/app_update_records';
+import { OFFICIAL_UPDATE_BASE_URL } from '../../../shared/api/update_source';
 import {
+  applyAppUpdate,
   checkAppUpdate,
   downloadAppUpdate,
   getAppUpdatePrefs,
-  installAppUpdate,
   setAppUpdatePrefs,
 } from '../../data/app_update_operations';
 import { Badge } from '../../design/badge';
@@ -21,8 +22,8 @@ import { ModeButtons } from '../mode_buttons';
 import { SettingRow, SettingsCard } from '../settings_card';
 import { useVersions } from '../use_versions';
 import { describeVersions } from '../versions';
-import { type AppUpdate, type AppUpdateState, createAppUpdate } from './app_update';
-import { CheckResultBox, DownloadResultBox } from './update_results';
+import { type AppUpdate, createAppUpdate, isReadyToInstall } from './app_update';
+import { CheckResultBox, DownloadResultBox, InstallFailureBox } from './update_results';
 import { useUpdateTexts } from './update_texts';
 
 const INTERVALS = [
@@ -48,6 +49,7 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
   const { channel, autoCheckInterval, periodicCheckEnabled, unattendedAutoUpdate, baseUrl } = prefs;
   const periodicLabel = t('settings.space.updatePeriodicCheck');
   const startupLabel = t('settings.space.updateCheckOnStartup');
+  const isOfficialSource = baseUrl === OFFICIAL_UPDATE_BASE_URL;
   const unattendedLabel = t('settings.space.updateUnattendedAutoUpdate');
   return (
     <>
@@ -108,7 +110,7 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
       <div className="flex flex-col gap-item-gap">
         <span className="flex items-center gap-control-tight font-medium text-sm">
           {t('settings.space.updateSourceUrl')}
-          <HelpTooltip content={t('settings.space.updateSourceUrlHint')} />
+          {isOfficialSource && <HelpTooltip content={t('settings.space.updateSourceUrlHint')} />}
         </span>
         <div
           data-testid="about-update-source-url"
@@ -117,9 +119,11 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
           {baseUrl ? (
             <>
               <span className="truncate">{baseUrl}</span>
-              <Badge variant="secondary" size="2xs" className="font-sans">
-                Official CDN
-              </Badge>
+              {isOfficialSource && (
+                <Badge variant="secondary" size="2xs" className="font-sans">
+                  Official CDN
+                </Badge>
+              )}
             </>
           ) : (
             <span className="font-sans text-muted-foreground">{t('settings.space.updateUnconfigured')}</span>
@@ -149,25 +153,21 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
   );
 }
 
-/** "4.2 MB"; nothing while it isn't known. */
-function describeDeltaSize({ checkResult, available }: AppUpdateState): string | null {
-  const size = checkResult?.deltaSize ?? available?.deltaSize ?? 0;
-  return size > 0 ? formatBytes(size) : null;
-}
-
 function UpdateActions({ update }: { update: AppUpdate }) {
   const t = useMessages();
   const texts = useUpdateTexts();
   const state = useStore(update.state);
-  const { busy, checkResult, downloadResult, percent, available, isDownloaded } = state;
+  const { busy, checkResult, downloadResult, percent, installFailure } = state;
   const isAvailable = checkResult?.status === 'available';
-  const isDelta = checkResult?.mode === 'delta' || available?.mode === 'delta';
-  const deltaSize = describeDeltaSize(state);
+  const isDelta = checkResult?.mode === 'delta';
+  const deltaSize = checkResult?.deltaSize ? formatBytes(checkResult.deltaSize) : null;
+  const isReady = isReadyToInstall(state);
   const isDownloading = busy === 'downloading';
-  const showsProgress = isDownloading || ((percent ?? 0) > 0 && !isDownloaded);
+  const downloadLabel = isDelta ? texts.downloadDelta : t('settings.space.updateDownload');
+  const downloadingLabel = isDelta ? texts.downloadingDeltaNow : t('settings.space.updateDownloading');
   return (
     <div className="flex flex-col gap-card-gap">
-      {isDelta && (isAvailable || available) && (
+      {isDelta && isAvailable && (
         <Badge variant="info" testid="about-update-delta-badge" className="self-start">
           {texts.delta(deltaSize)}
         </Badge>
@@ -183,7 +183,7 @@ function UpdateActions({ update }: { update: AppUpdate }) {
           {busy === 'checking' ? <Loader2 aria-hidden className="animate-spin" /> : <RefreshCw aria-hidden />}
           {busy === 'checking' ? texts.checking : t('settings.space.checkUpdate')}
         </Button>
-        {isAvailable && (
+        {isAvailable && !isReady && (
           <Button
             size="sm"
             testid="about-update-download"
@@ -191,11 +191,11 @@ function UpdateActions({ update }: { update: AppUpdate }) {
             onClick={update.download}
           >
             {isDownloading ? <Loader2 aria-hidden className="animate-spin" /> : <Download aria-hidden />}
-            {t(isDownloading ? 'settings.space.updateDownloading' : 'settings.space.updateDownload')}
+            {isDownloading ? downloadingLabel : downloadLabel}
             {isDownloading && percent !== null && ` ${percent}%`}
           </Button>
         )}
-        {isDownloaded && (
+        {isReady && (
           <Button
             size="sm"
             testid="about-update-install-now"
@@ -211,7 +211,7 @@ function UpdateActions({ update }: { update: AppUpdate }) {
           </Button>
         )}
       </div>
-      {showsProgress && (
+      {(isDownloading || percent !== null) && (
         <div
           data-testid="about-download-progress-container"
           className="flex flex-col gap-item-gap-xs text-xs"
@@ -230,7 +230,8 @@ function UpdateActions({ update }: { update: AppUpdate }) {
         </div>
       )}
       {checkResult && <CheckResultBox result={checkResult} />}
-      {downloadResult && <DownloadResultBox result={downloadResult} />}
+      {downloadResult && <DownloadResultBox result={downloadResult} isDelta={isDelta} />}
+      {installFailure && <InstallFailureBox reason={installFailure} />}
     </div>
   );
 }
@@ -246,7 +247,7 @@ export function SystemUpdateSection() {
       setAppUpdatePrefs,
       checkAppUpdate,
       downloadAppUpdate,
-      installAppUpdate,
+      applyAppUpdate,
       channels: bridgeEventChannels,
       getCurrentVersion: () => latestVersion.current,
     }),

@@ -22,12 +22,19 @@ export function updateCheckResultText(result: AppUpdateCheckResult, t: FormatMes
   }
 }
 
-/** Nothing when the package went to an installer of its own. */
+/** What became of a package that the user installs. */
 export function downloadResultText(result: AppUpdateDownloadResult, t: FormatMessage): string | null {
   const { status, filePath, errorCode, errorMessage } = result;
   if (status === 'ok') return filePath && t('settings.space.updateDownloadReady', { path: filePath });
   if (errorCode === 'checksum-mismatch') return t('settings.space.updateChecksumFailed');
   return errorMessage || t('settings.space.updateCheckFailed');
+}
+
+/** The day on which the server says that the version came out; its own words when they name none. */
+export function publicationDay(publishedAt: string, locale: AppLocale): string {
+  const time = Date.parse(publishedAt);
+  if (Number.isNaN(time)) return publishedAt;
+  return new Intl.DateTimeFormat(locale, { dateStyle: 'medium', timeZone: 'UTC' }).format(time);
 }
 
 /** In the user's language, else in the other one. */

@@ -3,7 +3,13 @@ import type { AppUpdateCheckResult, AppUpdateDownloadResult } from '../../../sha
 import { mergeClasses } from '../../design/merge_classes';
 import { appLocale } from '../../texts/active_locale';
 import { useMessages } from '../../texts/message_formatter';
-import { downloadResultText, pickUpdateNotes, updateCheckResultText } from './update_result_texts';
+import {
+  downloadResultText,
+  pickUpdateNotes,
+  publicationDay,
+  updateCheckResultText,
+} from './update_result_texts';
+import { useUpdateTexts } from './update_texts';
 
 const box =
   'flex select-text flex-col gap-item-gap-xs break-words rounded-lg bg-muted/subtle p-card-compact text-sm';
@@ -11,7 +17,8 @@ const box =
 export function CheckResultBox({ result }: { result: AppUpdateCheckResult }) {
   const t = useMessages();
   const statusText = updateCheckResultText(result, t);
-  const notes = pickUpdateNotes(result, useStore(appLocale));
+  const locale = useStore(appLocale);
+  const notes = pickUpdateNotes(result, locale);
   const { status, errorCode, errorMessage, manifestUrl, publishedAt } = result;
   const hasFailed = status === 'error';
   return (
@@ -36,16 +43,25 @@ export function CheckResultBox({ result }: { result: AppUpdateCheckResult }) {
       )}
       {publishedAt && (
         <p className="text-muted-foreground text-xs">
-          {t('settings.space.updatePublishedAt')}: {publishedAt}
+          {t('settings.space.updatePublishedAt')}: {publicationDay(publishedAt, locale)}
         </p>
       )}
     </div>
   );
 }
 
-export function DownloadResultBox({ result }: { result: AppUpdateDownloadResult }) {
+interface DownloadResultBoxProps {
+  result: AppUpdateDownloadResult;
+  /** Only the changed parts were fetched. */
+  isDelta: boolean;
+}
+
+export function DownloadResultBox({ result, isDelta }: DownloadResultBoxProps) {
   const t = useMessages();
-  const text = downloadResultText(result, t);
+  const texts = useUpdateTexts();
+  const isDamaged = result.errorCode === 'checksum-mismatch';
+  const deltaText = result.status === 'ok' ? texts.deltaReady : isDamaged && texts.deltaDamaged;
+  const text = (isDelta && deltaText) || downloadResultText(result, t);
   return (
     <div
       role="status"
@@ -56,6 +72,19 @@ export function DownloadResultBox({ result }: { result: AppUpdateDownloadResult 
       className={text ? mergeClasses(box, result.status === 'error' && 'text-destructive-text') : undefined}
     >
       {text}
+    </div>
+  );
+}
+
+export function InstallFailureBox({ reason }: { reason: string }) {
+  const texts = useUpdateTexts();
+  return (
+    <div
+      role="alert"
+      data-testid="about-update-install-failure"
+      className={mergeClasses(box, 'text-destructive-text')}
+    >
+      {texts.notInstalled(reason)}
     </div>
   );
 }
