@@ -1,20 +1,17 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { createSign, generateKeyPairSync } from 'node:crypto';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FakeViewSession } from '../../../platform/testing/fake_views';
+import { extensionIdOfKey } from '../../call/browser/signed_package';
 import { BrowserExtensionService } from './browser_extension_service';
 
 const STORE_ID = 'abcdefghijklmnopabcdefghijklmnop';
+const keys = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+const publicKey = keys.publicKey.export({ format: 'der', type: 'spki' });
+const signedId = extensionIdOfKey(publicKey);
 
 let folder: string;
 let root: string;
@@ -52,6 +49,47 @@ function pack(name: string, files: Record<string, string>): string {
   return packed;
 }
 
+const archiveOf = (manifest: object) => zipSync({ 'manifest.json': strToU8(JSON.stringify(manifest)) });
+
+/** As the store packs it, with room for anything that nobody has signed. */
+function sign(archive: Uint8Array, unsigned: Uint8Array): Buffer {
+  const number = (value: number): number[] =>
+    value < 128 ? [value] : [(value % 128) + 128, ...number(Math.floor(value / 128))];
+  const field = (id: number, content: Uint8Array) =>
+    Buffer.concat([Buffer.from([...number(id * 8 + 2), ...number(content.length)]), content]);
+  const length = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
+  const signedHeader = field(1, Buffer.alloc(16));
+  const signature = createSign('sha256')
+    .update(
+      Buffer.concat([Buffer.from('CRX3 SignedData\0'), length(signedHeader.length), signedHeader, archive]),
+    )
+    .sign(keys.privateKey);
+  const proof = Buffer.concat([field(1, publicKey), field(2, signature)]);
+  const header = Buffer.concat([field(9, unsigned), field(3, proof), field(10_000, signedHeader)]);
+  return Buffer.concat([Buffer.from('Cr24'), length(3), length(header.length), header, archive]);
+}
+
+it('takes from the store only what the extension’s own key has signed', async () => {
+  const archive = archiveOf({ name: 'Signed', version: '1' });
+  const other = archiveOf({ name: 'Other', version: '2' });
+  const signed = sign(archive, other);
+  const changed = Buffer.from(signed);
+  changed.writeUInt8(changed.readUInt8(changed.length - 1) ^ 1, changed.length - 1);
+  const attempts: [string, Uint8Array][] = [
+    [STORE_ID, signed],
+    [signedId, changed],
+    [signedId, signed.subarray(0, 100)],
+    [signedId, archive],
+  ];
+  for (const [id, bytes] of attempts) {
+    download = async () => bytes;
+    await expect(service.installFromWebStore(id)).rejects.toThrow(`插件包没有扩展 ${id} 的有效签名`);
+  }
+  expect(existsSync(root)).toBe(false);
+  download = async () => signed;
+  expect(await service.installFromWebStore(signedId)).toMatchObject({ storageId: signedId, version: '1' });
+});
+
 it('installs a folder into every session, replaces it and removes it', async () => {
   await service.syncSession(proxied.extensions);
   const source = writeExtension('source', { name: 'Notes', version: '1', key: 'AQID' }, 'inner');
@@ -78,13 +116,13 @@ it('installs packed extensions, from the disk or the store', async () => {
   const manifest = JSON.stringify({ name: 'Packed', version: '2' });
   const packed = pack('packed', { '__MACOSX/manifest.json': '', 'notes/manifest.json': manifest });
   expect((await service.installFromLocal(packed)).storageId).toMatch(/^local-[0-9a-f]{16}$/);
-  const asked = vi.fn(async () => readFileSync(packed));
+  const asked = vi.fn(async () => sign(archiveOf({ name: 'Stored' }), Buffer.alloc(0)));
   download = asked;
-  await service.installFromWebStore(`https://store.example/detail/${STORE_ID.toUpperCase()}?hl=en`);
+  await service.installFromWebStore(`https://store.example/detail/${signedId.toUpperCase()}?hl=en`);
   expect(asked).toHaveBeenCalledWith(
-    expect.stringContaining(`x=id%3D${STORE_ID}%26installsource%3Dondemand%26uc`),
+    expect.stringContaining(`x=id%3D${signedId}%26installsource%3Dondemand%26uc`),
   );
-  expect(readdirSync(root)).toContain(STORE_ID);
+  expect(readdirSync(root)).toContain(signedId);
   // A new session gets what the others have.
   await service.syncSession(proxied.extensions);
   expect(proxied.loadedExtensions).toHaveLength(2);

@@ -26,6 +26,7 @@ import {
   unpackExtension,
   webStoreCrxUrl,
 } from '../../call/browser/extension_package';
+import { openSignedPackage } from '../../call/browser/signed_package';
 import { isPathStrictlyInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
 import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
@@ -101,7 +102,9 @@ export class BrowserExtensionService {
         throw new Error(browserExtensionTexts().notDownloaded(id, messageOf(error)));
       });
       if (!isExtensionArchive(bytes)) throw new Error(browserExtensionTexts().noPackage);
-      return this.installFromArchive(bytes, id);
+      const archive = openSignedPackage(bytes, id);
+      if (!archive) throw new Error(browserExtensionTexts().notSigned(id));
+      return this.installFromArchive(archive, id);
     });
   }
 

@@ -7,6 +7,7 @@ import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { isWrittenInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
 import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
+import { extensionIdOfKey } from './signed_package';
 
 const MANIFEST_FILE_NAME = 'manifest.json';
 const CRX_MAGIC = 'Cr24';
@@ -22,7 +23,7 @@ export function parseWebStoreExtensionId(input: string): string | undefined {
 
 export function webStoreCrxUrl(extensionId: string): string {
   const wanted = encodeURIComponent(`id=${extensionId}&installsource=ondemand&uc`);
-  return `${WEBSTORE_UPDATE_ENDPOINT}?response=redirect&prodversion=${WEBSTORE_PROD_VERSION}&acceptformat=crx2,crx3&x=${wanted}`;
+  return `${WEBSTORE_UPDATE_ENDPOINT}?response=redirect&prodversion=${WEBSTORE_PROD_VERSION}&acceptformat=crx3&x=${wanted}`;
 }
 
 export async function downloadWithTimeout(url: string): Promise<Uint8Array> {
@@ -90,11 +91,8 @@ export function readManifest(folder: string): JsonRecord {
 
 /** The browser's own id for an extension whose manifest names its key; else one of its name and version. */
 export function deriveStorageId(manifest: JsonRecord): string {
-  const digest = (content: string | Buffer) => createHash('sha256').update(content).digest('hex');
   const key = Buffer.from(textMember(manifest, 'key'), 'base64');
-  if (key.length > 0)
-    return digest(key)
-      .slice(0, 32)
-      .replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)));
-  return `local-${digest(`${textMember(manifest, 'name')}@${textMember(manifest, 'version')}`).slice(0, 16)}`;
+  if (key.length > 0) return extensionIdOfKey(key);
+  const name = `${textMember(manifest, 'name')}@${textMember(manifest, 'version')}`;
+  return `local-${createHash('sha256').update(name).digest('hex').slice(0, 16)}`;
 }

@@ -19,6 +19,7 @@ export const browserExtensionTexts = createHostTexts({
     noStoreId: '未识别到 Chrome 插件 ID：请粘贴 32 位插件 ID 或应用商店详情页链接',
     notDownloaded: (id: string, reason: string) => `插件下载失败（扩展 ${id}）：${reason}`,
     noPackage: '下载内容不是合法的 CRX/ZIP 插件包（该插件可能禁止离线安装，或下载被网络策略拦截）',
+    notSigned: (id: string) => `插件包没有扩展 ${id} 的有效签名，未安装`,
     noId: '插件 ID 不能为空',
     notInstalled: (id: string) => `未找到已安装的浏览器插件：${id}`,
   },
@@ -40,6 +41,8 @@ export const browserExtensionTexts = createHostTexts({
     notDownloaded: (id: string, reason: string) => `Extension ${id} could not be downloaded: ${reason}`,
     noPackage:
       'What was downloaded is no extension. Perhaps this one can’t be installed outside the store, or the network blocks it.',
+    notSigned: (id: string) =>
+      `The package has no valid signature of the extension ${id} and was not installed`,
     noId: 'The extension’s id is missing',
     notInstalled: (id: string) => `No extension ${id} is installed`,
   },
