@@ -60,6 +60,8 @@ describe('a way to the network', () => {
     ['http://a:secret@h', '[PROXY_INVALID] 代理地址必须显式指定端口 (1-65535): http://a:***@h'],
     ['http://h:0', '[PROXY_INVALID] 代理端口越界: 0'],
     ['http://a:secret@h:1/x', '[PROXY_INVALID] 代理地址不应包含路径或查询参数: http://a:***@h:1/x'],
+    ['http://a:se/c@ret@h:1', '[PROXY_INVALID] 无法解析代理地址: http://a:***@h:1'],
+    ['a:secret@h:1', '[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: a:***@h:1'],
     ['home', '[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: home'],
   ])('can’t be %s', (spec, message) => {
     expect(() => service.resolveProxy(spec)).toThrow(message);
@@ -96,6 +98,7 @@ describe('the presets', () => {
     [{ name: ' ' }, '代理预设名称不能为空'],
     [{ scheme: 'ftp' }, "不支持的代理协议 'ftp'"],
     [{ host: 'a b' }, '代理主机名无效: a b'],
+    [{ host: 'ann:secret@h' }, '代理主机名无效: ann:***@h'],
     [{ port: '80' }, '代理端口必须在 1..65535 之间，收到: 80'],
     [{ id: 'other', name: 'oFFice' }, '代理预设名称已存在: oFFice'],
   ])('refuse %o', (change, message) => {

@@ -14,7 +14,7 @@ import {
   type StoredProxyPreset,
 } from '../../call/storage/browser_proxy_storage';
 import type { KeychainCipher } from '../../call/storage/keychain_cipher';
-import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { redactProxyAddress } from '../../common/proxy_credentials';
 import { proxyTexts } from '../../common/texts/proxy_texts';
 import { DIRECT_TAB_PROXY } from '../../domainservice/browser/browser_tab';
 import {
@@ -131,7 +131,7 @@ export class BrowserProxyService {
       presets.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
     if (preset) return this.resolveFromPreset(preset);
     if (wanted.includes('://')) return this.resolveFromCustomUrl(parseProxyUrl(wanted));
-    throw new Error(`[PROXY_NOT_FOUND] ${proxyTexts().notFound(redactProxyCredentials(wanted))}`);
+    throw new Error(`[PROXY_NOT_FOUND] ${proxyTexts().notFound(redactProxyAddress(wanted))}`);
   }
 
   /** Whoever got through may be asked again. */
@@ -209,7 +209,8 @@ function checkInput(input: ProxyPresetRequest) {
     .trim()
     .replace(/^\[|\]$/g, '')
     .toLowerCase();
-  if (!host || /[\s/@]/.test(host)) throw new Error(`[PROXY_INVALID] ${texts.invalidHost(input.host)}`);
+  if (!host || /[\s/@]/.test(host))
+    throw new Error(`[PROXY_INVALID] ${texts.invalidHost(redactProxyAddress(input.host))}`);
   const { port } = input;
   if (!isProxyPort(port)) throw new Error(`[PROXY_INVALID] ${texts.invalidPort(port)}`);
   return {

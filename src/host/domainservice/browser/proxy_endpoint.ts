@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { BrowserProxyScheme } from '../../../shared/api/browser_records';
 import { findProxyScheme, isProxyPort } from '../../call/storage/browser_proxy_storage';
-import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { redactProxyAddress } from '../../common/proxy_credentials';
 import { proxyTexts } from '../../common/texts/proxy_texts';
 
 export interface ProxyEndpoint {
@@ -30,7 +30,7 @@ function decode(text: string): string {
 export function parseProxyUrl(text: string): ParsedProxyUrl {
   const texts = proxyTexts();
   const address = text.trim();
-  const shown = redactProxyCredentials(address);
+  const shown = redactProxyAddress(address);
   if (!address) throw invalid(texts.noAddress);
   const [, schemeText = '', rest = ''] = /^([a-z][a-z0-9+.-]*):\/\/(.*)$/is.exec(address) ?? [];
   if (!schemeText) throw invalid(texts.noScheme(shown));
