@@ -1,4 +1,5 @@
 import { computed } from 'nanostores';
+import type { AssistantHistory } from '../../shared/api/sessions/types';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
 import { onQueueUpdated } from '../data/queue_operations';
@@ -10,6 +11,7 @@ import {
   listAssistantSessions,
 } from '../data/session_operations';
 import { notify, toastError } from '../design/notify';
+import type { ChatMessage } from '../messages/records/chat_message';
 import { activeRoute } from '../navigation/active_route';
 import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';
 import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
@@ -17,6 +19,7 @@ import { createChatDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
 import { mergeLiveMessagesIntoHistory } from '../session_chat/messages/live_messages';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
+import { readStoredConversation } from '../session_chat/messages/stored_conversation';
 import { followPageAnswers } from '../session_chat/page_answers';
 import { createSessionChat } from '../session_chat/session_chat';
 import { followStopRequests } from '../session_chat/stop_requests';
@@ -40,9 +43,14 @@ import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
 import { createAssistantChatClient } from './assistant_chat_client';
-import { historyToAssistantMessages } from './assistant_history';
 import { createAssistantModels } from './assistant_models';
 import { createAssistantSessions } from './assistant_sessions';
+
+/** The messages of a stored history, each turn's answer in one piece. */
+function historyToAssistantMessages({ sessionId, messages }: AssistantHistory): readonly ChatMessage[] {
+  const records = messages.map((message) => ({ ...message, thinking: message.thought }));
+  return readStoredConversation(records, sessionId);
+}
 
 const ROUTES = ['assistant', 'chat'];
 

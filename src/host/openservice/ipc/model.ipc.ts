@@ -1,14 +1,29 @@
 import { migrateModelSettingsRequest, modelBridge } from '../../../shared/api/bridge/model.bridge';
-import { messageOf } from '../../../shared/api/failure';
+import { Failure, messageOf } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { askDaemon } from '../../call/daemon_http/daemon_request';
 import { normalizeFileReferences } from '../dto/chat.dto';
+import { refusalDetails } from '../dto/daemon_refusal.dto';
 import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
 import { requireText } from '../dto/request_checks';
-import { daemonJson } from './daemon_json';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
+
+/** One JSON request to the daemon beside its RPC service, at the address that the window's link holds now. */
+async function daemonJson(
+  { connection }: Pick<WindowBinding, 'connection'>,
+  path: string,
+  method: 'GET' | 'POST',
+  body?: unknown,
+): Promise<unknown> {
+  const answer = await askDaemon(connection, { method, path, body });
+  const { isSuccess, status, text } = answer;
+  if (isSuccess) return JSON.parse(text);
+  const message = `${path} failed: HTTP ${status}${text && ` ${text.slice(0, 200)}`}`;
+  throw new Failure(message, refusalDetails(answer));
+}
 
 function contextPreviewBody(payload: unknown) {
   const { input, head, identity, resetModelToDefault } = activeModelTarget(payload);

@@ -3,11 +3,11 @@ import { parseRecord } from '../../../shared/api/json_record';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
 import type { createAgentSession } from '../../data/agent_operations';
 import type { listSessions } from '../../data/session_operations';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import type { AgentSessionLane, AgentUnreadStore } from '../../stores/agent_unread_store';
 import type { PageStorage } from '../../stores/page_storage';
 import type { AgentsBanner } from '../agents_banner';
 import { type AgentChat, createAgentChat } from './agent_chat';
-import { latestAnswerMark } from './answer_marks';
 import {
   type AgentSessionRef,
   currentTalk,
@@ -18,6 +18,17 @@ import {
   TALK_TITLE,
   toSessionRefs,
 } from './session_lanes';
+
+/**
+ * Tells one answer from the next, also after the page was loaded anew: by its turn, and with a mark of its own while it
+ * is still being written. Empty for a conversation without an answer.
+ */
+function latestAnswerMark(messages: readonly ChatMessage[]): string {
+  const answer = messages.findLast(({ role }) => role === 'assistant');
+  if (!answer) return '';
+  const id = answer.turnId || answer.id;
+  return answer.status === 'streaming' ? `${id}…` : id;
+}
 
 const CHOSEN_KEY = 'tessarin.agent.userSession.v1';
 const FRESH_MS = 10_000;

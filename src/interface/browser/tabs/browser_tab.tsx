@@ -4,7 +4,15 @@ import type { BrowserTabDto } from '../../../shared/api/browser_tabs';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { useMessages } from '../../texts/message_formatter';
 import { inappBrowser } from '../in_app_browser';
-import { describeTab, shortenTabLabel } from './tab_label';
+
+const LONGEST_LABEL = 12;
+
+const describeTab = ({ title, url }: Pick<BrowserTabDto, 'title' | 'url'>) => (title || url).trim();
+
+function shortenTabLabel(label: string): string {
+  const characters = [...label];
+  return characters.length > LONGEST_LABEL ? `${characters.slice(0, LONGEST_LABEL).join('')}…` : label;
+}
 
 interface BrowserTabProps {
   tab: BrowserTabDto;

@@ -10,7 +10,19 @@ import { appLocale } from '../../texts/active_locale';
 import { type KnowledgeTexts, useKnowledgeTexts } from './knowledge_texts';
 import { originText, originVariant, readKind, readLoadMode } from './knowledge_words';
 import { countDiffChanges, type DiffRow, diffLines } from './line_diff';
-import { formatVersionTime } from './version_time';
+
+const pad = (value: number) => String(value).padStart(2, '0');
+
+/** As much of the date as today leaves open; empty when there is no such time. */
+function formatVersionTime(unixMs: number | undefined, now = new Date()): string {
+  const time = new Date(unixMs ?? Number.NaN);
+  if (Number.isNaN(time.getTime())) return '';
+  const clock = `${pad(time.getHours())}:${pad(time.getMinutes())}`;
+  const day = `${pad(time.getMonth() + 1)}/${pad(time.getDate())}`;
+  if (time.toDateString() === now.toDateString()) return clock;
+  const year = String(time.getFullYear()).padStart(4, '0');
+  return time.getFullYear() === now.getFullYear() ? `${day} ${clock}` : `${year}/${day} ${clock}`;
+}
 
 const ROW_LOOKS = {
   equal: { sign: ' ', look: 'text-muted-foreground' },

@@ -1,10 +1,19 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { messageOf } from '../../../shared/api/failure';
 import { useInLocale } from '../../texts/bilingual_text';
 import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import type { SvgPicture } from './svg_picture';
-import { useDocumentDark } from './use_document_dark';
+
+function observeTheme(onChange: () => void): () => void {
+  const observer = new MutationObserver(onChange);
+  observer.observe(document.documentElement, { attributeFilter: ['class'] });
+  return () => observer.disconnect();
+}
+
+function useDocumentDark(): boolean {
+  return useSyncExternalStore(observeTheme, () => document.documentElement.classList.contains('dark'));
+}
 
 const texts: DiagramTexts = {
   title: { zh: 'Mermaid 架构图 · Mermaid Diagram', en: 'Mermaid diagram' },

@@ -10,7 +10,10 @@ import { useMessages } from '../../texts/message_formatter';
 import type { ToolCallCardProps } from '../card/card_frame';
 import { ToolCallCard } from '../card/tool_call_card';
 import { summarizeToolGroup, type ToolGroupState, type ToolGroupSummary } from './tool_group_summary';
-import { toolPartKey } from './tool_part_key';
+
+/** Names a call in a list, where its result may stand beside it. */
+const toolPartKey = ({ toolCallId, id, partKind }: ToolUiPart): string =>
+  `${toolCallId || id}:${partKind === 'tool-result' ? 'result' : 'call'}`;
 
 interface ToolGroupProps extends Omit<ToolCallCardProps, 'toolPart'> {
   toolParts: readonly ToolUiPart[];

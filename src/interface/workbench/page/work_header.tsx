@@ -1,5 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Ellipsis, Globe, PanelLeft } from 'lucide-react';
+import { computed } from 'nanostores';
+import { inappBrowser } from '../../browser/in_app_browser';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -17,8 +19,10 @@ import { WindowControls } from '../../navigation/window_controls';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useOwner } from '../../team_store/use_owner';
-import { browserTabCount } from './browser_tab_count';
 import type { WorkPageController } from './work_page_controller';
+
+/** How many tabs the built-in browser of the window has open. */
+const browserTabCount = computed(inappBrowser.state, ({ tabs }) => tabs.length);
 
 export const WORK_TABS: readonly { key: WorkTab; shortcut?: string }[] = [
   { key: 'conversation', shortcut: 'F1' },
