@@ -145,12 +145,13 @@ function Narrative({ message, isLive }: { message: ChatMessage; isLive: boolean 
 
 function GeneratingPlaceholder({ message }: { message: ChatMessage }) {
   const translate = useMessages();
-  const { pendingPhase = 'connecting', pendingToolName, pendingStartedAtUnixMs, createdAt } = message;
+  const { parts, pendingToolName, pendingStartedAtUnixMs, createdAt } = message;
+  const phase = message.pendingPhase ?? (parts.length > 0 ? 'generating' : 'connecting');
   const [firstSeenAt] = useState(Date.now);
   return (
     <div role="status" data-testid="generating-placeholder" aria-label={translate('chat.generating')}>
       <TurnPendingIndicator
-        phase={pendingPhase}
+        phase={phase}
         toolName={pendingToolName}
         startedAtUnixMs={pendingStartedAtUnixMs ?? (Date.parse(createdAt) || firstSeenAt)}
       />

@@ -94,6 +94,33 @@ afterEach(() => {
   removeBridge();
 });
 
+it('says that an answer goes on while nothing of it moves', async () => {
+  await open();
+  write('Let me see.');
+  const sign = page.getByTestId('generating-placeholder');
+  await expect.element(sign).not.toBeInTheDocument();
+  await expect.element(sign, { timeout: 5000 }).toBeVisible();
+  stream('tool_executing', { callId: 'c', toolName: 'shell.run' });
+  await expect.element(sign).not.toBeInTheDocument();
+});
+
+it('draws the two ends of an overlong answer, and more of it on request without moving what is read', async () => {
+  await open();
+  write(`${'It goes on for a while. '.repeat(40)}\n\n`.repeat(200));
+  const more = page.getByTestId('show-more-of-answer');
+  await expect.element(more).toBeVisible();
+  expect(document.querySelector('[data-message-id="answer"]')?.textContent?.length).toBeLessThan(200_000);
+  const button = more.element();
+  button.scrollIntoView({ block: 'center' });
+  const above = button.closest('.message-part')?.previousElementSibling?.lastElementChild;
+  const bottomOf = () => Math.round(above?.getBoundingClientRect().bottom ?? Number.NaN);
+  await watch(bottomOf);
+  const before = bottomOf();
+  button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(await watch(bottomOf)).toEqual([before]);
+  expect(Math.round(button.getBoundingClientRect().top)).toBeGreaterThan(before + 500);
+});
+
 it('follows an answer to its end, until the reader scrolls up or says something', async () => {
   await open();
   await expect.element(page.getByTestId('generating-placeholder')).toBeVisible();
