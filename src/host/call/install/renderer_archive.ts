@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
@@ -37,11 +37,15 @@ function runTar(args: string[]): string {
     process.platform === 'win32'
       ? join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe')
       : 'tar';
-  return execFileSync(program, args, {
+  const { status, stdout, stderr, error } = spawnSync(program, args, {
     encoding: 'utf8',
     maxBuffer: MAX_TAR_OUTPUT_BYTES,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
+  if (error) throw error;
+  // The first line tells what was wrong, those after it what came of that.
+  if (status !== 0) throw new Error(stderr.trim().split('\n', 1)[0] || `tar ended with code ${status}`);
+  return stdout;
 }
 
 function assertSafeEntryName(entry: string): void {
