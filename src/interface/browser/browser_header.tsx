@@ -3,6 +3,7 @@ import { ArrowLeft, ArrowRight, type LucideIcon, Minimize2, RotateCw } from 'luc
 import type { MouseEvent } from 'react';
 import { Button } from '../design/button';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
+import { mergeClasses } from '../design/merge_classes';
 import { goBack, goForward } from '../navigation/navigation_history';
 import { AddressField } from './address/address_field';
 import type { BrowserScreen } from './browser_screen';
@@ -71,41 +72,54 @@ function HistoryButtons({ onPageWanted }: Pick<BrowserHeaderProps, 'onPageWanted
   );
 }
 
+const row = 'flex shrink-0 items-center gap-item-gap pr-card-compact pl-card-pad-sm';
+
+/** The tabs, and below them what belongs to the active one. Without tabs a single row. */
 export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
   const texts = useBrowserTexts();
   const browser = useStore(inappBrowser.state);
   const tab = findActiveTab(browser);
+  const hasTabs = browser.tabs.length > 0;
   return (
     <header
       data-testid="browser-page-header"
       data-desktop-drag
-      className="@container flex h-header-h shrink-0 select-none items-center gap-item-gap border-border-subtle border-b pr-card-compact pl-card-pad-sm group-data-[os=macos]/window:pl-panel"
+      className="@container shrink-0 select-none border-border-subtle border-b"
     >
-      <HistoryButtons onPageWanted={onPageWanted} />
-      <span className="h-icon-xs w-hairline shrink-0 bg-border" />
-      {browser.tabs.length > 0 ? (
-        <>
-          <div data-desktop-no-drag className="flex w-2/5 shrink-0 items-center gap-stack">
+      {hasTabs && (
+        <div className={mergeClasses(row, 'h-header-h group-data-[os=macos]/window:pl-panel')}>
+          <TabBar screen={screen} onPageWanted={onPageWanted} />
+        </div>
+      )}
+      <div
+        className={mergeClasses(
+          row,
+          hasTabs ? 'pb-control-tight' : 'h-header-h group-data-[os=macos]/window:pl-panel',
+        )}
+      >
+        <HistoryButtons onPageWanted={onPageWanted} />
+        {hasTabs ? (
+          <div data-desktop-no-drag className="flex min-w-none flex-1 items-center gap-stack">
             <AddressField screen={screen} onLeave={onPageWanted} />
             {tab && <ProxyBadge screen={screen} proxy={tab.proxy} />}
           </div>
-          <TabBar screen={screen} onPageWanted={onPageWanted} />
-        </>
-      ) : (
-        <>
-          <h1 className="font-semibold text-sm">{texts.heading}</h1>
-          <Button
-            testid="browser-back-to-workspace"
-            variant="ghost"
-            size="xs"
-            className="ml-auto text-muted-foreground"
-            onClick={screen.returnToWorkspace}
-          >
-            <Minimize2 aria-hidden />
-            {texts.backToWorkspace}
-          </Button>
-        </>
-      )}
+        ) : (
+          <>
+            <span className="h-icon-xs w-hairline shrink-0 bg-border" />
+            <h1 className="font-semibold text-sm">{texts.heading}</h1>
+            <Button
+              testid="browser-back-to-workspace"
+              variant="ghost"
+              size="xs"
+              className="ml-auto text-muted-foreground"
+              onClick={screen.returnToWorkspace}
+            >
+              <Minimize2 aria-hidden />
+              {texts.backToWorkspace}
+            </Button>
+          </>
+        )}
+      </div>
     </header>
   );
 }

@@ -75,11 +75,9 @@ export function BrowserPage() {
         data-passkey-supported={driver.isPasskeySupported}
         className="flex min-h-none flex-1 flex-col"
       >
-        <RelayStatusBar
-          driverKind={driver.kind}
-          relay={screen.relayTabs}
-          onOpenSettings={screen.openProxySettings}
-        />
+        {driver.kind === 'relay' && (
+          <RelayStatusBar relay={screen.relayTabs} onOpenSettings={screen.openProxySettings} />
+        )}
         {!isExtensionsOpen && <ErrorBanner />}
         {isExtensionsOpen && <ExtensionsPanel onClose={screen.toggleExtensions} />}
         {isPageShown && (

@@ -95,13 +95,12 @@ function AttachedTab({ tab, isActive, isBusy, relay }: AttachedTabProps) {
 }
 
 interface RelayStatusBarProps {
-  driverKind: string;
   relay: RelayTabs;
   onOpenSettings(): void;
 }
 
 /** Which of the user's own browsers are connected, and which of their tabs agents may use. */
-export function RelayStatusBar({ driverKind, relay, onOpenSettings }: RelayStatusBarProps) {
+export function RelayStatusBar({ relay, onOpenSettings }: RelayStatusBarProps) {
   const { bar: t } = useRelayTexts();
   const status = useStore(relay.status);
   const isBusy = useStore(relay.isBusy);
@@ -110,7 +109,6 @@ export function RelayStatusBar({ driverKind, relay, onOpenSettings }: RelayStatu
   return (
     <div
       data-testid="relay-status-bar"
-      data-driver-kind={driverKind}
       className="flex min-h-control-sm shrink-0 flex-wrap items-center gap-x-panel gap-y-stack border-border-subtle border-b px-panel py-micro text-2xs text-muted-foreground"
     >
       <div className="flex flex-wrap items-center gap-item-gap">

@@ -53,13 +53,13 @@ export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
               />
               <span className="whitespace-pre">{shortenTabLabel(label)}</span>
               {proxy.mode !== 'direct' && (
-                <span
+                // Its name stands beside the address, and in the tip.
+                <ShieldCheck
+                  role="img"
                   data-testid={`inapp-browser-tab-proxy-${id}`}
-                  className="flex max-w-preset items-center gap-micro truncate rounded-sm bg-accent px-stack text-2xs text-accent-foreground"
-                >
-                  <ShieldCheck aria-hidden className="size-icon-2xs shrink-0" />
-                  <span className="truncate">{proxy.presetName ?? proxy.label}</span>
-                </span>
+                  aria-label={proxy.presetName ?? proxy.label}
+                  className="size-icon-2xs shrink-0 text-accent-foreground"
+                />
               )}
               {lastLoadError && (
                 <span
