@@ -24,21 +24,18 @@ interface BrowserViewProps {
   className?: string;
 }
 
-/** Draws an image in the pixels of the display, or nothing; completes with the frame that shows it. */
-async function drawImage(canvas: HTMLCanvasElement | null, image: Blob | null): Promise<void> {
-  if (!image) {
-    canvas?.getContext('bitmaprenderer')?.transferFromImageBitmap(null);
-    return;
-  }
-  const bitmap = await createImageBitmap(image);
+/** Draws a picture in the pixels of the display, or nothing; completes with the frame that shows it. */
+async function drawPicture(canvas: HTMLCanvasElement | null, picture: ImageBitmap | null): Promise<void> {
   await new Promise(requestAnimationFrame);
   if (!canvas) return;
-  const { width, height } = bitmap;
-  if (canvas.width !== width) canvas.width = width;
-  if (canvas.height !== height) canvas.height = height;
-  canvas.style.width = `${width / devicePixelRatio}px`;
-  canvas.style.height = `${height / devicePixelRatio}px`;
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+  if (picture) {
+    const { width, height } = picture;
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+    canvas.style.width = `${width / devicePixelRatio}px`;
+    canvas.style.height = `${height / devicePixelRatio}px`;
+  }
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture);
 }
 
 /** Calls back now and whenever the window is on a display of another density. */
@@ -65,7 +62,10 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
   const [link] = useState(() =>
     createBrowserViewLink(
       { open: openInAppBrowserView, send: sendInAppBrowserInput, fetch: window.fetch.bind(window) },
-      (image) => drawImage(canvas.current, image),
+      {
+        read: (image) => createImageBitmap(image),
+        draw: (picture) => drawPicture(canvas.current, picture),
+      },
     ),
   );
   const { cursor, caret, tip, picker, suggestions, dialog } = useStore(link.state);

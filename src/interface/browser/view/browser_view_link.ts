@@ -39,29 +39,47 @@ const NOTHING: BrowserViewState = {
   dialog: null,
 };
 
-/**
- * One place in the window that shows the active tab. `draw` completes when an image is on the screen, or when
- * nothing is there any more.
- */
-export function createBrowserViewLink(road: BrowserViewRoad, draw: (image: Blob | null) => Promise<void>) {
+export interface BrowserViewScreen {
+  read(image: Blob): Promise<ImageBitmap>;
+  /** Completes when the picture is on the screen or, without one, when nothing is there any more. */
+  draw(picture: ImageBitmap | null): Promise<void>;
+}
+
+/** One place in the window that shows the active tab. */
+export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserViewScreen) {
   const state = atom(NOTHING);
   const change = (changes: Partial<BrowserViewState>) => state.set({ ...state.get(), ...changes });
   const send = (input: BrowserViewInput) => void road.send(input).catch(() => {});
 
+  let lastTurn = 0;
+  let newestTurn = 0;
   let isDrawing = false;
-  let next: Blob | null | undefined;
+  let next: { picture: ImageBitmap | null } | undefined;
 
-  /** An image that a later one has overtaken is never drawn. */
+  function drop(picture: ImageBitmap | null | undefined): void {
+    picture?.close();
+    if (picture !== null) send({ kind: 'drawn' });
+  }
+
+  /** Images are read while earlier ones are being drawn. One that a later one has overtaken is never drawn. */
   async function show(image: Blob | null): Promise<void> {
-    if (next) send({ kind: 'drawn' });
-    next = image;
+    lastTurn += 1;
+    const turn = lastTurn;
+    const picture = image && (await screen.read(image).catch(() => undefined));
+    if (picture === undefined || turn < newestTurn) {
+      drop(picture);
+      return;
+    }
+    newestTurn = turn;
+    if (next) drop(next.picture);
+    next = { picture };
     if (isDrawing) return;
     isDrawing = true;
-    while (next !== undefined) {
-      const current: Blob | null = next;
+    while (next) {
+      const current: { picture: ImageBitmap | null } = next;
       next = undefined;
-      await draw(current).catch(() => {});
-      if (current) send({ kind: 'drawn' });
+      await screen.draw(current.picture);
+      if (current.picture) send({ kind: 'drawn' });
     }
     isDrawing = false;
   }

@@ -4,22 +4,26 @@ type ImageSize = Pick<Protocol.Page.ScreencastFrameMetadata, 'deviceWidth' | 'de
 
 /** Beyond this many pixels to the inch, the colours that a quick picture smears are too small to be seen. */
 const FINE_PIXEL_RATIO = 1.5;
-/** After this time without a change a page is worth a faithful picture, unless it only moves slowly. */
+/** So many changes, each so soon after the last one, are a movement, and not only a letter or a blinking caret. */
+const MOVEMENT_IMAGES = 3;
+const MOVEMENT_PAUSE_MS = 400;
+/** The shortest time without a change after which a movement may be over. */
 const REST_MS = 150;
-const SLOWEST_MOVEMENT_MS = 1000;
 /** So many images may be on their way to the screen before the browser has to wait. */
 const IMAGES_AHEAD = 2;
 
 /**
- * The running picture of a page. It sends further images only while earlier ones are being drawn, so that what
- * the user sees is never old. Its images are quick ones; a faithful one follows as soon as the page rests.
+ * The running picture of a page. It sends further images only while earlier ones are being drawn, so that what the
+ * user sees is never old. Quick ones show a movement; whatever stays gets a faithful one.
  */
 export class ViewCast {
   private isRunning = false;
   private isFine = false;
   private lastImage = '';
   private lastImageAtMs = Number.NEGATIVE_INFINITY;
+  private imagesInRow = 0;
   private restTimer: NodeJS.Timeout | undefined;
+  private isCapturing = false;
   private undrawnImages = 0;
   /** Images for which the browser still waits. */
   private held: number[] = [];
@@ -29,14 +33,9 @@ export class ViewCast {
     private readonly onImage: (image: Uint8Array, width: number, height: number) => void,
   ) {
     session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
-      // A faithful image makes the browser draw the same page again.
-      const isNew = this.isRunning && data !== this.lastImage;
       this.held.push(sessionId);
-      if (isNew) {
-        this.lastImage = data;
-        this.send(data, metadata);
-        this.waitForRest(metadata);
-      }
+      // To take a faithful image makes the browser send the same one again.
+      if (this.isRunning && data !== this.lastImage) this.take(data, metadata);
       this.release();
     });
   }
@@ -67,25 +66,43 @@ export class ViewCast {
     this.release();
   }
 
-  private waitForRest(size: ImageSize): void {
-    clearTimeout(this.restTimer);
-    const now = performance.now();
-    const pause = now - this.lastImageAtMs;
-    this.lastImageAtMs = now;
-    if (this.isFine) return;
-    this.restTimer = setTimeout(
-      () => {
-        this.takeFaithful(size).catch(() => undefined);
-      },
-      pause < SLOWEST_MOVEMENT_MS ? Math.max(REST_MS, 2 * pause) : REST_MS,
-    );
+  private get isMoving(): boolean {
+    return this.imagesInRow >= MOVEMENT_IMAGES;
   }
 
-  private async takeFaithful(size: ImageSize): Promise<void> {
-    const { lastImage } = this;
-    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
-    // The page may have moved on meanwhile.
-    if (this.isRunning && this.lastImage === lastImage) this.send(data, size);
+  private take(data: string, size: ImageSize): void {
+    const now = performance.now();
+    const pause = now - this.lastImageAtMs;
+    const isFirst = this.lastImage === '';
+    this.lastImage = data;
+    this.lastImageAtMs = now;
+    this.imagesInRow = pause < MOVEMENT_PAUSE_MS ? this.imagesInRow + 1 : 1;
+    clearTimeout(this.restTimer);
+    if (this.isFine || this.isMoving || isFirst) this.send(data, size);
+    if (this.isFine) return;
+    if (this.isMoving) {
+      const finish = () => {
+        this.imagesInRow = 0;
+        void this.sendFaithful(size);
+      };
+      this.restTimer = setTimeout(finish, Math.max(REST_MS, 2 * pause));
+    } else void this.sendFaithful(size);
+  }
+
+  private async sendFaithful(size: ImageSize): Promise<void> {
+    if (this.isCapturing) return;
+    this.isCapturing = true;
+    try {
+      for (let image: string | undefined; this.isRunning && !this.isMoving && image !== this.lastImage; ) {
+        image = this.lastImage;
+        const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
+        if (this.isRunning && !this.isMoving) this.send(data, size);
+      }
+    } catch {
+      // The page has gone.
+    } finally {
+      this.isCapturing = false;
+    }
   }
 
   private send(data: string, { deviceWidth, deviceHeight }: ImageSize): void {
