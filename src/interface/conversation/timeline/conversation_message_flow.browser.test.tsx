@@ -106,7 +106,7 @@ it('says that an answer goes on while nothing of it moves', async () => {
 
 it('draws the two ends of an overlong answer, and more of it on request without moving what is read', async () => {
   await open();
-  write(`${'It goes on for a while. '.repeat(40)}\n\n`.repeat(200));
+  write(`${'It goes on for a while. '.repeat(40)}\n\n`.repeat(300));
   const more = page.getByTestId('show-more-of-answer');
   await expect.element(more).toBeVisible();
   expect(document.querySelector('[data-message-id="answer"]')?.textContent?.length).toBeLessThan(200_000);
