@@ -43,7 +43,7 @@ function installBrowser() {
   console.log('Installing the browser that shows the windows (Debian package chromium) …');
   process.env.DEBIAN_FRONTEND = 'noninteractive';
   run('apt-get', ['update', '-qq']);
-  run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk']);
+  run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk', 'fonts-noto-color-emoji']);
 }
 
 /** Installs packages and browser where they are missing or old; answers the browser's path. */
