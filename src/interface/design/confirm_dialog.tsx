@@ -10,6 +10,8 @@ interface ConfirmDialogProps extends Pick<ComponentProps<typeof DialogContent>, 
   question: string;
   /** What the button says that does it. */
   action: string;
+  /** What the other button says, where "Cancel" could mean either. */
+  dismissal?: string;
   /** Whether it can't be undone. */
   isDestructive?: boolean;
   /** While it is being done the dialog can't be left. */
@@ -28,6 +30,7 @@ export function ConfirmDialog({
   title,
   question,
   action,
+  dismissal,
   isDestructive = true,
   isBusy = false,
   error,
@@ -54,7 +57,7 @@ export function ConfirmDialog({
         {error && <ErrorLine testid={testids.error}>{error}</ErrorLine>}
         <DialogFooter>
           <Button variant="outline" type="button" testid={testids.cancel} disabled={isBusy} onClick={onClose}>
-            {t('common.cancel')}
+            {dismissal ?? t('common.cancel')}
           </Button>
           <Button
             variant={isDestructive ? 'destructive' : 'default'}

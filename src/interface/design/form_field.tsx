@@ -3,6 +3,8 @@ import { mergeClasses } from './merge_classes';
 
 interface FormFieldProps {
   label: ReactNode;
+  /** Shown as a star; the control says it itself to those who hear it. */
+  isRequired?: boolean;
   hint?: ReactNode;
   error?: string | null;
   className?: string;
@@ -10,11 +12,20 @@ interface FormFieldProps {
   children: ReactNode;
 }
 
-export function FormField({ label, hint, error, className, children }: FormFieldProps) {
+export const RequiredStar = () => (
+  <span aria-hidden className="text-destructive-text">
+    {' *'}
+  </span>
+);
+
+export function FormField({ label, isRequired = false, hint, error, className, children }: FormFieldProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the caller gives it
     <label className={mergeClasses('flex min-w-none flex-col gap-item-gap', className)}>
-      <span className="font-medium text-foreground text-sm leading-tight">{label}</span>
+      <span className="font-medium text-foreground text-sm leading-tight">
+        {label}
+        {isRequired && <RequiredStar />}
+      </span>
       {children}
       {hint && <span className="text-muted-foreground text-xs leading-relaxed">{hint}</span>}
       {error && (

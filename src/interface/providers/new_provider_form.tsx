@@ -101,7 +101,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
       </button>
       <fieldset disabled={isSaving} className="min-w-none">
         <FormStack>
-          <FormField label={texts.groupName} hint={texts.groupNameHint}>
+          <FormField label={texts.groupName} hint={texts.groupNameHint} isRequired>
             <Input
               required
               testid="input-bind-account-alias"
@@ -110,7 +110,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
               onValueChange={(groupName) => change({ groupName })}
             />
           </FormField>
-          <FormField label={texts.accountAlias} hint={texts.accountAliasHint}>
+          <FormField isRequired label={texts.accountAlias} hint={texts.accountAliasHint}>
             <Input
               testid="input-provider-account-alias"
               placeholder={texts.accountAliasPlaceholder}
@@ -127,6 +127,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
             </p>
           ) : (
             <FormField
+              isRequired={preset.defaultBaseUrl === ''}
               label={t('capabilities.createModal.baseUrlLabel')}
               hint={t('capabilities.createModal.baseUrlHint')}
             >

@@ -10,7 +10,13 @@ import { ProviderBindModal } from './provider_bind_modal';
 
 const drivers = [
   { driverKey: 'openai', name: 'OpenAI', defaultBaseUrl: 'https://api.openai.com/v1' },
-  { driverKey: 'clips', name: 'Clips', extensionPackage: '@acme.video', defaultProtocols: ['kie'] },
+  {
+    driverKey: 'clips',
+    name: 'Clips',
+    extensionPackage: '@acme.video',
+    defaultBaseUrl: 'https://clips.test',
+    defaultProtocols: ['kie'],
+  },
 ];
 const press = (testId: string) => userEvent.click(page.getByTestId(testId));
 const fill = (testId: string, text: string) => userEvent.fill(page.getByTestId(testId), text);

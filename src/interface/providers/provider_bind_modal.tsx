@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../design/dialog';
 import type { CapabilityItem } from './capability_item';
@@ -6,6 +6,7 @@ import { NewProviderForm } from './new_provider_form';
 import { PresetStep } from './preset_step';
 import { getProviderPresetCatalog, type ProviderPreset, toProviderDriverPresets } from './provider_presets';
 import { useProvidersTexts } from './providers_texts';
+import { useLeaveQuestion } from './unsaved_changes';
 
 export interface ProviderBindModalProps {
   open: boolean;
@@ -16,12 +17,17 @@ export interface ProviderBindModalProps {
   onCreate?: (item: CapabilityItem) => Promise<void> | void;
 }
 
-function BindSteps({ drivers = [], onOpenChange, onCreate }: Omit<ProviderBindModalProps, 'open'>) {
+interface BindStepsProps extends Pick<ProviderBindModalProps, 'drivers' | 'onCreate'> {
+  onClose(): void;
+  /** Back at the first step, nothing that was typed is left. */
+  onRestart(): void;
+}
+
+function BindSteps({ drivers = [], onClose, onRestart, onCreate }: BindStepsProps) {
   const texts = useProvidersTexts();
   const presets = drivers.length > 0 ? toProviderDriverPresets(drivers) : getProviderPresetCatalog();
   const [preset, setPreset] = useState<ProviderPreset | null>(null);
   const [lastId, setLastId] = useState(presets[0]?.id ?? '');
-  const close = () => onOpenChange(false);
   return (
     <>
       <DialogHeader>
@@ -31,10 +37,13 @@ function BindSteps({ drivers = [], onOpenChange, onCreate }: Omit<ProviderBindMo
       {preset ? (
         <NewProviderForm
           preset={preset}
-          onBack={() => setPreset(null)}
+          onBack={() => {
+            setPreset(null);
+            onRestart();
+          }}
           onCreated={async (item) => {
             await onCreate?.(item);
-            close();
+            onClose();
           }}
         />
       ) : (
@@ -45,7 +54,7 @@ function BindSteps({ drivers = [], onOpenChange, onCreate }: Omit<ProviderBindMo
             setLastId(picked.id);
             setPreset(picked);
           }}
-          onCancel={close}
+          onCancel={onClose}
         />
       )}
     </>
@@ -54,10 +63,26 @@ function BindSteps({ drivers = [], onOpenChange, onCreate }: Omit<ProviderBindMo
 
 /** Adds a provider. Each opening begins anew, and nothing that was typed outlives it. */
 export function ProviderBindModal({ open, onOpenChange, ...rest }: ProviderBindModalProps) {
+  const hasTyped = useRef(false);
+  const restart = () => {
+    hasTyped.current = false;
+  };
+  const close = () => {
+    restart();
+    onOpenChange(false);
+  };
+  const { requestLeave, question } = useLeaveQuestion(() => hasTyped.current, close);
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent data-testid="inline-auth-dialog" className="max-w-onboarding">
-        <BindSteps onOpenChange={onOpenChange} {...rest} />
+    <Dialog open={open} onOpenChange={requestLeave}>
+      <DialogContent
+        data-testid="inline-auth-dialog"
+        className="max-w-onboarding"
+        onInput={({ target }: FormEvent) => {
+          if (target instanceof HTMLInputElement && target.form) hasTyped.current = true;
+        }}
+      >
+        {question}
+        <BindSteps onClose={close} onRestart={restart} {...rest} />
       </DialogContent>
     </Dialog>
   );

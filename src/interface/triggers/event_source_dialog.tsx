@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { TriggerEventSource } from '../../shared/api/trigger_records';
 import { Checkbox } from '../design/checkbox';
 import { ChoiceTiles } from '../design/choice_tiles';
-import { FormField } from '../design/form_field';
+import { FormField, RequiredStar } from '../design/form_field';
 import { HelpTooltip } from '../design/help_tooltip';
 import { Input } from '../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
@@ -125,7 +125,7 @@ export function EventSourceDialog({
           { id: 'rss', label: t('triggers.sourceTypeRss'), icon: Rss, testid: 'event-source-type-rss' },
         ]}
       />
-      <FormField label={t('triggers.eventSourceNameLabel')}>
+      <FormField label={t('triggers.eventSourceNameLabel')} isRequired>
         <Input
           required
           maxLength={64}
@@ -135,7 +135,7 @@ export function EventSourceDialog({
           onValueChange={(name) => change({ name })}
         />
       </FormField>
-      <FormField label={t('triggers.endpointUrlLabel')}>
+      <FormField label={t('triggers.endpointUrlLabel')} isRequired>
         <Input
           required
           spellCheck={false}
@@ -181,6 +181,7 @@ export function EventSourceDialog({
         <span className="flex items-center gap-control-tight">
           <label htmlFor="event-source-prompt" className="font-medium text-sm leading-tight">
             {t('triggers.promptTemplateLabel')}
+            <RequiredStar />
           </label>
           <HelpTooltip content={t('triggers.promptTemplateHelp')} />
         </span>

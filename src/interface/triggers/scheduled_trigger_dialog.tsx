@@ -50,7 +50,7 @@ export function ScheduledTriggerDialog({
       onSave={save}
       onClose={onClose}
     >
-      <FormField label={t('triggers.nameLabel')}>
+      <FormField label={t('triggers.nameLabel')} isRequired>
         <Input
           required
           testid="trigger-name-input"
@@ -86,7 +86,7 @@ export function ScheduledTriggerDialog({
           onChange={(projectId) => change({ projectId })}
         />
       )}
-      <FormField label={t('triggers.promptLabel')}>
+      <FormField label={t('triggers.promptLabel')} isRequired>
         <Textarea
           required
           rows={3}
@@ -132,7 +132,7 @@ export function ScheduledTriggerDialog({
         />
       )}
       {form.scheduleType === 'daily' && (
-        <FormField label={t('triggers.dailyTimeLabel')} hint={zoneHint}>
+        <FormField label={t('triggers.dailyTimeLabel')} hint={zoneHint} isRequired>
           <Input
             required
             type="time"
@@ -143,7 +143,7 @@ export function ScheduledTriggerDialog({
         </FormField>
       )}
       {form.scheduleType === 'cron' && (
-        <FormField label={t('triggers.cronLabel')} hint={zoneHint}>
+        <FormField label={t('triggers.cronLabel')} hint={zoneHint} isRequired>
           <Input
             required
             spellCheck={false}

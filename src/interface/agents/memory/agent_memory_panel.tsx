@@ -146,7 +146,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
             {isSaving ? texts.saving : texts.save}
           </Button>
           {editedId !== undefined && (
-            <Button variant="ghost" size="sm" onClick={() => edit()}>
+            <Button variant="outline" size="sm" onClick={() => edit()}>
               {texts.cancel}
             </Button>
           )}

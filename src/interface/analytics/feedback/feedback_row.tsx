@@ -81,7 +81,7 @@ function ResolveForm({ item, desk, state }: RowProps) {
         <Button
           type="button"
           size="sm"
-          variant="ghost"
+          variant="outline"
           testid="data-feedback-resolve-cancel"
           onClick={() => desk.closeForm(row)}
         >

@@ -80,7 +80,7 @@ function CustomRange({ range, onRangeChange, onCustomRange }: RangePickerProps) 
             <Input type="datetime-local" size="xs" value={toText} onValueChange={setToText} />
           </FormField>
           <div className="flex justify-end gap-item-gap">
-            <Button size="sm" variant="ghost" type="button" onClick={() => setOpen(false)}>
+            <Button size="sm" variant="outline" type="button" onClick={() => setOpen(false)}>
               {texts.cancel}
             </Button>
             <Button size="sm" type="submit">

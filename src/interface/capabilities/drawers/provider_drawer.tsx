@@ -28,6 +28,7 @@ import {
 } from '../../providers/provider_presets';
 import { useProvidersTexts } from '../../providers/providers_texts';
 import { hasCredential } from '../../providers/quota_texts';
+import { useLeaveQuestion } from '../../providers/unsaved_changes';
 import { saveProviderModelMapping } from '../../providers/workflow_mapping';
 import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
@@ -77,6 +78,8 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   const [isProxyOpen, setProxyOpen] = useState(false);
   useEffect(() => providerQuotas.readMissing([provider]), [provider]);
 
+  const { requestLeave, question } = useLeaveQuestion(detail.hasChanges, onClose);
+
   async function save() {
     const saved = await detail.save();
     if (!saved) return;
@@ -118,7 +121,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   return (
     <DetailDrawer
       name={displayName}
-      onClose={onClose}
+      onClose={requestLeave}
       header={
         <ProviderHeading
           provider={provider}
@@ -161,6 +164,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
         />
       }
     >
+      {question}
       {isOauth && <OfficialLoginCard provider={provider} />}
       <ProviderAccountsPanel
         {...ping}

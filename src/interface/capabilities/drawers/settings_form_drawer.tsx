@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { runExtensionTool } from '../../data/extension_operations';
 import { DialogTitle } from '../../design/dialog';
 import { notify } from '../../design/notify';
+import { useLeaveQuestion } from '../../providers/unsaved_changes';
 import { useMessages } from '../../texts/message_formatter';
 import { useCapabilityTexts } from '../capability_texts';
 import { PluginSettingsForm } from '../settings_forms/plugin_settings_form';
@@ -24,6 +25,8 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
   const { isSaving, saveError } = useStore(form.state);
   const title = spec.title || texts.pluginSettings;
 
+  const { requestLeave, question } = useLeaveQuestion(form.hasChanges, onClose, texts.settingsUnsaved);
+
   async function save() {
     if (!(await form.save())) return;
     onClose();
@@ -32,7 +35,7 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
   return (
     <DetailDrawer
       name={title}
-      onClose={onClose}
+      onClose={requestLeave}
       header={
         <>
           <SlidersHorizontal aria-hidden className="size-icon-md shrink-0 text-muted-foreground" />
@@ -53,6 +56,7 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
         />
       }
     >
+      {question}
       <PluginSettingsForm form={form} />
     </DetailDrawer>
   );

@@ -57,7 +57,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
             <DialogDescription>{texts.expertDialogHint}</DialogDescription>
           </DialogHeader>
           <FormStack>
-            <FormField label={texts.expertName}>
+            <FormField label={texts.expertName} isRequired>
               <Input
                 required
                 id="expert-name"

@@ -51,7 +51,7 @@ export function MasterDetail({
             aria-pressed={id === selectedId}
             title={subtitle}
             onClick={() => onSelect(id)}
-            className="flex shrink-0 flex-col rounded-md px-card-pad-sm py-control-tight text-left outline-none transition-colors hover:bg-muted/emphasis focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-muted"
+            className="flex shrink-0 flex-col rounded-md px-card-pad-sm py-control-tight text-left outline-none transition-colors hover:bg-muted/emphasis focus-visible:ring-2 focus-visible:ring-ring aria-pressed:bg-accent-soft aria-pressed:text-accent-foreground"
           >
             <span className="w-full truncate font-medium text-sm">{title}</span>
             <span className="w-full truncate font-mono text-2xs text-muted-foreground">{subtitle}</span>

@@ -57,6 +57,7 @@ it.each<[Partial<ProviderEdits>, ProviderSaveInput | null]>([
   ],
 ])('saves of %j only what changed', async (edits, sent) => {
   const { detail, saveProvider } = edit(own, edits);
+  expect(detail.hasChanges()).toBe(sent !== null);
   expect(await detail.save()).toEqual(sent);
   expect(saveProvider.mock.calls).toEqual(sent ? [[sent]] : []);
 });

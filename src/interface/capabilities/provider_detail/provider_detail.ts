@@ -70,6 +70,12 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
     state: readonlyType(state),
     edit,
 
+    /** Whether the user has changed what a save would send. */
+    hasChanges(): boolean {
+      const { edits } = state.get();
+      return edits !== opened && describeProviderChange(getProvider(), getDriver(), opened, edits) !== null;
+    },
+
     /** Answers the sent change, or null where nothing was saved. */
     async save(): Promise<ProviderSaveInput | null> {
       if (state.get().isSaving) return null;

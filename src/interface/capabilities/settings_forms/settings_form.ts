@@ -46,6 +46,8 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
   const isFeishu = spec.kind === 'feishu';
   let rowCount = 0;
   let loadCount = 0;
+  /** As the extension has them. */
+  let keptRows: readonly SettingsFormRow[] = state.get().rows;
 
   function toRow(values: JsonRecord, loadedAppId = textOf(values, 'appId')): SettingsFormRow {
     rowCount += 1;
@@ -76,6 +78,7 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
   return {
     spec,
     state: readonlyType(state),
+    hasChanges: () => state.get().rows !== keptRows,
 
     async load(): Promise<void> {
       loadCount += 1;
@@ -85,7 +88,9 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
         (output) => ({ rows: readRows(output) ?? [] }),
         (error) => ({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) }),
       );
-      if (own === loadCount) change({ isLoading: false, ...result });
+      if (own !== loadCount) return;
+      change({ isLoading: false, ...result });
+      keptRows = state.get().rows;
     },
 
     addRow(): void {
@@ -126,6 +131,7 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
       try {
         const output = await runTool(spec.saveTool, { [spec.listName]: entries });
         const saved = readRows(output) ?? entries.map((entry) => toRow(entry));
+        keptRows = saved;
         change({ rows: saved, notice: texts.saved });
         return true;
       } catch (error) {

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { FolderOpen } from 'lucide-react';
-import { useLayoutEffect, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import { Button } from '../../design/button';
 import {
@@ -15,6 +15,7 @@ import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import { fieldKeys } from '../field_keys';
 import type { CreateGroupDialogProps } from '../group_panels';
 import { useCreationTexts } from './creation_texts';
@@ -38,8 +39,9 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
         <DialogDescription>{texts.hint}</DialogDescription>
       </DialogHeader>
       <FormStack>
-        <FormField label={texts.name}>
+        <FormField isRequired label={texts.name}>
           <Input
+            required
             testid="workflow-title-input"
             autoComplete="off"
             maxLength={MAX_GROUP_TITLE_LENGTH}
@@ -50,9 +52,10 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
             onKeyDown={fieldKeys({ onEnter: submit })}
           />
         </FormField>
-        <FormField label={texts.folder}>
+        <FormField isRequired label={texts.folder}>
           <span className="flex gap-item-gap">
             <Input
+              required
               testid="workflow-asset-folder-input"
               aria-label={texts.folder}
               autoComplete="off"
@@ -88,7 +91,7 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
         {error && <ErrorLine testid="workflow-create-error">{error}</ErrorLine>}
       </FormStack>
       <DialogFooter>
-        <Button type="button" variant="ghost" disabled={isSubmitting} onClick={onClose}>
+        <Button type="button" variant="outline" disabled={isSubmitting} onClick={onClose}>
           {texts.cancel}
         </Button>
         <Button
@@ -107,16 +110,33 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
 /** Asks for a new project group; each opening starts with an empty form. */
 export function CreateProjectGroupDialog({ open, onOpenChange, onCreate }: CreateGroupDialogProps) {
   const [form] = useState(() => createGroupForm({ chooseProjectDirectory, isDirectory }));
+  const isCreated = useRef(false);
   useLayoutEffect(() => {
-    if (open) form.reset();
+    if (!open) return;
+    form.reset();
+    isCreated.current = false;
   }, [open, form]);
   const close = () => {
     if (!form.state.get().isSubmitting) onOpenChange(false);
   };
   return (
     <Dialog open={open} onOpenChange={close}>
-      <DialogContent>
-        <GroupForm form={form} onCreate={onCreate} onClose={close} />
+      <DialogContent
+        onCloseAutoFocus={(event) => {
+          if (!isCreated.current) return;
+          event.preventDefault();
+          handFocusTo('group-manage-members');
+        }}
+      >
+        <GroupForm
+          form={form}
+          onCreate={async (input) => {
+            const team = await onCreate(input);
+            isCreated.current = true;
+            return team;
+          }}
+          onClose={close}
+        />
       </DialogContent>
     </Dialog>
   );

@@ -5,6 +5,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card } from '../../design/card';
 import { ChoiceButtons } from '../../design/choice_buttons';
+import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
@@ -116,7 +117,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
           </Button>
           <Button
             type="button"
-            variant="ghost"
+            variant="outline"
             size="sm"
             disabled={isBusy}
             onClick={() => setConfirming(false)}
@@ -155,11 +156,7 @@ function Field({ label, isRequired = false, problem, children }: FieldProps) {
     <label className="flex min-w-none flex-col gap-item-gap-sm">
       <span className="font-medium text-xs">
         {label}
-        {isRequired && (
-          <span aria-hidden className="text-destructive-text">
-            {' *'}
-          </span>
-        )}
+        {isRequired && <RequiredStar />}
       </span>
       {children}
       {problem && (
@@ -189,8 +186,10 @@ function Fields({ missing, fields, isNew, onChange }: FieldsProps) {
       <Field label={texts.title} isRequired problem={problemOf('title')}>
         <Input
           name="title"
+          aria-required
           aria-invalid={missing === 'title'}
           testid="knowledge-title-input"
+          autoFocus={isNew}
           maxLength={120}
           autoComplete="off"
           placeholder={texts.titlePlaceholder}
@@ -235,6 +234,7 @@ function Fields({ missing, fields, isNew, onChange }: FieldsProps) {
       <Field label={texts.trigger} isRequired={needsTrigger(fields)} problem={problemOf('trigger')}>
         <Input
           name="trigger"
+          aria-required={needsTrigger(fields)}
           aria-invalid={missing === 'trigger'}
           testid="knowledge-trigger-input"
           maxLength={300}
@@ -279,6 +279,7 @@ function Fields({ missing, fields, isNew, onChange }: FieldsProps) {
         <Textarea
           rows={14}
           name="content"
+          aria-required
           aria-invalid={missing === 'content'}
           testid="knowledge-content-textarea"
           className="field-sizing-fixed resize-y font-mono text-xs leading-relaxed"
@@ -354,7 +355,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
           ) : (
             <Button
               type="button"
-              variant="ghost"
+              variant="outline"
               size="sm"
               testid="knowledge-cancel-create"
               disabled={isSaving}

@@ -11,6 +11,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { KnowledgeTabProps } from '../group_panels';
 import { KnowledgeDocForm } from './knowledge_doc_form';
 import type { KnowledgeDraft } from './knowledge_form';
@@ -76,7 +77,7 @@ function DocItem({ store, doc, isCurrent }: PartProps & { doc: TeamKnowledgeDoc;
         data-testid={`knowledge-doc-item-${doc.docId}`}
         aria-current={isCurrent}
         onClick={() => store.selectDoc(doc.docId)}
-        className="flex w-full flex-col gap-item-gap-sm rounded-lg border border-transparent px-item-gap py-card-pad-sm text-left outline-none transition-colors hover:bg-muted/half focus-visible:ring-2 focus-visible:ring-ring aria-[current=true]:border-accent-border/half aria-[current=true]:bg-accent/half"
+        className="flex w-full flex-col gap-item-gap-sm rounded-lg px-item-gap py-card-pad-sm text-left outline-none transition-colors hover:bg-muted/half focus-visible:ring-2 focus-visible:ring-ring aria-[current=true]:bg-accent-soft aria-[current=true]:text-accent-foreground"
       >
         <span className="flex items-baseline gap-item-gap">
           <span className="min-w-none flex-1 truncate font-medium text-sm">{doc.title}</span>
@@ -151,7 +152,7 @@ function Catalogue({ store }: PartProps) {
   return (
     <section
       aria-label={texts.catalogue}
-      className="flex shrink-0 flex-col gap-card-gap border-border-subtle p-card-compact max-@3xl:max-h-2/5 max-@3xl:border-b @3xl:w-work-nav @3xl:border-r"
+      className="flex shrink-0 flex-col gap-card-gap border-border-subtle bg-card p-card-compact max-@3xl:max-h-2/5 max-@3xl:border-b @3xl:w-work-nav @3xl:border-r"
     >
       <header className="flex items-center gap-item-gap">
         <BookOpen aria-hidden className="size-icon-sm shrink-0 text-muted-foreground" />
@@ -223,6 +224,12 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   const state = useStore(store.state);
   const { isCreating, doc, versions, isDocLoading, docError, selectedDocId, isHistoryOpen, busyAction } =
     state;
+  const wasCreating = useRef(false);
+  useEffect(() => {
+    // The form for the new document is another one than that for the stored.
+    if (isCreating !== wasCreating.current) handFocusTo('knowledge-title-input', 'knowledge-create-btn');
+    wasCreating.current = isCreating;
+  }, [isCreating]);
 
   if (!isCreating && !doc) {
     if (isDocLoading) {

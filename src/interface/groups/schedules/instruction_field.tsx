@@ -6,6 +6,7 @@ import { createComposerMenus } from '../../composer/menus/composer_menus';
 import { getSpaceCapabilities } from '../../data/capability_operations';
 import { listProjectFiles } from '../../data/resource_operations';
 import { Button } from '../../design/button';
+import { RequiredStar } from '../../design/form_field';
 import { Popover, PopoverAnchor } from '../../design/popover';
 import { Textarea } from '../../design/textarea';
 import { getCachedCapabilities } from '../../stores/space_catalog_cache';
@@ -58,6 +59,7 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
       <div className="flex items-center gap-stack">
         <label htmlFor={`${menuId}-field`} className="mr-auto font-medium text-sm">
           {texts.prompt}
+          <RequiredStar />
         </label>
         <Button
           type="button"

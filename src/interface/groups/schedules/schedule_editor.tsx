@@ -77,11 +77,18 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
         </DialogHeader>
         <FormStack className="gap-panel">
           <div className="grid grid-cols-[3fr_2fr] gap-card-gap">
-            <FormField label={texts.name}>
-              <Input testid="schedule-name-input" autoComplete="off" value={name} onValueChange={setName} />
-            </FormField>
-            <FormField label={texts.timezone}>
+            <FormField isRequired label={texts.name}>
               <Input
+                required
+                testid="schedule-name-input"
+                autoComplete="off"
+                value={name}
+                onValueChange={setName}
+              />
+            </FormField>
+            <FormField isRequired label={texts.timezone}>
+              <Input
+                required
                 testid="schedule-timezone-input"
                 autoComplete="off"
                 placeholder="Asia/Shanghai"
