@@ -108,6 +108,7 @@ function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
     <ConversationMessageFlow
       ref={flow}
       messages={messages}
+      speakerName={name}
       sessionId={sessionId ?? undefined}
       scrollElement={room.scrollElement}
       bottomPadding={room.bottomPadding}

@@ -15,6 +15,7 @@ import { useAgentsTexts } from '../agents_texts';
 import type { AgentsWorkspace } from '../agents_workspace';
 import type { AgentChat } from '../conversations/agent_chat';
 import { sessionsOfLane } from '../conversations/session_lanes';
+import { nameOfAgent } from '../list/agent_entries';
 import { SegmentTabs } from '../segment_tabs';
 import { AgentComposer } from './agent_composer';
 import { useLaneChats, useLaneMessages } from './lane_view';
@@ -146,6 +147,7 @@ function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
   const flow = useRef<MessageFlowHandle>(null);
   const [isAtBottom, setIsAtBottom] = useState(true);
   const [chat] = chats;
+  const agent = useStore(workspace.profiles.profiles).get(agentId);
   return (
     <ConversationStage
       composer={isUserLane && <AgentComposer workspace={workspace} agentId={agentId} chat={chat} />}
@@ -168,6 +170,7 @@ function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
               chat={chat}
               flow={flow}
               messages={messages}
+              speakerName={agent && nameOfAgent(agent)}
               scrollElement={scrollElement}
               bottomPadding={bottomPadding}
               onAtBottomChange={setIsAtBottom}

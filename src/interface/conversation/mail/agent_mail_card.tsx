@@ -1,5 +1,5 @@
 import { Bell, Mail, Reply } from 'lucide-react';
-import { useMemo } from 'react';
+import { useId, useMemo } from 'react';
 import { Badge } from '../../design/badge';
 import { toastError } from '../../design/notify';
 import type { AgentMailBlock } from '../../messages/agent_mail';
@@ -22,15 +22,17 @@ export function AgentMailCard({ mail }: { mail: AgentMailBlock }) {
   const inLocale = useInLocale();
   const { mailId, mailKind, fromAgentId, cleanBody } = mail;
   const { tone, Icon, badge } = looks[mailKind];
+  const headerId = useId();
   return (
     <article
       className="agent-mail"
+      aria-labelledby={headerId}
       data-testid="agent-mail-collab-card"
       data-mail-id={mailId}
       data-mail-kind={mailKind}
       data-tone={tone}
     >
-      <header data-agent-mail-header="">
+      <header id={headerId} data-agent-mail-header="">
         {fromAgentId ? <MailAuthorChip agentId={fromAgentId} /> : <OutsideSender />}
         <Badge variant={tone} size="2xs" testid="agent-mail-badge" data-mail-tone={tone}>
           <Icon aria-hidden className="size-icon-2xs" />

@@ -20,7 +20,7 @@ import {
   readMessageItems,
 } from './message_items';
 import { MessageMenu } from './message_menu';
-import { memberLabelOf, readableNarrative } from './message_names';
+import { memberLabelOf, readableNarrative, speakerOf } from './message_names';
 import type { MessageViewProps } from './message_props';
 import { TurnErrorCard } from './turn_error_card';
 
@@ -62,8 +62,9 @@ export function AssistantMessage(props: MessageViewProps) {
   const isPureTool = isPureToolMessage(message, visibleParts, inDrawer);
   const isMemberInDrawer = isOfMember && inDrawer;
   return (
-    <div
+    <article
       className="message"
+      aria-label={speakerOf(message, display.speakerName)}
       data-slot="message-item"
       data-message-id={id}
       data-message-role={role}
@@ -115,7 +116,7 @@ export function AssistantMessage(props: MessageViewProps) {
           )}
         </MessageMenu>
       )}
-    </div>
+    </article>
   );
 }
 

@@ -14,6 +14,15 @@ function readableName(name?: string | null): string {
 export const memberLabelOf = ({ memberName, memberId }: Pick<ChatMessage, 'memberName' | 'memberId'>) =>
   readableName(memberName) || readableName(memberId) || inLocale({ zh: '成员', en: 'Member' });
 
+/** Who says a message: the screen knows its agent, and its user. */
+export function speakerOf(message: ChatMessage, name?: string): string {
+  if (message.role === 'user')
+    return message.senderLabel?.trim() || name?.trim() || inLocale({ zh: '用户', en: 'You' });
+  return message.memberId
+    ? memberLabelOf(message)
+    : name?.trim() || inLocale({ zh: '助手', en: 'Assistant' });
+}
+
 const TOOL_ID = /@[\w.-]+(?:\/[\w-]+)?[/:][\w.:/-]*\w/g;
 
 /** Names the tools in a line about what somebody is doing. */

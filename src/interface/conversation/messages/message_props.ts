@@ -3,8 +3,10 @@ import type { ChatMessage } from '../../messages/records/chat_message';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
 
 export interface MessageDisplay {
-  /** Names the sender of a message that an event has sent. */
+  /** Who writes to the agent. */
   userSenderLabel?: string;
+  /** Who answers. */
+  speakerName?: string;
   providerDisplayNames?: ProviderDisplayNames;
   /** The message stands in the drawer of a member, where it says everything. */
   inDrawer?: boolean;

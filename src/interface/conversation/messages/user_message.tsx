@@ -4,10 +4,10 @@ import { Button } from '../../design/button';
 import { parseAgentMailBlocks } from '../../messages/agent_mail';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { Markdown } from '../../rich_content/markdown/markdown';
-import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { AgentMailCard } from '../mail/agent_mail_card';
 import { FilePart } from './assistant_item';
+import { speakerOf } from './message_names';
 import type { MessageViewProps } from './message_props';
 import { withNumberedLists } from './prose_lines';
 
@@ -19,9 +19,13 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
   const { id, role, parts, inputMode } = message;
   const mails = useMemo(() => parseAgentMailBlocks(parts), [parts]);
   const shownParts = parts.filter(isShown);
+  const speaker = speakerOf(message, display.userSenderLabel);
+  // A mail is an article itself.
+  const Element = mails.length > 0 ? 'div' : 'article';
   return (
-    <div
+    <Element
       className="message"
+      aria-label={mails.length > 0 ? undefined : speaker}
       data-slot="message-item"
       data-message-id={id}
       data-message-role={role}
@@ -32,7 +36,7 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
       ))}
       {mails.length === 0 && shownParts.length > 0 && (
         <>
-          <EventSender message={message} userLabel={display.userSenderLabel} />
+          <EventSender message={message} label={speaker} />
           <div
             className="user-bubble"
             data-user-mode={inputMode === 'queue' || inputMode === 'steer' ? inputMode : 'normal'}
@@ -50,13 +54,12 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
       {message.failedReason !== undefined && (
         <SendFailure message={message} reason={message.failedReason} handlers={handlers} />
       )}
-    </div>
+    </Element>
   );
 }
 
 /** Says of a message that an event has sent it. */
-function EventSender({ message, userLabel }: { message: ChatMessage; userLabel?: string }) {
-  const label = message.senderLabel || userLabel || inLocale({ zh: '用户', en: 'User' });
+function EventSender({ message, label }: { message: ChatMessage; label: string }) {
   if (message.senderKind !== 'event' && !label.startsWith('事件')) return null;
   return (
     <span className="message-mark" data-testid="message-sender-label" data-sender-kind="event">

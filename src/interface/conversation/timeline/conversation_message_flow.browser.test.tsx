@@ -268,3 +268,13 @@ it('folds earlier messages away beside other lists, and unfolds them in place', 
   await earlier.click();
   expect(onLoadEarlier).toHaveBeenCalled();
 });
+
+it('names who speaks, and tells once that an answer is whole', async () => {
+  await open({ speakerName: 'Wren' });
+  write('One step.');
+  const answer = page.getByRole('article', { name: 'Wren' }).last();
+  await expect.element(answer).toHaveTextContent('One step.');
+  await expect.element(page.getByTestId('answer-announcement')).toBeEmptyDOMElement();
+  stream('turn_completed', {});
+  await expect.element(page.getByTestId('answer-announcement')).toHaveTextContent('Wren已回复');
+});

@@ -19,6 +19,7 @@ import { isToolOnlyAssistantMessage } from '../../tool_cards/groups/part_groups'
 import { TurnPendingIndicator } from '../activity/turn_pending_indicator';
 import { useQuiet } from '../activity/use_quiet';
 import type { MessageHandlers } from '../messages/message_props';
+import { AnswerAnnouncement } from './answer_announcement';
 import type { ChatVirtualizer } from './chat_virtualizer';
 import { useApprovalDecisions, useScrollContainer, useStableHandlers } from './flow_hooks';
 import {
@@ -44,6 +45,8 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   /** Another session opens at its end. */
   sessionId?: string;
   userSenderLabel?: string;
+  /** Who answers. */
+  speakerName?: string;
   /** Leaves out what the members of a group say among themselves. */
   filterMemberMessages?: boolean;
   /** Where the screen says already whose messages these are. */
@@ -79,6 +82,7 @@ function MessageList({
   messages,
   sessionId,
   userSenderLabel,
+  speakerName,
   filterMemberMessages = true,
   hideMemberPrefix = false,
   readableChannelTurns = false,
@@ -134,9 +138,9 @@ function MessageList({
 
   const inDrawer = !filterMemberMessages;
   const displays = useMemo(() => {
-    const display = { userSenderLabel, providerDisplayNames, inDrawer, hideMemberPrefix };
+    const display = { userSenderLabel, speakerName, providerDisplayNames, inDrawer, hideMemberPrefix };
     return { message: display, summary: { ...display, isCanonicalSummary: true } };
-  }, [userSenderLabel, providerDisplayNames, inDrawer, hideMemberPrefix]);
+  }, [userSenderLabel, speakerName, providerDisplayNames, inDrawer, hideMemberPrefix]);
 
   const overtaken = findOvertakenAnswer(shown);
   const drawRow = (index: number, start?: number, below?: ReactNode) => {
@@ -197,6 +201,7 @@ function MessageList({
           ]}
         </div>
       </KeptFlags>
+      <AnswerAnnouncement messages={conversation} sessionId={sessionId} speakerName={speakerName} />
       {spacerHeight > 0 && (
         <div aria-hidden data-testid="conversation-bottom-spacer" style={{ height: spacerHeight }} />
       )}

@@ -5,6 +5,7 @@ import type { MessageFlowHandle } from '../../conversation/timeline/conversation
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { activeRoute } from '../../navigation/active_route';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import { router } from '../../navigation/router';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
@@ -57,10 +58,13 @@ export function MemberChat({
 /** A new group has nobody to talk to. */
 function NoLead({ teamId }: { teamId: string }) {
   const texts = useWorkTexts();
+  // What has opened the group is gone with its screen, and there is no field to write in.
+  useEffect(() => handFocusTo('group-manage-members'), []);
   return (
     <EmptyState icon={Users} heading={texts.noLead} hint={texts.noLeadHint} testid="group-without-lead">
       <Button
         size="sm"
+        testid="group-manage-members"
         onClick={() => {
           nextSettingsSection.set('members');
           router.navigate('work', { teamId, tab: 'settings' });

@@ -94,6 +94,7 @@ export function MessageList({
   const stored = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
   const messages = useMemo(() => groupLiveStore.withFirstIds(stored), [stored]);
   const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
+  const owner = useOwner(groupLiveStore.agents, ownerKey);
   const pagination = useOwner(groupLiveStore.paginationByOwner, ownerKey);
   useReturnToEnd(room.scrollElement, isAtBottom, flow);
   return (
@@ -102,6 +103,7 @@ export function MessageList({
       messages={ownerKey === PRINCIPAL ? leadMessages : messages}
       sessionId={sessionId}
       userSenderLabel={userSenderLabel}
+      speakerName={owner?.name}
       filterMemberMessages={false}
       scrollElement={room.scrollElement}
       bottomPadding={room.bottomPadding}

@@ -74,6 +74,7 @@ export function MemberSession(props: MemberSessionProps) {
           teamId={team.id}
           agentId={agentId}
           sessionId={sessionId}
+          agentName={agentName}
           status={status}
           instructor={instructor}
         />
@@ -93,9 +94,18 @@ interface OpenSessionProps {
   status?: string;
   /** Who gives the agent its work, unless that is the user. */
   instructor?: string;
+  agentName: string;
 }
 
-function OpenSession({ spaceId, teamId, agentId, sessionId, status, instructor }: OpenSessionProps) {
+function OpenSession({
+  spaceId,
+  teamId,
+  agentId,
+  agentName,
+  sessionId,
+  status,
+  instructor,
+}: OpenSessionProps) {
   const [inspector] = useState(() => createSessionInspector(spaceId, teamId, agentId, { sessionId, status }));
   useEffect(() => inspector.open(), [inspector]);
   const flow = useRef<MessageFlowHandle>(null);
@@ -123,6 +133,7 @@ function OpenSession({ spaceId, teamId, agentId, sessionId, status, instructor }
             <SessionMessages
               inspector={inspector}
               sessionId={sessionId}
+              agentName={agentName}
               instructor={instructor}
               room={room}
               flow={flow}
@@ -135,7 +146,7 @@ function OpenSession({ spaceId, teamId, agentId, sessionId, status, instructor }
   );
 }
 
-interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'instructor'> {
+interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor'> {
   inspector: SessionInspector;
   room: StageRoom;
   flow: RefObject<MessageFlowHandle | null>;
@@ -145,6 +156,7 @@ interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'ins
 function SessionMessages({
   inspector,
   sessionId,
+  agentName,
   instructor,
   room,
   flow,
@@ -186,6 +198,7 @@ function SessionMessages({
     <ConversationMessageFlow
       ref={flow}
       messages={shown}
+      speakerName={agentName}
       sessionId={sessionId}
       filterMemberMessages={false}
       hideMemberPrefix

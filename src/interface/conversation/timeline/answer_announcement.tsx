@@ -1,0 +1,50 @@
+import { useEffect, useRef, useState } from 'react';
+import type { ChatMessage } from '../../messages/records/chat_message';
+import { useInLocale } from '../../texts/bilingual_text';
+import { speakerOf } from '../messages/message_names';
+
+/** Between two steps of a turn, nothing streams for a moment. */
+const SETTLE_MS = 1500;
+
+interface AnswerAnnouncementProps {
+  messages: readonly ChatMessage[];
+  sessionId?: string;
+  speakerName?: string;
+}
+
+/** Tells those who hear the screen once that a turn is over; what is being written would drown out all else. */
+export function AnswerAnnouncement({ messages, sessionId, speakerName }: AnswerAnnouncementProps) {
+  const inLocale = useInLocale();
+  const [speaker, setSpeaker] = useState('');
+  /** Where an answer was being written. A new conversation gets its id meanwhile. */
+  const answering = useRef<{ sessionId?: string }>(null);
+  const isAnswering = messages.some(({ role, status }) => role === 'assistant' && status === 'streaming');
+  const latest = messages.findLast(({ role }) => role === 'assistant');
+  // An answer that was stopped or broken off says so itself.
+  const isWhole = latest?.status === 'complete' && !latest.error && latest.parts.at(-1)?.type !== 'status';
+  const name = isWhole ? speakerOf(latest, speakerName) : '';
+
+  useEffect(() => {
+    if (isAnswering) {
+      answering.current = { sessionId };
+      setSpeaker('');
+      return;
+    }
+    const isSameConversation = answering.current?.sessionId === sessionId;
+    if (!answering.current || !isSameConversation) {
+      answering.current = null;
+      return;
+    }
+    const timer = setTimeout(() => {
+      answering.current = null;
+      setSpeaker(name);
+    }, SETTLE_MS);
+    return () => clearTimeout(timer);
+  }, [isAnswering, sessionId, name]);
+
+  return (
+    <p role="status" className="sr-only" data-testid="answer-announcement">
+      {speaker && inLocale({ zh: `${speaker}已回复`, en: `${speaker} has answered` })}
+    </p>
+  );
+}
