@@ -32,7 +32,9 @@ export function AgentHeaderPanel({
     <header className="agent-header" data-desktop-drag>
       <ResourceImage projectId={agent.id} spaceId={spaceId} src={agent.avatar} alt={nameOfAgent(agent)} />
       <div className="agent-header-name">
-        <h1>{nameOfAgent(agent)}</h1>
+        <h1 tabIndex={-1} data-testid="agent-heading">
+          {nameOfAgent(agent)}
+        </h1>
         <Badge size="2xs">● {status}</Badge>
         {agent.roleModels?.map((roleModel) => {
           const reference = references.get(roleModel);

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
+import { handFocusTo } from '../navigation/panels/focus_handover';
 import { useAgentsTexts } from './agents_texts';
 import type { AgentsWorkspace } from './agents_workspace';
 
@@ -12,7 +13,8 @@ export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
     event.preventDefault();
     if (isBusy) return;
     setIsBusy(true);
-    if (!(await workspace.createAgentFromRoleModels(text))) setIsBusy(false);
+    if (await workspace.createAgentFromRoleModels(text)) handFocusTo('agent-heading');
+    else setIsBusy(false);
   };
   return (
     <form className="agent-creation" onSubmit={submit}>
@@ -30,7 +32,13 @@ export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
         <Button type="submit" disabled={isBusy || text.trim() === ''}>
           {texts.create}
         </Button>
-        <Button variant="ghost" onClick={() => workspace.isCreating.set(false)}>
+        <Button
+          variant="outline"
+          onClick={() => {
+            workspace.isCreating.set(false);
+            handFocusTo('agent-new');
+          }}
+        >
           {texts.cancel}
         </Button>
       </div>

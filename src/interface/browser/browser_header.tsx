@@ -1,10 +1,10 @@
 import { useStore } from '@nanostores/react';
-import { ArrowLeft, ArrowRight, type LucideIcon, Minimize2, RotateCw } from 'lucide-react';
+import { ChevronLeft, ChevronRight, type LucideIcon, Minimize2, RotateCw } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { Button } from '../design/button';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { mergeClasses } from '../design/merge_classes';
-import { goBack, goForward } from '../navigation/navigation_history';
+import { goBack, goForward, navigationHistory } from '../navigation/navigation_history';
 import { AddressField } from './address/address_field';
 import type { BrowserScreen } from './browser_screen';
 import { useBrowserTexts } from './browser_texts';
@@ -25,8 +25,8 @@ interface HistoryButtonProps extends Pick<IconButtonProps, 'testid' | 'disabled'
 
 function HistoryButton({ label, icon: Icon, ...rest }: HistoryButtonProps) {
   return (
-    <IconButton variant="ghost" size="icon-xs" label={label} tip={label} {...rest}>
-      <Icon aria-hidden className="size-icon-xs" />
+    <IconButton variant="ghost" size="icon-sm" label={label} tip={label} {...rest}>
+      <Icon aria-hidden />
     </IconButton>
   );
 }
@@ -35,8 +35,9 @@ function HistoryButton({ label, icon: Icon, ...rest }: HistoryButtonProps) {
 function HistoryButtons({ onPageWanted }: Pick<BrowserHeaderProps, 'onPageWanted'>) {
   const texts = useBrowserTexts();
   const browser = useStore(inappBrowser.state);
+  const screens = useStore(navigationHistory);
   const hasTabs = browser.tabs.length > 0;
-  const tab = findActiveTab(browser);
+  const { canGoBack = false, canGoForward = false } = hasTabs ? (findActiveTab(browser) ?? {}) : screens;
   /** A click leaves the keyboard to the page; who came by keyboard stays. */
   const run =
     (action: () => unknown) =>
@@ -49,15 +50,15 @@ function HistoryButtons({ onPageWanted }: Pick<BrowserHeaderProps, 'onPageWanted
       <HistoryButton
         testid="browser-history-back"
         label={texts.back}
-        icon={ArrowLeft}
-        disabled={hasTabs && !tab?.canGoBack}
+        icon={ChevronLeft}
+        disabled={!canGoBack}
         onClick={run(hasTabs ? inappBrowser.goBack : goBack)}
       />
       <HistoryButton
         testid="browser-history-forward"
         label={texts.forward}
-        icon={ArrowRight}
-        disabled={hasTabs && !tab?.canGoForward}
+        icon={ChevronRight}
+        disabled={!canGoForward}
         onClick={run(hasTabs ? inappBrowser.goForward : goForward)}
       />
       {hasTabs && (

@@ -33,7 +33,7 @@ function Row({ row: { coordinate, item }, testid, status, onOpen }: RowProps) {
         extensionsStore.openBundle(coordinate);
         onOpen();
       }}
-      className="flex w-full flex-col gap-micro rounded-md px-card-pad-sm py-control-tight text-left outline-none transition-colors hover:bg-muted/emphasis focus-visible:ring-2 focus-visible:ring-ring aria-[current]:bg-muted"
+      className="flex w-full flex-col gap-micro rounded-md px-card-pad-sm py-control-tight text-left outline-none transition-colors hover:bg-muted/emphasis focus-visible:ring-2 focus-visible:ring-ring aria-[current]:bg-accent-soft aria-[current]:text-accent-foreground"
     >
       <span className="w-full truncate font-medium text-sm">{name}</span>
       <span className="flex w-full gap-item-gap text-2xs text-muted-foreground">

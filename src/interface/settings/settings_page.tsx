@@ -100,7 +100,11 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
           data-collapsed={isNavCollapsed}
         >
           <div className="mx-auto w-full max-w-prose">
-            <h1 data-desktop-no-drag className="inline truncate font-semibold text-sm">
+            {/* A section's first card has its title in sight already. */}
+            <h1
+              data-desktop-no-drag
+              className={isSearching ? 'inline truncate font-semibold text-sm' : 'sr-only'}
+            >
               {isSearching ? t('settings.space.searchPlaceholder') : activeTitle && t(activeTitle)}
             </h1>
           </div>

@@ -50,7 +50,7 @@ function SectionButton({ section, isHighlighted, title, onSelect }: SectionButto
       title={title}
       aria-current={isHighlighted ? 'page' : undefined}
       onClick={() => onSelect(id)}
-      className="group flex h-control-md w-full items-center gap-item-gap rounded-md px-card-pad-sm text-left text-muted-foreground text-sm outline-none transition-colors hover:bg-muted/emphasis hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-[current]:bg-accent aria-[current]:font-semibold aria-[current]:text-accent-foreground"
+      className="group flex h-control-md w-full items-center gap-item-gap rounded-md px-card-pad-sm text-left text-muted-foreground text-sm outline-none transition-colors hover:bg-muted/emphasis hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-[current]:bg-accent-soft aria-[current]:font-semibold aria-[current]:text-accent-foreground"
     >
       <Icon aria-hidden className="size-icon-sm shrink-0 group-aria-[current]:text-foreground" />
       <span className="truncate">{t(titleKey)}</span>

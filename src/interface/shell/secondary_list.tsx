@@ -22,7 +22,7 @@ function AssetCategories() {
           data-testid={`nav-assets-category-${id}`}
           aria-current={id === selected ? 'true' : undefined}
           onClick={() => setSelected(id)}
-          className="h-control-sm shrink-0 truncate rounded-md px-card-pad-sm text-left text-muted-foreground text-sm transition-colors hover:bg-muted/emphasis hover:text-foreground aria-[current]:bg-muted aria-[current]:font-medium aria-[current]:text-foreground"
+          className="h-control-sm shrink-0 truncate rounded-md px-card-pad-sm text-left text-muted-foreground text-sm transition-colors hover:bg-muted/emphasis hover:text-foreground aria-[current]:bg-accent-soft aria-[current]:font-medium aria-[current]:text-accent-foreground"
         >
           {texts[id]}
         </button>

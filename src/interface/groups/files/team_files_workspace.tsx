@@ -468,7 +468,7 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
       <div
         data-testid="team-files-tree-shell"
         style={{ width: isCollapsed ? 12 : width }}
-        className="relative flex min-h-none shrink-0 flex-col border-border-subtle border-r"
+        className="relative flex min-h-none shrink-0 flex-col border-border-subtle border-r bg-card"
       >
         {!isCollapsed && <FilesTreePane store={store} uploadTo={upload} onUpload={() => upload()} />}
         <PanelResizer

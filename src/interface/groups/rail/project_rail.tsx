@@ -105,7 +105,7 @@ function SideRail(props: PartProps) {
       data-testid="project-group-member-rail"
       style={{ width }}
       className={mergeClasses(
-        'relative flex min-h-none shrink-0 flex-col border-border-subtle border-r',
+        'relative flex min-h-none shrink-0 flex-col border-border-subtle border-r bg-card',
         !isResizing && 'transition-[width] duration-200',
       )}
     >

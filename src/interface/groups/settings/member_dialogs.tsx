@@ -215,7 +215,7 @@ export function MemberPickerDialog({
           )}
         </section>
         <DialogFooter>
-          <Button type="button" variant="ghost" testid="member-picker-close-btn" onClick={onClose}>
+          <Button type="button" variant="outline" testid="member-picker-close-btn" onClick={onClose}>
             {texts.close}
           </Button>
         </DialogFooter>

@@ -4,6 +4,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { ErrorLine } from '../../design/message_lines';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { SettingsTabProps } from '../group_panels';
 import {
   EnabledBadge,
@@ -162,6 +163,8 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
   // Only what is new: the page's copy may still be the one from before the last save.
   useLayoutEffect(() => settings.sync(team), [settings, team]);
   useEffect(() => {
+    // A button that leads here from another tab is out of sight now.
+    handFocusTo(nextSettingsSection.get() === 'members' ? 'members-add-btn' : 'settings-nav-basic');
     nextSettingsSection.set('basic');
     settings.open((changed) => listener.current(changed));
     return settings.close;
@@ -183,7 +186,10 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
         <div className="flex min-w-none flex-1 flex-col gap-card-gap">
           <header className="flex items-start gap-panel">
             <div className="flex min-w-none flex-col gap-stack">
-              <h2 className="font-semibold text-base">{texts[section]}</h2>
+              {/* The members' card says it again. */}
+              <h2 className={section === 'members' ? 'sr-only' : 'font-semibold text-base'}>
+                {texts[section]}
+              </h2>
               <p className="text-muted-foreground text-xs leading-relaxed">
                 {section === 'basic' ? texts.basicHint : texts.membersHint}
               </p>

@@ -4,10 +4,12 @@
  */
 export function handFocusTo(...testIds: string[]): void {
   requestAnimationFrame(() => {
-    if (document.activeElement && document.activeElement !== document.body) return;
+    const focused = document.activeElement;
+    // What has just been hidden keeps the focus for a moment.
+    if (focused && focused !== document.body && focused.checkVisibility()) return;
     for (const testId of testIds) {
       const found = document.querySelectorAll<HTMLElement>(`[data-testid="${testId}"]`);
-      const shown = [...found].find((element) => !element.closest('[inert]'));
+      const shown = [...found].find((element) => element.checkVisibility() && !element.closest('[inert]'));
       if (shown) return shown.focus();
     }
   });

@@ -111,7 +111,15 @@ function PageTitle({ page }: { page: WorkPageController }) {
   const { tab, conversation } = useStore(page.view);
   const memberId = tab === 'conversation' && conversation.type === 'agent' ? conversation.memberId : '';
   const member = useOwner(groupLiveStore.agents, memberId);
-  return <h1 data-testid="header-title">{member?.name || texts.tabs[tab]}</h1>;
+  const team = useStore(page.selectedTeam);
+  return (
+    <>
+      <h1 className="sr-only">{team?.title?.trim() || texts.groups}</h1>
+      <span data-testid="header-title" aria-current="page">
+        {member?.name || texts.tabs[tab]}
+      </span>
+    </>
+  );
 }
 
 function RenameForm({ page }: { page: WorkPageController }) {
