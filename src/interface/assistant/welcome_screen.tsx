@@ -38,7 +38,7 @@ const quickCards: readonly QuickCard[] = [
     titleKey: 'daemonAssistant.quickCard4Title',
     message: {
       'zh-CN': '我想组建一支专业的协作小队，请根据我的需求推荐角色分工',
-      'en-US': 'I want to put together a squad of experts. Suggest roles that fit what I need.',
+      'en-US': 'I want to put together a team of experts. Suggest roles that fit what I need.',
     },
   },
 ];

@@ -6,7 +6,7 @@ interface ExtensionWords {
 const feishu: ExtensionWords = {
   name: 'Feishu connector',
   description:
-    'Connects the robots of your own Feishu (Lark) app, one project group each. Texts, cards, images and files go both ways.',
+    'Connects the bots of your own Feishu (Lark) app, one project group each. Texts, cards, images and files go both ways.',
 };
 
 /** The shipped extensions describe themselves in Chinese only. */
@@ -31,6 +31,6 @@ export const ENGLISH_WORDS: Readonly<Record<string, ExtensionWords | undefined>>
   '@dravent.zuli': {
     name: 'Zuli channel',
     description:
-      'The message channel of Fernhollow’s messenger Zuli: stays connected, confirms events, delivers replies and keeps the robots’ settings.',
+      'The message channel of Fernhollow’s messenger Zuli: stays connected, confirms events, delivers replies and keeps the bots’ settings.',
   },
 };

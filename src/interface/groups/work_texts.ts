@@ -86,7 +86,7 @@ const english: typeof chinese = {
   nameMissing: 'The name can’t be empty.',
   noGroupAnswered: 'The daemon didn’t return the project group.',
   noFolderAnswered: 'The daemon didn’t return the shared folder, so the group may not be saved.',
-  groups: 'Project groups',
+  groups: 'Projects',
   breadcrumb: 'Where you are',
   showRail: 'Show members',
   hideRail: 'Hide members',

@@ -48,7 +48,7 @@ const english: ShellTexts = {
   breadcrumb: 'Breadcrumb',
   sections: 'Sections',
   assets: 'Assets',
-  projects: 'Project groups',
+  projects: 'Projects',
   agents: 'Agents',
   plugins: 'Extensions',
   defaultSpace: 'Default space',

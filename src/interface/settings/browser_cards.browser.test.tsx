@@ -42,7 +42,7 @@ it('keeps proxies, and passwords that it never sees', async () => {
     username: 'mia',
   };
   let settings: BrowserProxySettings = { presets: [stored], defaultPresetId: null };
-  let failure: Error | undefined = new Error('[PROXY_DUPLICATE_NAME] US');
+  let failure: Error | undefined = new Error('[PROXY_DUPLICATE_NAME] US is taken');
   const bridge = scriptBridge({
     listBrowserProxies: async () => settings,
     async saveBrowserProxyPreset() {
@@ -71,9 +71,7 @@ it('keeps proxies, and passwords that it never sees', async () => {
   await expect.element(element('browser-proxy-settings-error')).toHaveTextContent('1 to 65535');
   await userEvent.fill(element('browser-proxy-port-input'), '1080x');
   await press('browser-proxy-save-btn');
-  await expect
-    .element(element('browser-proxy-settings-error'))
-    .toHaveTextContent('[PROXY_DUPLICATE_NAME] US');
+  await expect.element(element('browser-proxy-settings-error')).toHaveTextContent(/^US is taken$/);
   failure = undefined;
   await press('browser-proxy-save-btn');
   await expect.element(element('browser-proxy-editor-form')).not.toBeInTheDocument();
@@ -137,7 +135,7 @@ it('sets up the relay, and shows its token only while the user wants to see it',
         targetDir: '',
         copiedFiles: [],
         exportedAt: '',
-        error: '[UNSAFE] /',
+        error: '[UNSAFE] Not there',
       };
     },
   });
@@ -165,7 +163,7 @@ it('sets up the relay, and shows its token only while the user wants to see it',
   await expect.element(element('relay-ws-url')).toHaveTextContent('ws://b');
   await userEvent.fill(element('relay-export-dir-input'), ' ');
   await press('relay-export-btn');
-  await expect.element(page.getByText('[UNSAFE] /')).toBeVisible();
+  await expect.element(page.getByText('Not there', { exact: true })).toBeVisible();
   expect(sent).toEqual([
     ['copy', 'secret-one'],
     ['copy', '{"all":1}'],

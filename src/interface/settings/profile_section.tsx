@@ -13,7 +13,7 @@ import { HelpTooltip } from '../design/help_tooltip';
 import { notify } from '../design/notify';
 import { AVATARS, type Avatar as AvatarId, userPreferences } from '../stores/user_preferences_store';
 import { formatMessage, useMessages } from '../texts/message_formatter';
-import { createGoogleIdentity } from './google_identity';
+import { createGoogleIdentity, type GoogleIdentityState } from './google_identity';
 import { GoogleIdentityPanel, SignInBadge } from './google_identity_panel';
 import { NameField } from './name_field';
 import { SettingsCard } from './settings_card';
@@ -30,7 +30,7 @@ const DEFAULT_NICKNAME = 'Yurnaby';
 const DEFAULT_AVATAR_ID = 'default';
 
 /** Who the others see: the account once there is one. */
-function IdentityCard({ accountId }: { accountId: string | null }) {
+function IdentityCard({ accountId, isMissing }: Pick<GoogleIdentityState, 'accountId' | 'isMissing'>) {
   const t = useMessages();
   const { nickname, avatar } = useStore(userPreferences.preferences);
   const { icon: Icon } = AVATAR_CHOICES[accountId ? avatar : DEFAULT_AVATAR_ID];
@@ -45,12 +45,14 @@ function IdentityCard({ accountId }: { accountId: string | null }) {
         <span data-testid="profile-identity-nickname" className="truncate font-semibold text-base">
           {accountId ?? (nickname || DEFAULT_NICKNAME)}
         </span>
-        <span
-          data-testid={accountId ? 'profile-identity-account' : 'profile-identity-default-desc'}
-          className="text-muted-foreground text-xs"
-        >
-          {accountId ?? t('settings.space.googleIdentityNotSignedInDesc')}
-        </span>
+        {!isMissing && (
+          <span
+            data-testid={accountId ? 'profile-identity-account' : 'profile-identity-default-desc'}
+            className="text-muted-foreground text-xs"
+          >
+            {accountId ?? t('settings.space.googleIdentityNotSignedInDesc')}
+          </span>
+        )}
       </div>
       <SignInBadge isSignedIn={accountId !== null} testid="profile-identity-status" />
     </div>
@@ -100,7 +102,7 @@ export function ProfileSection() {
     }),
   );
   useEffect(() => identity.start(), [identity]);
-  const { accountId } = useStore(identity.state);
+  const { accountId, isMissing } = useStore(identity.state);
   return (
     <SettingsCard
       testid="card-user-profile"
@@ -112,7 +114,7 @@ export function ProfileSection() {
         </Badge>
       }
     >
-      <IdentityCard accountId={accountId} />
+      <IdentityCard accountId={accountId} isMissing={isMissing} />
       <AvatarPicker />
       <NameField
         id="user-nickname-field"

@@ -36,7 +36,8 @@ describe('sections', () => {
     ['40821', ['daemon']],
     ['ssib', ['profile']],
     ['jeev', ['assistant']],
-    ['更新', ['system-update']],
+    ['高危工具', ['daemon']],
+    ['检查更新', ['system-update']],
     ['theme dark', []],
   ])('are found by "%s"', (query, sections) => {
     const matches = matchSettingsSections(

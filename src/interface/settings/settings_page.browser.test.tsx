@@ -7,7 +7,10 @@ import '../design/design.css';
 import { setAppLocale } from '../stores/locale_store';
 import { setThemePreference } from '../stores/theme_store';
 import { userPreferences } from '../stores/user_preferences_store';
+import { formatMessage } from '../texts/message_formatter';
 import { SettingsPage } from './settings_page';
+import { matchSettingsSections } from './settings_search';
+import { SETTINGS_SECTIONS } from './settings_sections';
 
 let root: Root;
 let bridge: ScriptedBridge;
@@ -70,6 +73,7 @@ it('changes theme and language at once, and keeps both when the cache is cleared
   window.localStorage.setItem('some.draft', 'x');
   await press('tab-client-advanced');
   await userEvent.click(page.getByRole('button', { name: 'Clear cache' }));
+  await press('clear-cache-confirm');
   expect({ ...window.localStorage }).toEqual({ 'kyt.theme': 'dark', 'tessarin-locale': 'en-US' });
 });
 
@@ -82,6 +86,19 @@ it('finds sections, and returns to the one before when the search ends', async (
   await expect.element(page.getByTestId('card-standalone-about')).toBeVisible();
   await press('settings-back-button');
   expect(onBack).toHaveBeenCalledOnce();
+});
+
+it('finds each section by every label in it', async () => {
+  const lost: string[] = [];
+  for (const { id, testId } of SETTINGS_SECTIONS) {
+    await press(testId);
+    for (const element of document.querySelectorAll('main :is(label, legend, dt)')) {
+      const label = element.textContent.trim();
+      const isFound = matchSettingsSections(label, userPreferences.getPreferences(), formatMessage)[id];
+      if (!isFound) lost.push(`${id}: ${label}`);
+    }
+  }
+  expect(lost).toEqual([]);
 });
 
 it('saves a reordered and tuned compaction strategy', async () => {

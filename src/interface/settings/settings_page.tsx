@@ -6,6 +6,7 @@ import { EmptyState } from '../design/empty_state';
 import { usePanelCollapsed } from '../navigation/panels/panel_hooks';
 import { parseRouteHash, spaceMemoryTabHref } from '../navigation/route_hash';
 import { userPreferences } from '../stores/user_preferences_store';
+import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import { AboutSection } from './about_section';
 import { AdvancedSection } from './advanced_section';
@@ -79,6 +80,9 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
   const shown = SETTINGS_SECTIONS.filter(({ id }) => (isSearching ? matches[id] : id === activeId));
   const isNavCollapsed = usePanelCollapsed(settingsNavPanel.panelId);
   const clearSearch = () => setQuery('');
+  const inLocale = useInLocale();
+  const describeResults = (wanted: string) =>
+    inLocale({ zh: `“${wanted}”的搜索结果`, en: `Results for “${wanted}”` });
   const activeTitle = SETTINGS_SECTIONS.find(({ id }) => id === activeId)?.titleKey;
 
   return (
@@ -105,7 +109,7 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
               data-desktop-no-drag
               className={isSearching ? 'inline truncate font-semibold text-sm' : 'sr-only'}
             >
-              {isSearching ? t('settings.space.searchPlaceholder') : activeTitle && t(activeTitle)}
+              {isSearching ? describeResults(query.trim()) : activeTitle && t(activeTitle)}
             </h1>
           </div>
         </header>

@@ -1,7 +1,24 @@
 import type { MessageKey } from '../texts/message_keys';
+import {
+  BUDGET_FIELDS,
+  IDLE_FIELDS,
+  SCHEMES,
+  STORAGE_FIELDS,
+  WATERMARK_FIELDS,
+} from './context/tuning_fields';
 import { SETTINGS_SECTIONS, type SettingsSectionId } from './settings_sections';
+import { listShortcutGroups } from './shortcut_groups';
+import { getShortcutsTexts } from './shortcuts_texts';
 
-/** What a section is found by, besides the user's own names in it. */
+const contextFields: readonly { labelKey: MessageKey }[] = [
+  ...Object.values(WATERMARK_FIELDS).flat(),
+  ...BUDGET_FIELDS,
+  ...Object.values(SCHEMES).flatMap(({ fields }): readonly { labelKey: MessageKey }[] => fields),
+  ...Object.values(IDLE_FIELDS).flat(),
+  ...STORAGE_FIELDS,
+];
+
+/** What a section is found by, besides the user's own names in it: its labels, and words that mean them. */
 const SEARCH_WORDS: Record<
   SettingsSectionId,
   { titles: readonly MessageKey[]; keywords: readonly string[] }
@@ -9,6 +26,7 @@ const SEARCH_WORDS: Record<
   profile: {
     titles: [
       'settings.space.profileSectionTitle',
+      'settings.space.avatarLabel',
       'settings.space.nicknameLabel',
       'settings.space.googleIdentityTitle',
       'settings.space.googleIdentitySignedIn',
@@ -66,8 +84,17 @@ const SEARCH_WORDS: Record<
     titles: [
       'settings.space.advancedSectionTitle',
       'settings.space.cacheTitle',
+      'settings.space.clearCacheBtn',
+      'settings.space.browserProxyDefaultLabel',
       'settings.space.browserProxyTitle',
       'settings.space.browserRelay.title',
+      'settings.space.browserRelay.connectedBrowsersTitle',
+      'settings.space.browserRelay.portLabel',
+      'settings.space.browserRelay.tokenLabel',
+      'settings.space.browserRelay.exportTitle',
+      'settings.space.browserRelay.exportPathLabel',
+      'settings.space.browserRelay.guideTitle',
+      'settings.space.browserRelay.securityTitle',
     ],
     keywords: [
       'advanced',
@@ -88,11 +115,33 @@ const SEARCH_WORDS: Record<
     keywords: ['shortcuts', 'keyboard', '快捷键', '键盘', 'enter', 'esc'],
   },
   context: {
-    titles: ['settings.space.tabContext'],
+    titles: [
+      'settings.space.tabContext',
+      'settings.space.contextSectionTitle',
+      'settings.space.ctxGlobalTitle',
+      'settings.space.ctxEnabled',
+      'settings.space.ctxWatermarkMode',
+      'settings.space.ctxSummaryPolicy',
+      'settings.space.ctxLifecycleTitle',
+      'settings.space.ctxIdleName',
+      'settings.space.ctxGcName',
+      ...Object.values(SCHEMES).map(({ nameKey }) => nameKey),
+      ...contextFields.map(({ labelKey }) => labelKey),
+    ],
     keywords: ['context', 'compact', 'shake', '压缩', '上下文'],
   },
   daemon: {
-    titles: ['settings.space.tabDaemon'],
+    titles: [
+      'settings.space.tabDaemon',
+      'settings.space.yoloSectionTitle',
+      'settings.space.yoloSwitchLabel',
+      'settings.space.daemonStatusLabel',
+      'settings.space.clientVersion',
+      'settings.space.kernelVersion',
+      'settings.space.daemonPort',
+      'settings.space.daemonPlatform',
+      'settings.space.daemonDataDir',
+    ],
     keywords: [
       'daemon',
       'port',
@@ -110,11 +159,24 @@ const SEARCH_WORDS: Record<
     ],
   },
   about: {
-    titles: ['settings.space.navAbout', 'settings.space.aboutSectionTitle'],
+    titles: [
+      'settings.space.navAbout',
+      'settings.space.aboutSectionTitle',
+      'settings.space.clientVersion',
+      'settings.space.kernelVersion',
+    ],
     keywords: ['about', 'version', 'client', '关于', '版本', 'tessarin'],
   },
   'system-update': {
-    titles: ['settings.space.navSystemUpdate'],
+    titles: [
+      'settings.space.navSystemUpdate',
+      'settings.space.updateChannel',
+      'settings.space.updatePeriodicCheck',
+      'settings.space.updateCheckOnStartup',
+      'settings.space.updateSourceUrl',
+      'settings.space.updateUnattendedAutoUpdate',
+      'settings.space.checkUpdate',
+    ],
     keywords: ['update', 'updates', 'system update', '更新', '升级'],
   },
 };
@@ -135,9 +197,14 @@ export function matchSettingsSections(
     profile: nickname,
     assistant: assistantName,
   };
+  const listShortcuts = () =>
+    listShortcutGroups(getShortcutsTexts(), translate).flatMap(({ rows }) =>
+      rows.map(({ action }) => action),
+    );
   const matches = (id: SettingsSectionId): boolean => {
     const { titles, keywords } = SEARCH_WORDS[id];
     const texts = [...titles.map((key) => translate(key)), ownNames[id] ?? '', ...keywords];
+    if (id === 'shortcuts') texts.push(...listShortcuts());
     return texts.some((text) => text.toLowerCase().includes(wanted));
   };
   return Object.fromEntries(SETTINGS_SECTIONS.map(({ id }) => [id, wanted === '' || matches(id)]));

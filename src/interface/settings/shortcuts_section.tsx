@@ -1,15 +1,37 @@
 import { Keyboard } from 'lucide-react';
+import { useId } from 'react';
+import { getBridge } from '../data/bridge_access';
 import { useMessages } from '../texts/message_formatter';
 import { SettingRow, SettingsCard } from './settings_card';
+import { listShortcutGroups, type Shortcut } from './shortcut_groups';
+import { useShortcutsTexts } from './shortcuts_texts';
 
-const SHORTCUTS = [
-  { actionKey: 'settings.keyboard.sendMessage', keys: 'Enter' },
-  { actionKey: 'settings.keyboard.newline', keys: 'Shift + Enter' },
-  { actionKey: 'settings.keyboard.stopInference', keys: 'Esc' },
-] as const;
+function ShortcutGroup({ heading, rows }: { heading: string; rows: readonly Shortcut[] }) {
+  const headingId = useId();
+  return (
+    <section aria-labelledby={headingId} className="flex flex-col gap-item-gap-xs">
+      <h3 id={headingId} className="text-muted-foreground text-xs">
+        {heading}
+      </h3>
+      {rows.map(({ action, keys }) => (
+        <SettingRow key={action} label={action}>
+          {keys.map((key) => (
+            <kbd
+              key={key}
+              className="rounded-md border border-border/shade bg-muted/half px-card-pad-sm py-micro font-mono text-xs shadow-xs"
+            >
+              {key}
+            </kbd>
+          ))}
+        </SettingRow>
+      ))}
+    </section>
+  );
+}
 
 export function ShortcutsSection() {
   const t = useMessages();
+  const groups = listShortcutGroups(useShortcutsTexts(), t, getBridge()?.platform === 'macos');
   return (
     <SettingsCard
       testid="card-client-shortcuts"
@@ -17,12 +39,8 @@ export function ShortcutsSection() {
       heading={t('settings.space.shortcutsSectionTitle')}
       help={t('settings.space.customShortcutsHint')}
     >
-      {SHORTCUTS.map(({ actionKey, keys }) => (
-        <SettingRow key={keys} label={t(actionKey)}>
-          <kbd className="rounded-md border border-border/shade bg-muted/half px-card-pad-sm py-micro font-mono text-xs shadow-xs">
-            {keys}
-          </kbd>
-        </SettingRow>
+      {groups.map((group) => (
+        <ShortcutGroup key={group.heading} {...group} />
       ))}
     </SettingsCard>
   );

@@ -7,7 +7,7 @@ export const daemonAssistant: typeof reference = {
   quickCard1Title: '✨ Sort out today’s most important to-dos',
   quickCard2Title: '📄 Draft a business proposal',
   quickCard3Title: '🔍 Search this space’s long-term memory',
-  quickCard4Title: '👥 Put together a squad of experts',
+  quickCard4Title: '👥 Put together a team of experts',
   disconnectedWarning: 'The assistant isn’t connected, so it can’t work right now. Check the daemon.',
   yoloBanner: 'Auto-approve is on. Tools run without asking.',
   decisionTitle: 'Your decision is needed',

@@ -1,7 +1,7 @@
 import type { daemonCompanion as reference } from '../zh_cn/daemon_companion';
 
 export const daemonCompanion: typeof reference = {
-  title: 'Daemon service',
+  title: 'Daemon',
   subtitle: 'Communication with the daemon on this device, its status and its companion connections',
   statusTitle: 'Status',
   stateConnected: 'Daemon is running',
@@ -15,7 +15,7 @@ export const daemonCompanion: typeof reference = {
   checking: 'Checking…',
   connectionInfoTitle: 'Connection',
   connectionInfoDesc: 'Where the daemon runs and which companions are connected on the local network',
-  serviceUrl: 'Service address',
+  serviceUrl: 'Address',
   lanCompanion: 'Mobile companion (LAN)',
   pairedDevices: 'Paired devices',
   workspaceSettingsTitle: 'Space settings',
