@@ -99,6 +99,8 @@ export interface AppPort {
   /** Brings the application to the front, taking the focus from the active one. */
   focus(): void;
   setMenu(menu: MenuItem[]): void;
+  /** Does what an entry of the menu says, as if the user had chosen it in the window. */
+  useMenuItem(item: MenuItem, window: WindowPort): void;
   notify(request: NotificationRequest): void;
   getProcessMetrics(): Promise<ProcessMetrics[]>;
 

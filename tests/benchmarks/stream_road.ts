@@ -99,6 +99,7 @@ async function openWindow(folder: string): Promise<WindowPort> {
     isWindowless: true,
   });
   platform.app.setPath('userData', join(folder, 'profile'));
+  platform.app.requestSingleInstanceLock();
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   const window = platform.windows.create({
     width: 800,

@@ -15,6 +15,8 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'log',
   'getWindowConfig',
   'setWindowLocale',
+  'getApplicationMenu',
+  'useMenuItem',
   'minimizeWindow',
   'maximizeWindow',
   'closeWindow',

@@ -24,6 +24,10 @@ export async function setWindowLocale(locale: AppLocale): Promise<void> {
   await findRequest('setWindowLocale')?.(locale);
 }
 
+/** Empty where no desktop is around the page. */
+export const getApplicationMenu = requestOperation('getApplicationMenu', () => []);
+export const chooseMenuItem = requestOperation('useMenuItem', () => false);
+
 export function minimizeWindow(): void {
   getBridge()?.minimizeWindow?.();
 }

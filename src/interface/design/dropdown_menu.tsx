@@ -1,4 +1,8 @@
-import { Check as CheckIcon, ChevronDown as ChevronDownIcon } from 'lucide-react';
+import {
+  Check as CheckIcon,
+  ChevronDown as ChevronDownIcon,
+  ChevronRight as ChevronRightIcon,
+} from 'lucide-react';
 import { DropdownMenu as Kit } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
 import { isEditableTarget } from './editable_target';
@@ -188,6 +192,31 @@ export function DropdownMenuLabel({
       )}
       {...rest}
     />
+  );
+}
+
+/** An entry that leads to a menu of its own beside it. */
+export function DropdownMenuSub({ label, children }: { label: ReactNode; children: ReactNode }) {
+  return (
+    <Kit.Sub>
+      <Kit.SubTrigger
+        data-slot="dropdown-menu-sub-trigger"
+        className="flex cursor-default select-none items-center gap-panel rounded-lg px-badge-inset py-card-pad-sm text-sm outline-none data-highlighted:bg-accent data-[state=open]:bg-accent data-highlighted:text-accent-foreground data-[state=open]:text-accent-foreground"
+      >
+        <span className="flex-1">{label}</span>
+        <ChevronRightIcon aria-hidden className="size-icon-xs text-muted-foreground" />
+      </Kit.SubTrigger>
+      <DropdownMenuPortal>
+        <Kit.SubContent
+          data-slot="dropdown-menu-sub-content"
+          sideOffset={6}
+          collisionPadding={8}
+          className="layer-motion z-modal max-h-(--radix-dropdown-menu-content-available-height) min-w-menu overflow-y-auto overflow-x-hidden rounded-xl border border-border/half bg-popover p-stack text-popover-foreground shadow-lg outline-none"
+        >
+          {children}
+        </Kit.SubContent>
+      </DropdownMenuPortal>
+    </Kit.Sub>
   );
 }
 

@@ -2,6 +2,8 @@ import { createScreenTexts } from '../texts/screen_texts';
 
 /** The window's own words, for which the catalogs have no key. */
 const chinese = {
+  menu: '菜单',
+  version: '版本',
   back: '后退',
   forward: '前进',
   expandSideList: '展开侧栏',
@@ -39,6 +41,8 @@ const chinese = {
 export type ShellTexts = Readonly<Record<keyof typeof chinese, string>>;
 
 const english: ShellTexts = {
+  menu: 'Menu',
+  version: 'Version',
   back: 'Back',
   forward: 'Forward',
   expandSideList: 'Show side list',

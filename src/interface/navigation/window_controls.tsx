@@ -1,13 +1,16 @@
 import { useStore } from '@nanostores/react';
-import { ChevronLeft, ChevronRight, type LucideIcon, PanelLeft } from 'lucide-react';
+import { ChevronLeft, ChevronRight, type LucideIcon, Menu, PanelLeft } from 'lucide-react';
+import { isDesktopBridgeAvailable } from '../data/bridge_access';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
+import { toggleApplicationMenu } from './application_menu';
 import { goBack, goForward, navigationHistory } from './navigation_history';
 import { handFocusTo } from './panels/focus_handover';
 import { usePanelCollapsed } from './panels/panel_hooks';
 import { togglePanelCollapsed } from './panels/panel_sizes';
 import { useShellTexts } from './shell_texts';
 
-interface ControlProps extends Pick<IconButtonProps, 'testid' | 'disabled' | 'onClick' | 'aria-expanded'> {
+interface ControlProps
+  extends Pick<IconButtonProps, 'testid' | 'disabled' | 'onClick' | 'onMouseDown' | 'aria-expanded'> {
   label: string;
   icon: LucideIcon;
 }
@@ -49,6 +52,16 @@ export function WindowControls({ routeId }: { routeId: string }) {
   const sideList = findSideList(routeId);
   return (
     <div className="flex items-center text-muted-foreground">
+      {isDesktopBridgeAvailable() && (
+        <Control
+          testid="window-menu"
+          label={texts.menu}
+          icon={Menu}
+          // What the menu's commands are for keeps the focus.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={toggleApplicationMenu}
+        />
+      )}
       <Control
         testid="window-history-back"
         label={texts.back}

@@ -10,6 +10,7 @@ import { isFullscreenRoute } from '../navigation/routes';
 import { WindowControls } from '../navigation/window_controls';
 import { useMessages } from '../texts/message_formatter';
 import { AppHeader } from './app_header';
+import { ApplicationMenu } from './application_menu';
 import { KeptScreens } from './kept_screens';
 import { NavIconRail } from './nav_icon_rail';
 import { FullWindowScreen, RoutedArea } from './routed_screen';
@@ -89,6 +90,7 @@ export function AppShell({ shell }: { shell: Shell }) {
           </div>
         </div>
       </div>
+      <ApplicationMenu />
       <AppToaster />
       <DebugModeHost showBadge={false} />
     </div>

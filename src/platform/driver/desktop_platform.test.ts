@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { findBrowser } from '../../../scripts/find_browser.mjs';
 import { Failure } from '../../shared/api/failure';
+import type { MenuRole } from '../app_port';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
@@ -410,5 +411,22 @@ describe('a window', () => {
     await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
     await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
     await eventually(() => used).toEqual([window]);
+  });
+
+  it('edits its texts and changes its zoom by the menu', async () => {
+    const choose = (role: MenuRole) => platform.app.useMenuItem({ kind: 'role', role, label: '' }, window);
+    await window.page.runScript(`{
+      document.body.innerHTML = '<input value="text">';
+      document.querySelector('input').focus();
+    }`);
+    for (const role of ['selectAll', 'cut', 'zoomIn'] as const) choose(role);
+    await eventually(() =>
+      window.page.runScript(`[document.querySelector('input').value, innerWidth]`),
+    ).toEqual(['', Math.round(800 / 1.1)]);
+    choose('undo');
+    choose('resetZoom');
+    await eventually(() =>
+      window.page.runScript(`[document.querySelector('input').value, innerWidth]`),
+    ).toEqual(['text', 800]);
   });
 });

@@ -65,6 +65,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     isWindowless,
     getBrowser,
     getSession,
+    getZoomFile: () => join(app.getPath('userData'), 'zoom'),
     quit: () => app.quit(),
   });
   const views = new DriverViews({
@@ -100,6 +101,7 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     measureProcesses: () => processMeter.measure(),
     focusWindow: () => windows.focusLast(),
     applyMenu: (menu) => windows.setMenu(menu),
+    useMenuItem: (item, window) => windows.useMenuItem(item, window),
     setDockTile: (tile) => {
       getRoot()
         .then((root) => root.send('Browser.setDockTile', tile))

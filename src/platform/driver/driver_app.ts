@@ -13,6 +13,7 @@ import type {
   StringSealer,
 } from '../app_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
+import type { WindowPort } from '../window_port';
 import { lockInstance } from './system/instance_lock';
 import { findKeyStore } from './system/key_stores';
 import { KeychainSealer } from './system/keychain_sealer';
@@ -31,6 +32,7 @@ export interface DriverAppOptions {
   measureProcesses(): Promise<ProcessMetrics[]>;
   focusWindow(): void;
   applyMenu(menu: MenuItem[]): void;
+  useMenuItem(item: MenuItem, window: WindowPort): void;
   setDockTile(tile: Protocol.Browser.SetDockTileRequest): void;
 }
 
@@ -69,8 +71,6 @@ export class DriverApp implements AppPort {
   readonly activate = new Emitter<[]>();
   readonly allWindowsClosed = new Emitter<[]>();
   readonly quitRequested = new Emitter<[CancellableEvent]>();
-  /** The menu as it was last set. No window shows it; its keys work in all of them. */
-  menu: MenuItem[] = [];
   private name = '';
   private hasFailed = false;
   private readonly paths = new Map<AppPathName, string>();
@@ -162,8 +162,11 @@ export class DriverApp implements AppPort {
   }
 
   setMenu(menu: MenuItem[]): void {
-    this.menu = menu;
     this.options.applyMenu(menu);
+  }
+
+  useMenuItem(item: MenuItem, window: WindowPort): void {
+    this.options.useMenuItem(item, window);
   }
 
   notify(request: NotificationRequest): void {

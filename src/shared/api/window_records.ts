@@ -7,6 +7,25 @@ export interface WindowConfig {
   appVersion: string;
 }
 
+/** The application's menu as a window shows it. */
+export type ApplicationMenuEntry =
+  | { kind: 'separator' }
+  | {
+      kind: 'item';
+      label: string;
+      /** As they stand beside the label. */
+      keys?: string;
+      /** The page itself tells what the application is. */
+      isAbout?: boolean;
+    }
+  | { kind: 'submenu'; label: string; items: ApplicationMenuEntry[] };
+
+/** Which entry the user has chosen. The menu may have changed since it was shown, so the label has to fit the place. */
+export interface MenuChoice {
+  path: number[];
+  label: string;
+}
+
 /** Handed unchanged to the preview page; the host reads these members. */
 export interface FilePreviewPayload {
   path: string;

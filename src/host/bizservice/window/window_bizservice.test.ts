@@ -24,6 +24,7 @@ beforeEach(() => {
     setMenu(items: MenuItem[]) {
       menu = items;
     },
+    useMenuItem() {},
   };
   service = new WindowBizService(new WindowAdapter(app, windows), desktop);
   service.setDelegate({

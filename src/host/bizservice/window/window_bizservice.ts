@@ -5,6 +5,7 @@ import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import type { AppLocale } from '../../../shared/api/locale';
 import type {
+  ApplicationMenuEntry,
   FilePreviewPayload,
   PluginRendererPayload,
   RendererTarget,
@@ -73,6 +74,17 @@ export class WindowBizService {
     window.setTitle(nativeTexts(locale).windowTitle);
     this.windows.buildApplicationMenu(locale);
     return locale;
+  }
+
+  getApplicationMenu(): ApplicationMenuEntry[] {
+    return this.windows.describeApplicationMenu();
+  }
+
+  /** Answers false when the menu has no such entry any more. */
+  useMenuItem(window: WindowPort, choice: unknown): boolean {
+    const { path, label } = recordOf(choice);
+    const places = Array.isArray(path) ? path.filter((place) => typeof place === 'number') : [];
+    return this.windows.useMenuItem({ path: places, label: String(label) }, window);
   }
 
   minimizeWindow(window: WindowPort): void {

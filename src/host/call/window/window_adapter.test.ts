@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { MenuItem } from '../../../platform/app_port';
 import { FakeWindow, FakeWindows } from '../../../platform/testing/fake_window';
+import type { WindowPort } from '../../../platform/window_port';
 import { WindowAdapter } from './window_adapter';
 
 const label = (item: MenuItem): unknown => {
@@ -11,12 +12,14 @@ const label = (item: MenuItem): unknown => {
 
 it('the menu speaks one language, lists the spaces and acts on the window that it is used in', () => {
   let menu: MenuItem[] = [];
+  const chosen: unknown[] = [];
   const windows = new FakeWindows();
   const app = {
     getName: () => 'tessarin',
     setMenu(items: MenuItem[]) {
       menu = items;
     },
+    useMenuItem: (item: MenuItem, window: WindowPort) => void chosen.push([label(item), window]),
   };
   const adapter = new WindowAdapter(app, windows, 'linux');
   const opened: string[] = [];
@@ -42,6 +45,21 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
     { Window: ['Minimize', 'Zoom', 'Close Window'] },
   ]);
 
+  // The menu as a window shows it, whose entry may be another one by the time at which it is chosen.
+  const window = new FakeWindow();
+  expect(adapter.describeApplicationMenu()[1]).toEqual({
+    kind: 'submenu',
+    label: 'File',
+    items: [
+      { kind: 'item', label: 'New Window', keys: 'Ctrl+N' },
+      { kind: 'separator' },
+      { kind: 'item', label: 'Home' },
+    ],
+  });
+  expect(adapter.useMenuItem({ path: [1, 2], label: 'Home' }, window)).toBe(true);
+  expect(adapter.useMenuItem({ path: [1, 2], label: 'Office' }, window)).toBe(false);
+  expect(chosen).toEqual([['Home', window]]);
+
   const use = (name: string, window?: FakeWindow) => {
     const items = menu.flatMap((item) => (item.kind === 'submenu' ? item.items : []));
     const item = items.find((candidate) => candidate.kind === 'action' && candidate.label === name);
@@ -49,7 +67,6 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
   };
   use('Home');
   expect(opened).toEqual(['s1']);
-  const window = new FakeWindow();
   use('Toggle Developer Tools', window);
   expect(window.page.areDeveloperToolsOpen()).toBe(true);
   use('Toggle Developer Tools', window);

@@ -1,7 +1,26 @@
-import type { AppPort, MenuItem } from '../../../platform/app_port';
+import type { AppPort, MenuItem, MenuRole } from '../../../platform/app_port';
 import type { WindowPort, WindowsPort } from '../../../platform/window_port';
 import type { AppLocale } from '../../../shared/api/locale';
+import type { ApplicationMenuEntry, MenuChoice } from '../../../shared/api/window_records';
 import { nativeTexts } from '../../common/texts/native_texts';
+
+/** The keys that every system gives these commands, for whoever reads the menu. */
+const ROLE_KEYS: Partial<Record<MenuRole, string>> = {
+  quit: 'Q',
+  undo: 'Z',
+  redo: 'Shift+Z',
+  cut: 'X',
+  copy: 'C',
+  paste: 'V',
+  selectAll: 'A',
+  reload: 'R',
+  forceReload: 'Shift+R',
+  resetZoom: '0',
+  zoomIn: '+',
+  zoomOut: '-',
+  minimize: 'M',
+  close: 'W',
+};
 
 /** A space as the menu lists it. */
 export interface MenuSpace {
@@ -28,10 +47,11 @@ export interface AuxiliaryWindowOptions {
 
 /** The host's hands on windows and on the one application menu. */
 export class WindowAdapter {
+  private menu: MenuItem[] = [];
   private menuContext: MenuContext = { spaces: [], onNewWindow() {}, onOpenSpace() {} };
 
   constructor(
-    private readonly app: Pick<AppPort, 'getName' | 'setMenu'>,
+    private readonly app: Pick<AppPort, 'getName' | 'setMenu' | 'useMenuItem'>,
     private readonly windows: Pick<WindowsPort, 'create' | 'getFocused'>,
     private readonly operatingSystem: NodeJS.Platform = process.platform,
   ) {}
@@ -64,7 +84,7 @@ export class WindowAdapter {
       label: string = texts[name],
     ): MenuItem => ({ kind: 'role', role: name, label });
 
-    this.app.setMenu([
+    this.menu = [
       { kind: 'submenu', label: this.app.getName(), items: [role('about'), separator, role('quit')] },
       {
         kind: 'submenu',
@@ -114,7 +134,33 @@ export class WindowAdapter {
         ],
       },
       { kind: 'submenu', label: texts.window, items: [role('minimize'), role('zoom'), role('close')] },
-    ]);
+    ];
+    this.app.setMenu(this.menu);
+  }
+
+  describeApplicationMenu(): ApplicationMenuEntry[] {
+    const describe = (item: MenuItem): ApplicationMenuEntry => {
+      if (item.kind === 'separator') return item;
+      if (item.kind === 'submenu') return { ...item, items: item.items.map(describe) };
+      const { label } = item;
+      if (item.kind === 'action') return { kind: 'item', label, keys: item.accelerator };
+      const key = ROLE_KEYS[item.role];
+      const keys = key && `${this.operatingSystem === 'darwin' ? 'Command' : 'Ctrl'}+${key}`;
+      return { kind: 'item', label, keys, ...(item.role === 'about' && { isAbout: true }) };
+    };
+    return this.menu.map(describe);
+  }
+
+  useMenuItem({ path, label }: MenuChoice, window: WindowPort): boolean {
+    let items = this.menu;
+    let item: MenuItem | undefined;
+    for (const place of path) {
+      item = items[place];
+      items = item?.kind === 'submenu' ? item.items : [];
+    }
+    if (!item || item.kind === 'separator' || item.label !== label) return false;
+    this.app.useMenuItem(item, window);
+    return true;
   }
 
   private toggleDeveloperTools(window: WindowPort | undefined): void {

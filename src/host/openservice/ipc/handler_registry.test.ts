@@ -36,7 +36,11 @@ function registerAll() {
   const gate = createIpcSecurityGate({ handle: add(requests), on: add(messages) }, () => {
     throw new Error('refused by the gate');
   });
-  const app: Pick<AppPort, 'getName' | 'setMenu'> = { getName: () => 'tessarin', setMenu() {} };
+  const app: Pick<AppPort, 'getName' | 'setMenu' | 'useMenuItem'> = {
+    getName: () => 'tessarin',
+    setMenu() {},
+    useMenuItem() {},
+  };
   const desktop = new FakeDesktop();
   const windowBizService = new WindowBizService(new WindowAdapter(app, new FakeWindows()), desktop);
   const rpc = createTestRpc({});

@@ -20,6 +20,8 @@ export function registerWindowIpc({
     // What the page has read of a failure is in the language before.
     if (binding.connection.lastError) binding.connection.notifyStatusChanged();
   });
+  gate.handle(windowBridge.getApplicationMenu, () => service.getApplicationMenu());
+  gate.handle(windowBridge.useMenuItem, ({ window }, choice) => service.useMenuItem(window, choice));
   gate.on(windowBridge.minimizeWindow, ({ window }) => service.minimizeWindow(window));
   gate.on(windowBridge.maximizeWindow, ({ window }) => service.toggleMaximizeWindow(window));
   gate.on(windowCloseMessage, ({ window }) => service.closeWindow(window));

@@ -33,6 +33,11 @@ export function forbidPredictions(profilePath: string): void {
   changeSettings(profilePath, 'net', { network_prediction_options: NEVER });
 }
 
+/** The windows have a zoom of their own, and the menu couldn't take the browser's back. */
+export function forgetZoom(profilePath: string): void {
+  changeSettings(profilePath, 'partition', { per_host_zoom_levels: {} });
+}
+
 /**
  * Keeps a profile's browser from starting the system's mail program, which it does by itself for any frame of any
  * page. It asks for an address of the web instead, which `readMailRequest` knows.

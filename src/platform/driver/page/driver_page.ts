@@ -53,6 +53,10 @@ const CLOSE_PEER_CONNECTIONS = `if (origin === 'null' && self !== top) {
   delete globalThis.webkitRTCPeerConnection;
 }`;
 
+const EDITING_LETTERS = { undo: 'z', redo: 'z', cut: 'x', copy: 'c', paste: 'v', selectAll: 'a' };
+type EditingCommand = keyof typeof EDITING_LETTERS;
+const [CONTROL, META, SHIFT] = [2, 4, 8];
+
 function originOf(url: string): string {
   return url.startsWith('file:') ? 'file://' : new URL(url).origin;
 }
@@ -198,6 +202,22 @@ export class DriverPage implements PagePort {
         dontSetVisibleSize: true,
       }),
     );
+  }
+
+  /** Does in the focused field what the user's keys for it would do. */
+  edit(command: EditingCommand): void {
+    const modifiers = process.platform === 'darwin' ? META : CONTROL;
+    const letter = EDITING_LETTERS[command];
+    const key = {
+      key: letter,
+      code: `Key${letter.toUpperCase()}`,
+      windowsVirtualKeyCode: letter.toUpperCase().charCodeAt(0),
+      modifiers: command === 'redo' ? modifiers + SHIFT : modifiers,
+    };
+    this.order(async (session) => {
+      await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] });
+      await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+    });
   }
 
   areDeveloperToolsOpen(): boolean {

@@ -10,6 +10,7 @@ import type { ByteRoad } from '../page/byte_road';
 import { DriverPage } from '../page/driver_page';
 import { DriverWindow } from './driver_window';
 import { collectMenuKeys, collectTakenKeys } from './menu_keys';
+import { WindowZoom } from './window_zoom';
 
 export interface DriverWindowsOptions {
   bridge: Bridge;
@@ -17,6 +18,8 @@ export interface DriverWindowsOptions {
   isWindowless: boolean;
   getBrowser(): Promise<BrowserProcess>;
   getSession(partition: string): DriverSession;
+  /** Keeps how large the windows draw their pages. */
+  getZoomFile(): string;
   quit(): void;
 }
 
@@ -30,7 +33,11 @@ export class DriverWindows implements WindowsPort {
   private lastPageId = 0;
   private menuItems = new Map<string, MenuItem>();
 
-  constructor(private readonly options: DriverWindowsOptions) {}
+  private readonly zoom: WindowZoom;
+
+  constructor(private readonly options: DriverWindowsOptions) {
+    this.zoom = new WindowZoom(options.getZoomFile);
+  }
 
   create(request: WindowOptions): WindowPort {
     const { options } = this;
@@ -52,8 +59,9 @@ export class DriverWindows implements WindowsPort {
       getRoot: this.getRoot,
     });
     this.windows.add(window);
+    if (this.zoom.factor !== 1) page.setZoom(this.zoom.factor);
     page.watcher.setKeys(collectTakenKeys(this.menuItems, process.platform));
-    page.watcher.keysPressed.subscribe((keys) => this.runMenuItem(keys, window));
+    page.watcher.keysPressed.subscribe((keys) => this.runItem(this.menuItems.get(keys), window));
     window.focused.subscribe(() => {
       this.focusedWindow = window;
     });
@@ -86,8 +94,13 @@ export class DriverWindows implements WindowsPort {
   runKeys(keys: string, target: WindowPort): boolean {
     const window = [...this.windows].find((candidate) => candidate === target);
     if (!window || !this.menuItems.has(keys)) return false;
-    this.runMenuItem(keys, window);
+    this.runItem(this.menuItems.get(keys), window);
     return true;
+  }
+
+  useMenuItem(item: MenuItem, target: WindowPort): void {
+    const window = [...this.windows].find((candidate) => candidate === target);
+    if (window) this.runItem(item, window);
   }
 
   /** The browser is gone, and every window with it. */
@@ -104,13 +117,11 @@ export class DriverWindows implements WindowsPort {
     if (this.windows.size === 0) this.allClosed.emit();
   }
 
-  private runMenuItem(keys: string, window: DriverWindow): void {
-    const item = this.menuItems.get(keys);
+  private runItem(item: MenuItem | undefined, window: DriverWindow): void {
     if (item?.kind === 'action') item.run(window);
     if (item?.kind === 'role') this.runRole(item.role, window);
   }
 
-  /** Only for the roles that have keys of ours: see `collectMenuKeys`. */
   private runRole(role: MenuRole, window: DriverWindow): void {
     switch (role) {
       case 'quit':
@@ -125,8 +136,30 @@ export class DriverWindows implements WindowsPort {
       case 'minimize':
         window.minimize();
         break;
+      case 'zoom':
+        if (window.isMaximized) window.unmaximize();
+        else window.maximize();
+        break;
       case 'close':
         window.close();
+        break;
+      case 'zoomIn':
+      case 'zoomOut':
+      case 'resetZoom':
+        this.zoom.change(role);
+        for (const { page } of this.windows) page.setZoom(this.zoom.factor);
+        break;
+      case 'undo':
+      case 'redo':
+      case 'cut':
+      case 'copy':
+      case 'paste':
+      case 'selectAll':
+        window.page.edit(role);
+        break;
+      case 'about':
+        // The page that shows the menu has it, in its own manner.
+        break;
     }
   }
 }

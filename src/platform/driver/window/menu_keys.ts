@@ -12,17 +12,33 @@ const MODIFIERS: Record<string, string> = {
 const MODIFIER_ORDER = ['ctrl', 'meta', 'alt', 'shift'];
 
 /** The roles whose keys the browser doesn't serve as the application means them. */
-const ROLE_KEYS: Partial<Record<MenuRole, string>> = {
-  quit: 'Q',
-  reload: 'R',
-  forceReload: 'Shift+R',
-  minimize: 'M',
-  close: 'W',
+const ROLE_KEYS: Partial<Record<MenuRole, string[]>> = {
+  quit: ['Q'],
+  reload: ['R'],
+  forceReload: ['Shift+R'],
+  minimize: ['M'],
+  close: ['W'],
+  resetZoom: ['0', 'Numpad0'],
+  zoomIn: ['Equal', 'Shift+Equal', 'NumpadAdd'],
+  zoomOut: ['Minus', 'NumpadSubtract'],
 };
 
-/** Keys for which the browser would open windows of its own: tabs, history, downloads and the like. */
-const BROWSER_KEYS = ['T', 'N', 'Shift+N', 'Shift+T', 'H', 'J', 'U', 'Shift+O', 'Shift+Delete'];
-const MAC_BROWSER_KEYS = ['T', 'N', 'Shift+N', 'Shift+T', 'Y', 'Alt+U', 'Alt+B', 'Shift+Delete', ','];
+/** Keys for which the browser would open windows and dialogs of its own: tabs, history, printing and the like. */
+const SHARED_BROWSER_KEYS = [
+  'T',
+  'N',
+  'Shift+N',
+  'Shift+T',
+  'Shift+Delete',
+  'S',
+  'P',
+  'Shift+P',
+  'O',
+  'D',
+  'Shift+D',
+];
+const BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'H', 'J', 'U', 'Shift+O'];
+const MAC_BROWSER_KEYS = [...SHARED_BROWSER_KEYS, 'Y', 'Alt+U', 'Alt+B', 'Alt+P', ','];
 
 /** Writes an accelerator such as "Ctrl+Shift+I" in the form in which pages report keys. */
 export function keysOf(accelerator: string): string {
@@ -45,7 +61,7 @@ export function collectTakenKeys(items: Map<string, MenuItem>, platform: NodeJS.
   const browserKeys =
     platform === 'darwin'
       ? MAC_BROWSER_KEYS.map((keys) => keysOf(`Command+${keys}`))
-      : [...BROWSER_KEYS.map((keys) => keysOf(`Ctrl+${keys}`)), 'f1'];
+      : [...BROWSER_KEYS.map((keys) => keysOf(`Ctrl+${keys}`)), 'f1', 'f7'];
   return [...new Set([...items.keys(), ...browserKeys])];
 }
 
@@ -59,8 +75,8 @@ export function collectMenuKeys(menu: MenuItem[], platform: NodeJS.Platform): Ma
     if (item.kind === 'submenu') item.items.forEach(visit);
     if (item.kind === 'action') add(item.accelerator, item);
     if (item.kind === 'role') {
-      const keys = ROLE_KEYS[item.role];
-      add(keys && `${platform === 'darwin' ? 'Command' : 'Ctrl'}+${keys}`, item);
+      for (const keys of ROLE_KEYS[item.role] ?? [])
+        add(`${platform === 'darwin' ? 'Command' : 'Ctrl'}+${keys}`, item);
     }
   };
   menu.forEach(visit);

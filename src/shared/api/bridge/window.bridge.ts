@@ -1,5 +1,11 @@
 import type { AppLocale } from '../locale';
-import type { FilePreviewPayload, PluginRendererPayload, WindowConfig } from '../window_records';
+import type {
+  ApplicationMenuEntry,
+  FilePreviewPayload,
+  MenuChoice,
+  PluginRendererPayload,
+  WindowConfig,
+} from '../window_records';
 import { message, request } from './table_entry';
 
 export const windowBridge = {
@@ -10,6 +16,8 @@ export const windowBridge = {
   writeClipboardText: request<string, void>('desktop:write-clipboard-text'),
   writeClipboardImage: request<ArrayBuffer | ArrayBufferView, boolean>('desktop:write-clipboard-image'),
   setWindowLocale: request<AppLocale, void>('desktop:set-window-locale'),
+  getApplicationMenu: request<void, ApplicationMenuEntry[]>('desktop:get-application-menu'),
+  useMenuItem: request<MenuChoice, boolean>('desktop:use-menu-item'),
   openFilePreview: request<FilePreviewPayload, true>('desktop:open-file-preview'),
   getFilePreviewPayload: request<void, FilePreviewPayload | null>('desktop:get-file-preview-payload'),
   openPluginRendererWindow: request<PluginRendererPayload, true>('desktop:open-plugin-renderer-window'),
