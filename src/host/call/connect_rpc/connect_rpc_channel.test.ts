@@ -102,6 +102,37 @@ test.each<[string, Answer, unknown[]]>([
   expect(await readStream()).toEqual(expected);
 });
 
+test('a stream waits for a reader that is far behind', async () => {
+  const frame = encodeEnvelope({ text: 'x'.repeat(60_000) });
+  let sent = 0;
+  answer = (response) => {
+    const write = () => {
+      while (sent < 500 && !response.writableNeedDrain) {
+        response.write(frame);
+        sent += 1;
+      }
+      if (sent < 500) response.once('drain', write);
+      else response.end(endFrame({}));
+    };
+    write();
+  };
+  let catchUp = () => {};
+  let behind: Promise<void> | undefined = new Promise((resolve) => {
+    catchUp = resolve;
+  });
+  const complete = vi.fn();
+  channel.openStream('StreamChatAsync', { sessionId: 's' }).subscribe({
+    next() {},
+    complete,
+    whenReady: () => behind,
+  });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(sent).toBeLessThan(500);
+  behind = undefined;
+  catchUp();
+  await vi.waitFor(() => expect(complete).toHaveBeenCalled(), 5000);
+});
+
 test('a disposed stream ends its request and reports nothing more', async () => {
   const next = vi.fn();
   const complete = vi.fn();

@@ -16,11 +16,12 @@ export function failTurn(scene: Scene): readonly ChatMessage[] {
     t,
   );
   if (!event.memberId) {
-    return failAnswer(messages, assistantId, {
-      id: `p_err_${Date.now()}`,
-      errorCode: 'TurnFailed',
-      errorText,
-    });
+    const error = { id: `p_err_${Date.now()}`, errorCode: 'TurnFailed', errorText };
+    const failed = failAnswer(messages, assistantId, error);
+    return changeTarget({ ...scene, messages: failed }, (answer) => ({
+      ...answer,
+      ...latestServing(event, answer),
+    }));
   }
   return changeTarget(scene, (message) => ({
     ...withError(closeMessage(message, 'cancel_or_error'), {
@@ -84,13 +85,13 @@ function completeMemberParts(parts: readonly MessagePart[], event: AgUiStreamEve
   const generated = recordsOf(recordOf(event.completed).generatedMessages).filter(({ content }) =>
     isNonBlankText(content),
   );
+  const told = generated.length > 0 || parts.length > 0 ? generated : [{ content: event.toolResult }];
   const texts = parts.filter(({ type }) => type === 'text');
-  const isTold = texts.map(({ text }) => text).join('') === generated.map(({ content }) => content).join('');
-  if (isTold && parts.length > 0) return parts;
-  const told = generated.length > 0 ? generated : parts.length > 0 ? [] : [{ content: event.toolResult }];
+  // One message may have come in several parts.
+  if (texts.map(({ text }) => text).join('') === told.map(({ content }) => content).join('')) return parts;
   const completed = [...parts];
   for (const [index, record] of told.entries()) {
-    const text = textOf(recordOf(record), 'content');
+    const text = textOf(record, 'content');
     const known = texts[index];
     if (text === '' || known?.text === text) continue;
     const serving = {
