@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
+import { scrollContainerOf } from '../../design/scroll_container';
 import { submitApprovalDecision } from '../approvals/approval_decisions';
 import type { MessageHandlers } from '../messages/message_props';
 
@@ -42,13 +43,6 @@ export function useStableHandlers(
     }),
     [canRetry, hasModelSettings],
   );
-}
-
-function scrollContainerOf(element: Element): HTMLElement | null {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    if (/^(?:auto|scroll)$/.test(getComputedStyle(parent).overflowY)) return parent;
-  }
-  return null;
 }
 
 /** What the list scrolls in: the element that the screen names, else the nearest one around the list. */

@@ -1,5 +1,5 @@
-/** The parts of a message, and the blocks of its texts. */
-const BLOCKS = ['[data-item]', '.markdown > *'];
+/** The blocks of a message's texts, and its other parts. */
+const BLOCKS = '.markdown > *, [data-item]:not(:has(.markdown))';
 
 /** Where an element stands in what a container scrolls. */
 const placeOf = (element: Element, container: Element): number =>
@@ -15,12 +15,13 @@ export class ReadingPlace {
 
   /** `row` is the first message in view. */
   remember(row: Element, container: Element): void {
-    const viewTop = container.getBoundingClientRect().top;
-    const isInView = (element: Element) => element.getBoundingClientRect().bottom > viewTop + 1;
-    this.block = BLOCKS.reduce(
-      (outer, selector) => [...outer.querySelectorAll(selector)].find(isInView) ?? outer,
-      row,
-    );
+    const view = container.getBoundingClientRect();
+    const blocks = [...row.querySelectorAll(BLOCKS)]
+      .map((element) => ({ element, box: element.getBoundingClientRect() }))
+      .filter(({ box }) => box.bottom > view.top + 1 && box.top < view.bottom);
+    // One that is half out of view may be the very picture.
+    const read = blocks.find(({ box }) => box.top >= view.top) ?? blocks[0];
+    this.block = read?.element ?? row;
     this.place = placeOf(this.block, container);
   }
 

@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom';
+import { scrollContainerOf } from '../scroll_container';
 
 const HOLD_MS = 500;
 /** Smaller offsets would only make the view tremble. */
@@ -34,7 +35,7 @@ export function toggleWithScrollAnchor(anchor: Element | null | undefined, apply
   watchUser();
   // A second press within a hold must not take over a place that is still being corrected.
   const top = hold?.anchor === anchor ? hold.top : anchor.getBoundingClientRect().top;
-  const container = scrollContainerOf(anchor);
+  const container = containerOf(anchor);
   const content = contentRootOf(container, anchor);
   const shownEnd = Math.ceil(container.scrollTop + container.clientHeight);
   hold = { anchor, top, startedAt: performance.now() };
@@ -70,19 +71,11 @@ function restoreAnchor(): void {
   // A list may have taken the element away.
   if (!hold?.anchor.isConnected) return;
   const offset = hold.anchor.getBoundingClientRect().top - hold.top;
-  if (Math.abs(offset) >= LEAST_OFFSET) scrollContainerOf(hold.anchor).scrollTop += offset;
+  if (Math.abs(offset) >= LEAST_OFFSET) containerOf(hold.anchor).scrollTop += offset;
 }
 
-function scrollContainerOf(element: Element): Element {
-  for (
-    let parent = element.parentElement;
-    parent && parent !== document.body;
-    parent = parent.parentElement
-  ) {
-    if (/^(?:auto|scroll)$/.test(getComputedStyle(parent).overflowY)) return parent;
-  }
-  return document.scrollingElement ?? document.documentElement;
-}
+const containerOf = (element: Element): Element =>
+  scrollContainerOf(element) ?? document.scrollingElement ?? document.documentElement;
 
 function contentRootOf(container: Element, anchor: Element): HTMLElement | undefined {
   const lists = container.querySelectorAll<HTMLElement>('[data-slot="chat-message-list-root"]');

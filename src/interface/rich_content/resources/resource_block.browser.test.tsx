@@ -52,8 +52,12 @@ test('loads a picture once it comes near, from where the file around it lies', a
   root.render(
     <ProjectResourceScopeProvider value={{ projectId: 'near', baseDir: 'docs' }}>
       <MessageQuoteScopeProvider value={quoteScope}>
-        <div style={{ height: 5000 }} />
-        <ResourceBlock href="file://img/a.svg" alt="图" />
+        <div style={{ overflow: 'clip' }}>
+          <div id="scroller" style={{ height: 400, overflowY: 'auto' }}>
+            <div style={{ height: 5000 }} />
+            <ResourceBlock href="file://img/a.svg" alt="图" />
+          </div>
+        </div>
       </MessageQuoteScopeProvider>
     </ProjectResourceScopeProvider>,
   );
@@ -61,7 +65,7 @@ test('loads a picture once it comes near, from where the file around it lies', a
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(paths).toEqual([]);
 
-  window.scrollTo(0, 5000 - window.innerHeight - 300);
+  document.getElementById('scroller')?.scrollTo(0, 5000 - 400 - 300);
   await expect.element(page.getByRole('img', { name: '图' })).toBeInTheDocument();
   expect(paths).toEqual(['docs/img/a.svg', 'img/a.svg']);
   await page.getByTestId('resource-quote-to-composer').click();

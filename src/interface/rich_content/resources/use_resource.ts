@@ -1,4 +1,5 @@
 import { type RefCallback, useCallback, useEffect, useState } from 'react';
+import { scrollContainerOf } from '../../design/scroll_container';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
 import { acquireResource, describeFailure, peekResource } from './acquire_resource';
 import type { ResourceDetails } from './resource_details';
@@ -13,13 +14,20 @@ export type LoadedResource =
 
 const LOADING: LoadedResource = { status: 'loading' };
 
+/** Wide tables and code scroll too, but not up and down. */
+function findScroller(element: Element): Element | null {
+  const container = scrollContainerOf(element);
+  if (!container || container.scrollHeight > container.clientHeight) return container;
+  return findScroller(container);
+}
+
 /** Answers true once the element has come near the visible part; another key starts anew. */
 function useNearView(key: string): [isNear: boolean, watch: RefCallback<Element>] {
   const [nearKey, setNearKey] = useState('');
   const watch = useCallback(
     (element: Element | null) => {
       if (!element) return;
-      const options = { rootMargin: MARGIN, scrollMargin: MARGIN };
+      const options = { root: findScroller(element), rootMargin: MARGIN, scrollMargin: MARGIN };
       const observer = new IntersectionObserver((entries) => {
         if (entries.some(({ isIntersecting }) => isIntersecting)) setNearKey(key);
       }, options);
