@@ -60,6 +60,7 @@ it('creates a provider, but never in place of another one, and forgets the key',
   await expect.element(page.getByTestId('model-preset-openai')).not.toBeInTheDocument();
   await press('model-preset-clips');
   await fill('input-bind-account-alias', 'taken');
+  await fill('input-bind-account-base-url', 'https://clips.example/v1');
   await fill('input-bind-account-token', 'sk-secret');
   await press('btn-save-provider-account');
   await expect
