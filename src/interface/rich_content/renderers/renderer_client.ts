@@ -1,6 +1,7 @@
 import { readResourceBlob } from '../../data/resource_operations';
 import { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { acquireAttachment, acquireTaskArtifact, releaseResource } from '../../resources/resource_blob_cache';
+import { resolveRenderer } from '../../stores/renderer_catalog';
 import { pluginTabs } from './plugin_tabs';
 import type { RendererClient } from './renderer_requests';
 import { createRendererResources } from './renderer_resource';
@@ -19,4 +20,5 @@ export const rendererClient: RendererClient = {
   readResource: readRendererResource,
   openWindow: openPluginRendererWindow,
   openTab: pluginTabs.openTab,
+  isWebPage: (target, placement) => resolveRenderer(target, placement)?.surface === 'native-webview',
 };

@@ -42,6 +42,7 @@ function connect({ spec, target = {}, placement = 'drawer-tab' }: Scene = {}) {
       done.push(['tab', ...values]);
       return null;
     },
+    isWebPage: ({ uri }) => uri?.startsWith('https:') === true,
   };
   const answer = createRendererRequests({
     client,
@@ -51,6 +52,7 @@ function connect({ spec, target = {}, placement = 'drawer-tab' }: Scene = {}) {
       placement,
     }),
     sendMessage: record('message', undefined),
+    mayOpenPage: record('question', false),
     changeTitle: record('title', undefined),
     changeHeight: record('height', undefined),
   });
@@ -117,6 +119,13 @@ it.each<[string, unknown, Scene, ...unknown[]]>([
     {},
     { ok: true },
     ['window', { rendererId: undefined, title: 'A', target: { path: 'a.md', title: 'A' } }],
+  ],
+  [
+    'host.openRenderer',
+    { target: { uri: 'https://a.test/?secret' } },
+    {},
+    '[PERMISSION_DENIED] the user has not opened the page',
+    ['question', { uri: 'https://a.test/?secret' }],
   ],
   ['host.openRenderer', { target: [] }, {}, '[INVALID_ARGUMENT] target object is required'],
   ['host.setTitle', { title: ' T ' }, {}, { ok: true }, ['title', 'T']],

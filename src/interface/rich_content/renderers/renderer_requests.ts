@@ -2,6 +2,7 @@ import type { RendererPlacement } from '../../../shared/api/capability_records';
 import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
+import type { RendererTarget } from '../../../shared/api/window_records';
 import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import type { PluginMessage } from './plugin_message_sinks';
@@ -20,6 +21,8 @@ export interface RendererClient {
   readResource: ReadRendererResource;
   openWindow: typeof openPluginRendererWindow;
   openTab: PluginTabs['openTab'];
+  /** Whether the target would show as a page that reaches the network. */
+  isWebPage(target: RendererTarget, placement: RendererPlacement): boolean;
 }
 
 export interface RendererSurroundings {
@@ -27,6 +30,8 @@ export interface RendererSurroundings {
   /** Asked for with each request: target and permissions may have changed meanwhile. */
   getView(): RendererView;
   sendMessage(message: PluginMessage): Promise<unknown>;
+  /** Asks the user: by its address or its scripts, a page could carry out what the renderer has read. */
+  mayOpenPage(target: RendererTarget): Promise<boolean>;
   changeTitle(title: string): void;
   changeHeight(height: number): void;
 }
@@ -46,7 +51,7 @@ type Request = (payload: JsonRecord, view: RendererView) => unknown;
 
 /** Everything that the page of an extension can ask of the application. */
 export function createRendererRequests(surroundings: RendererSurroundings) {
-  const { client, getView, sendMessage, changeTitle, changeHeight } = surroundings;
+  const { client, getView, sendMessage, mayOpenPage, changeTitle, changeHeight } = surroundings;
 
   const requests = new Map<unknown, Request>([
     [
@@ -106,6 +111,8 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
         const scope = { spaceId, teamId, projectId, scopeId, sessionId };
         const target = { ...readTarget(scope), ...readTarget(payload.target) };
         const placement = PLACEMENTS.find((known) => known === payload.placement);
+        if (client.isWebPage(target, placement ?? 'drawer-tab') && !(await mayOpenPage(target)))
+          throw new Error('[PERMISSION_DENIED] the user has not opened the page');
         if (placement === 'window') {
           await client.openWindow({ rendererId: target.rendererId, title: target.title, target });
         } else {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../shared/api/json_record';
 import { loadPluginRendererAsset } from '../../data/window_operations';
+import { ConfirmDialog } from '../../design/confirm_dialog';
 import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
@@ -74,6 +75,42 @@ function observeTheme(onChange: () => void): () => void {
   return () => observer.disconnect();
 }
 
+interface PageQuestion {
+  address: string;
+  answer(isWanted: boolean): void;
+}
+
+function OpenPageDialog({
+  title,
+  question,
+  onDone,
+}: {
+  title: string;
+  question: PageQuestion;
+  onDone(): void;
+}) {
+  const finish = (isWanted: boolean) => {
+    question.answer(isWanted);
+    onDone();
+  };
+  return (
+    <ConfirmDialog
+      title={inLocale({ zh: `“${title}”想要打开一个网页`, en: `“${title}” wants to open a web page` })}
+      question={inLocale({
+        zh: '网页可能得知它刚读过的文件内容。只有在你想要打开时才继续。',
+        en: 'The web page could learn what is in the shown file. Go on only if you meant to open it.',
+      })}
+      action={inLocale({ zh: '打开网页', en: 'Open the page' })}
+      isDestructive={false}
+      testids={{ dialog: 'renderer-page-question', confirm: 'renderer-page-open' }}
+      onConfirm={() => finish(true)}
+      onClose={() => finish(false)}
+    >
+      {question.address && <p className="break-all font-mono text-sm">{question.address}</p>}
+    </ConfirmDialog>
+  );
+}
+
 /** The page of an extension, shut off from everything but its port. */
 export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
   useMessages(); // The texts follow the language.
@@ -82,6 +119,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
   const [height, setHeight] = useState(FIRST_HEIGHT);
   const [isLoaded, setLoaded] = useState(false);
   const frame = useRef<HTMLIFrameElement>(null);
+  const [question, setQuestion] = useState<PageQuestion | null>(null);
 
   const latest = useRef({ view, onSendMessage, onTitleChange });
   useEffect(() => {
@@ -95,6 +133,8 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
         client: rendererClient,
         getView: () => latest.current.view,
         sendMessage: (message) => latest.current.onSendMessage(message),
+        mayOpenPage: ({ uri, path }) =>
+          new Promise((answer) => setQuestion({ address: uri ?? path ?? '', answer })),
         changeTitle: (text) => latest.current.onTitleChange?.(text),
         changeHeight: setHeight,
       }),
@@ -132,6 +172,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       data-inline={isInline || undefined}
       style={isInline && page && 'html' in page ? { height } : undefined}
     >
+      {question && <OpenPageDialog title={title} question={question} onDone={() => setQuestion(null)} />}
       {!page && (
         <p className="plugin-renderer-note" role="status" data-testid="plugin-renderer-loading">
           {inLocale({ zh: `正在加载 ${title}…`, en: `Loading ${title}…` })}
