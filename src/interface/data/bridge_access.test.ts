@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { type BridgeCallTiming, getBridge, subscribeBridgeCallTimings } from './bridge_access';
+import { getBridge } from './bridge_access';
+import { type BridgeCallTiming, subscribeBridgeCallTimings } from './bridge_call_timings';
 import { setPage } from './page';
 import { createTestPage, scriptBridge } from './testing/scripted_bridge';
 

@@ -1,14 +1,12 @@
 import { type DesktopBridge, getPage } from './page';
 
-export interface BridgeCallTiming {
+export interface BridgeCall {
   method: string;
-  /** Who does the work: the daemon, or the host itself. */
-  category: 'daemon' | 'bridge';
   durationMs: number;
   ok: boolean;
 }
 
-type TimingListener = (timing: BridgeCallTiming) => void;
+type CallListener = (call: BridgeCall) => void;
 
 /** Calls that wait for the user, run long or only start something: their duration says nothing. */
 const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
@@ -62,109 +60,22 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'sendInAppBrowserInput',
 ]);
 
-const DAEMON_SERVED_METHODS: ReadonlySet<string> = new Set([
-  'createSession',
-  'listSessions',
-  'getSessionHistory',
-  'getAssistantHistory',
-  'createAssistantSession',
-  'listAssistantSessions',
-  'clearSessionContext',
-  'getSessionCompactions',
-  'listSpaces',
-  'ensureSpace',
-  'listTeams',
-  'getTeam',
-  'createTeam',
-  'addTeamMember',
-  'removeTeamMember',
-  'updateTeam',
-  'setTeamLead',
-  'copyTeam',
-  'createTeamConversation',
-  'sendTeamMessage',
-  'continueTask',
-  'getSpaceSettings',
-  'saveSpaceSettings',
-  'getCategorySettings',
-  'saveCategorySettings',
-  'getTeamActivity',
-  'getSpaceCapabilities',
-  'listWorkGoals',
-  'createWorkGoal',
-  'updateWorkGoal',
-  'createWorkItem',
-  'updateWorkItem',
-  'deleteWorkItem',
-  'reorderWorkGoal',
-  'listAgents',
-  'getAgent',
-  'saveAgent',
-  'listAgentMemories',
-  'saveAgentMemory',
-  'createAgentSession',
-  'getActiveModelCapabilities',
-  'getModelCapabilities',
-  'previewContextStats',
-  'getCategoryModelCatalog',
-  'getUsageOverview',
-  'getUsageTimeseries',
-  'getUsageBreakdown',
-  'getProviderDetails',
-  'listProviderDrivers',
-  'updateProviderProxy',
-  'toggleProviderEnabled',
-  'upsertCustomProvider',
-  'deleteCustomProvider',
-  'listTasks',
-  'getTask',
-  'listSkills',
-  'getSkillDetail',
-  'removeSkill',
-  'refreshSkills',
-  'listToolModules',
-  'removeToolModule',
-  'setToolModuleEnabled',
-  'loadExtension',
-  'unloadExtension',
-  'listSkillChannels',
-  'saveSkillChannel',
-  'getMcpConfig',
-  'listAssetFlows',
-  'listFeedback',
-  'listProjectFiles',
-  'readProjectResource',
-  'deleteAttachment',
-  'vaultGetRemote',
-  'vaultPushRemote',
-  'getMobileCompanionStatus',
-  'toggleLanCompanion',
-  'generateMobilePairingQr',
-  'listPairedMobileDevices',
-  'revokePairedMobileDevice',
-]);
-
-const timingListeners = new Set<TimingListener>();
+const callListeners = new Set<CallListener>();
 const instrumentedBridges = new WeakMap<DesktopBridge, DesktopBridge>();
 
-export function bridgeCallCategory(method: string): BridgeCallTiming['category'] {
-  return DAEMON_SERVED_METHODS.has(method) ? 'daemon' : 'bridge';
-}
-
-export function subscribeBridgeCallTimings(listener: TimingListener): () => void {
-  timingListeners.add(listener);
+export function subscribeBridgeCalls(listener: CallListener): () => void {
+  callListeners.add(listener);
   return () => {
-    timingListeners.delete(listener);
+    callListeners.delete(listener);
   };
 }
 
 function reportTiming(method: string, startedAt: number, ok: boolean): void {
-  if (timingListeners.size === 0) return;
+  if (callListeners.size === 0) return;
   const durationMs = performance.now() - startedAt;
-  const timing = { method, category: bridgeCallCategory(method), durationMs, ok };
-  for (const listener of timingListeners) {
+  for (const listener of callListeners) {
     try {
-      listener(timing);
+      listener({ method, durationMs, ok });
     } catch {
       // A broken listener must not spoil the call that it watches.
     }
@@ -174,7 +85,7 @@ function reportTiming(method: string, startedAt: number, ok: boolean): void {
 function timed(bridge: DesktopBridge, method: string, member: (...values: never[]) => unknown) {
   const untimed = method.startsWith('on') || UNTIMED_BRIDGE_METHODS.has(method);
   return (...values: unknown[]): unknown => {
-    if (untimed || timingListeners.size === 0) return Reflect.apply(member, bridge, values);
+    if (untimed || callListeners.size === 0) return Reflect.apply(member, bridge, values);
     const startedAt = performance.now();
     let result: unknown;
     try {

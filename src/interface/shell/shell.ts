@@ -1,5 +1,4 @@
 import { computed } from 'nanostores';
-import { startPerfMonitor } from '../analytics/performance/monitor/start_perf_monitor';
 import { onBrowserAttention } from '../browser/browser_attention';
 import { setInAppBrowserTabsVisible } from '../data/browser_operations';
 import { listProjects } from '../data/project_operations';
@@ -115,6 +114,21 @@ export function createShell(areas: Areas) {
         getEntityTitle: (kind) => getShellTexts()[`${kind === 'team' ? 'flow' : kind}Reference`],
       }),
     ]);
+  }
+
+  /** Fetched behind the window's first picture, which it would hold up. */
+  function startPerfMonitor(): Removal {
+    let stop: Removal | null = () => {};
+    isWindowShown
+      .then(() => import('../analytics/performance/monitor/start_perf_monitor'))
+      .then((monitor) => {
+        if (stop) stop = monitor.startPerfMonitor();
+      })
+      .catch(() => {}); // A window without its monitor works all the same.
+    return () => {
+      stop?.();
+      stop = null;
+    };
   }
 
   /** What only a window with the application's own screens needs. */

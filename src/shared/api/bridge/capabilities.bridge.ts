@@ -1,8 +1,8 @@
 import type { SpaceCapabilitiesAnswer } from '../capability_records';
-import { relayedRequest } from './table_entry';
+import { byDaemon, relayedRequest } from './table_entry';
 
 export const capabilitiesBridge = {
-  getSpaceCapabilities: relayedRequest<{ spaceId?: string }, SpaceCapabilitiesAnswer>(
-    'desktop:capabilities-get-snapshot',
+  getSpaceCapabilities: byDaemon(
+    relayedRequest<{ spaceId?: string }, SpaceCapabilitiesAnswer>('desktop:capabilities-get-snapshot'),
   ),
 };

@@ -15,30 +15,34 @@ import type {
   PluginRendererToolResult,
 } from '../plugin_renderer_records';
 import type { ToolFeedback } from '../task_records';
-import { relayedRequest, request } from './table_entry';
+import { byDaemon, relayedRequest, request } from './table_entry';
 
 export const extensionBridge = {
-  listSkills: relayedRequest<void, SkillList>('desktop:skill-list'),
-  getSkillDetail: relayedRequest<{ id: string; spaceId?: string }, SkillDetail>('desktop:skill-detail'),
+  listSkills: byDaemon(relayedRequest<void, SkillList>('desktop:skill-list')),
+  getSkillDetail: byDaemon(
+    relayedRequest<{ id: string; spaceId?: string }, SkillDetail>('desktop:skill-detail'),
+  ),
   installSkill: relayedRequest<JsonRecord, JsonRecord>('desktop:skill-install'),
-  removeSkill: relayedRequest<string, JsonRecord>('desktop:skill-remove'),
-  refreshSkills: relayedRequest<void, JsonRecord>('desktop:skill-refresh'),
-  listToolModules: relayedRequest<void, { modules?: JsonRecord[] }>('desktop:tool-module-list'),
+  removeSkill: byDaemon(relayedRequest<string, JsonRecord>('desktop:skill-remove')),
+  refreshSkills: byDaemon(relayedRequest<void, JsonRecord>('desktop:skill-refresh')),
+  listToolModules: byDaemon(relayedRequest<void, { modules?: JsonRecord[] }>('desktop:tool-module-list')),
   installToolModule: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-install'),
-  removeToolModule: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-remove'),
-  setToolModuleEnabled: relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-set-enabled'),
-  listSkillChannels: relayedRequest<void, JsonRecord[]>('desktop:extension-skills-channels-list'),
-  saveSkillChannel: relayedRequest<JsonRecord, JsonRecord>('desktop:extension-skills-channels-save'),
+  removeToolModule: byDaemon(relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-remove')),
+  setToolModuleEnabled: byDaemon(relayedRequest<JsonRecord, JsonRecord>('desktop:tool-module-set-enabled')),
+  listSkillChannels: byDaemon(relayedRequest<void, JsonRecord[]>('desktop:extension-skills-channels-list')),
+  saveSkillChannel: byDaemon(
+    relayedRequest<JsonRecord, JsonRecord>('desktop:extension-skills-channels-save'),
+  ),
   deleteSkillChannel: relayedRequest<{ channelId: string }, JsonRecord>(
     'desktop:extension-skills-channels-delete',
   ),
   searchSkills: relayedRequest<{ query?: string }, JsonRecord>('desktop:extension-skills-search'),
   checkSkillUpdate: relayedRequest<{ skillId: string }, JsonRecord>('desktop:extension-skills-check-update'),
   applySkillUpdate: relayedRequest<JsonRecord, JsonRecord>('desktop:extension-skills-apply-update'),
-  getMcpConfig: relayedRequest<void, JsonRecord>('desktop:extension-mcp-config'),
+  getMcpConfig: byDaemon(relayedRequest<void, JsonRecord>('desktop:extension-mcp-config')),
   startMcpServer: relayedRequest<{ serverId: string }, JsonRecord>('desktop:extension-mcp-start'),
   stopMcpServer: relayedRequest<{ serverId: string }, JsonRecord>('desktop:extension-mcp-stop'),
-  listAssetFlows: relayedRequest<void, JsonRecord[]>('desktop:extension-assetflow-list'),
+  listAssetFlows: byDaemon(relayedRequest<void, JsonRecord[]>('desktop:extension-assetflow-list')),
   getAssetFlowDetail: relayedRequest<{ flowId: string }, JsonRecord>('desktop:extension-assetflow-detail'),
   listExtensionBundles: relayedRequest<{ spaceId?: string } | undefined, ExtensionBundle[]>(
     'desktop:extension-bundles-list',
@@ -52,12 +56,14 @@ export const extensionBridge = {
   removeExtensionBundle: relayedRequest<{ bundleId: string }, ExtensionOutcome>(
     'desktop:extension-bundles-remove',
   ),
-  listFeedback: relayedRequest<{ limit?: number } | undefined, ToolFeedback[]>('desktop:feedback-list'),
+  listFeedback: byDaemon(
+    relayedRequest<{ limit?: number } | undefined, ToolFeedback[]>('desktop:feedback-list'),
+  ),
   resolveFeedback: relayedRequest<{ feedbackId: string; resolution: string }, JsonRecord>(
     'desktop:feedback-resolve',
   ),
-  loadExtension: relayedRequest<string | { id: string }, unknown>('desktop:extension-load'),
-  unloadExtension: relayedRequest<string | { id: string }, unknown>('desktop:extension-unload'),
+  loadExtension: byDaemon(relayedRequest<string | { id: string }, unknown>('desktop:extension-load')),
+  unloadExtension: byDaemon(relayedRequest<string | { id: string }, unknown>('desktop:extension-unload')),
   listInstalledExtensions: request<void, InstalledExtension[]>('desktop:extension-installed-list'),
   loadPluginRendererAsset: request<PluginRendererAssetInput, PluginRendererAsset>(
     'desktop:load-plugin-renderer-asset',

@@ -8,7 +8,7 @@ import type {
   UploadAttachmentBytesInput,
   UploadAttachmentsInput,
 } from '../attachment_records';
-import { request } from './table_entry';
+import { byDaemon, request } from './table_entry';
 
 export const fileBridge = {
   chooseAndUploadAttachments: request<ChooseAttachmentsInput, AttachmentUploadResult>(
@@ -21,7 +21,7 @@ export const fileBridge = {
   uploadAttachmentBytes: request<UploadAttachmentBytesInput, AttachmentUploadResult>(
     'desktop:upload-attachment-bytes',
   ),
-  deleteAttachment: request<DeleteAttachmentInput, boolean>('desktop:delete-attachment'),
-  listProjectFiles: request<ListProjectFilesInput, string[]>('desktop:list-project-files'),
+  deleteAttachment: byDaemon(request<DeleteAttachmentInput, boolean>('desktop:delete-attachment')),
+  listProjectFiles: byDaemon(request<ListProjectFilesInput, string[]>('desktop:list-project-files')),
   readAttachment: request<ReadAttachmentInput, AttachmentReadResult>('desktop:attachment-read'),
 };

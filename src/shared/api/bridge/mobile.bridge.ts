@@ -7,14 +7,16 @@ import type {
   MobileCompanionStatus,
 } from '../companion_records';
 import type { JsonRecord } from '../json_record';
-import { relayedRequest, request } from './table_entry';
+import { byDaemon, relayedRequest, request } from './table_entry';
 
 export const mobileBridge = {
-  getMobileCompanionStatus: relayedRequest<void, MobileCompanionStatus>('desktop:mobile-status'),
-  toggleLanCompanion: request<boolean, true>('desktop:mobile-toggle-lan'),
-  generateMobilePairingQr: relayedRequest<void, JsonRecord>('desktop:mobile-pairing-qr'),
-  listPairedMobileDevices: relayedRequest<void, JsonRecord | JsonRecord[]>('desktop:mobile-paired-devices'),
-  revokePairedMobileDevice: request<string, true>('desktop:mobile-revoke-device'),
+  getMobileCompanionStatus: byDaemon(relayedRequest<void, MobileCompanionStatus>('desktop:mobile-status')),
+  toggleLanCompanion: byDaemon(request<boolean, true>('desktop:mobile-toggle-lan')),
+  generateMobilePairingQr: byDaemon(relayedRequest<void, JsonRecord>('desktop:mobile-pairing-qr')),
+  listPairedMobileDevices: byDaemon(
+    relayedRequest<void, JsonRecord | JsonRecord[]>('desktop:mobile-paired-devices'),
+  ),
+  revokePairedMobileDevice: byDaemon(request<string, true>('desktop:mobile-revoke-device')),
   listCloudSpaces: relayedRequest<void, CloudSpace[]>('desktop:cloud-spaces'),
   createCloudSpace: relayedRequest<void, CloudSpace>('desktop:cloud-space-create'),
   createCloudBindCode: relayedRequest<string, CloudBindCode>('desktop:cloud-bind-code'),

@@ -13,34 +13,40 @@ import type {
   SessionStorageGcResult,
 } from '../model_records';
 import type { UsageBreakdown, UsageOverview, UsageQuery, UsageTimeseries } from '../usage_records';
-import { relayedRequest, request } from './table_entry';
+import { byDaemon, relayedRequest, request } from './table_entry';
 
 export const modelBridge = {
   compactSession: relayedRequest<CompactSessionInput, CompactionResult>('desktop:session-compact'),
-  getSessionCompactions: relayedRequest<{ sessionId: string; agentId?: string }, JsonRecord[] | JsonRecord>(
-    'desktop:session-compactions',
+  getSessionCompactions: byDaemon(
+    relayedRequest<{ sessionId: string; agentId?: string }, JsonRecord[] | JsonRecord>(
+      'desktop:session-compactions',
+    ),
   ),
   runSessionStorageGc: relayedRequest<SessionStorageGcInput | undefined, SessionStorageGcResult>(
     'desktop:session-storage-gc',
   ),
-  getActiveModelCapabilities: relayedRequest<ActiveModelInput, ModelCapabilities>(
-    'desktop:active-model-capabilities',
+  getActiveModelCapabilities: byDaemon(
+    relayedRequest<ActiveModelInput, ModelCapabilities>('desktop:active-model-capabilities'),
   ),
-  getModelCapabilities: relayedRequest<ModelCapabilitiesInput, ModelCapabilities>(
-    'desktop:model-capabilities',
+  getModelCapabilities: byDaemon(
+    relayedRequest<ModelCapabilitiesInput, ModelCapabilities>('desktop:model-capabilities'),
   ),
-  previewContextStats: relayedRequest<ContextPreviewInput, ContextStats>('desktop:preview-context-stats'),
-  getUsageOverview: relayedRequest<UsageQuery, UsageOverview>('desktop:usage-overview'),
-  getUsageTimeseries: relayedRequest<UsageQuery, UsageTimeseries>('desktop:usage-timeseries'),
-  getUsageBreakdown: relayedRequest<UsageQuery, UsageBreakdown>('desktop:usage-breakdown'),
-  getCategoryModelCatalog: relayedRequest<{ category: string }, CategoryModelCatalog>(
-    'desktop:category-catalog-get',
+  previewContextStats: byDaemon(
+    relayedRequest<ContextPreviewInput, ContextStats>('desktop:preview-context-stats'),
   ),
-  getCategorySettings: relayedRequest<{ category?: string } | undefined, CategorySettingsAnswer>(
-    'desktop:category-settings-get',
+  getUsageOverview: byDaemon(relayedRequest<UsageQuery, UsageOverview>('desktop:usage-overview')),
+  getUsageTimeseries: byDaemon(relayedRequest<UsageQuery, UsageTimeseries>('desktop:usage-timeseries')),
+  getUsageBreakdown: byDaemon(relayedRequest<UsageQuery, UsageBreakdown>('desktop:usage-breakdown')),
+  getCategoryModelCatalog: byDaemon(
+    relayedRequest<{ category: string }, CategoryModelCatalog>('desktop:category-catalog-get'),
   ),
-  saveCategorySettings: relayedRequest<SaveCategorySettingsInput, CategorySettingsAnswer>(
-    'desktop:category-settings-save',
+  getCategorySettings: byDaemon(
+    relayedRequest<{ category?: string } | undefined, CategorySettingsAnswer>(
+      'desktop:category-settings-get',
+    ),
+  ),
+  saveCategorySettings: byDaemon(
+    relayedRequest<SaveCategorySettingsInput, CategorySettingsAnswer>('desktop:category-settings-save'),
   ),
 };
 

@@ -7,7 +7,7 @@ import type {
 } from '../project_records';
 import type { SessionScope } from '../sessions/types';
 import type { SpaceSettings } from '../space_settings';
-import { relayedRequest } from './table_entry';
+import { byDaemon, relayedRequest } from './table_entry';
 
 export const projectBridge = {
   listProjects: relayedRequest<void, Project[]>('desktop:project-list'),
@@ -19,7 +19,7 @@ export const projectBridge = {
     'desktop:project-disassociate-directory',
   ),
   setPrimaryDirectory: relayedRequest<LinkedDirectoryInput, Project>('desktop:project-set-primary-directory'),
-  getTeamActivity: relayedRequest<SessionScope, JsonRecord>('desktop:team-activity-get'),
-  getSpaceSettings: relayedRequest<void, SpaceSettings>('desktop:space-settings-get'),
-  saveSpaceSettings: relayedRequest<SpaceSettings, SpaceSettings>('desktop:space-settings-save'),
+  getTeamActivity: byDaemon(relayedRequest<SessionScope, JsonRecord>('desktop:team-activity-get')),
+  getSpaceSettings: byDaemon(relayedRequest<void, SpaceSettings>('desktop:space-settings-get')),
+  saveSpaceSettings: byDaemon(relayedRequest<SpaceSettings, SpaceSettings>('desktop:space-settings-save')),
 };

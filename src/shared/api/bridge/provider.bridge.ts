@@ -15,18 +15,18 @@ import type {
   ProviderToggleInput,
   SettingsMigrationResult,
 } from '../provider_records';
-import { relayedRequest, request } from './table_entry';
+import { byDaemon, relayedRequest, request } from './table_entry';
 
 export const providerBridge = {
-  getProviderDetails: request<void, ProviderRecord[]>('desktop:providers-get-details'),
-  listProviderDrivers: relayedRequest<void, ProviderDriverSpec[]>('desktop:providers-drivers'),
-  updateProviderProxy: request<ProviderProxyInput, true>('desktop:provider-update-proxy'),
-  toggleProviderEnabled: request<ProviderToggleInput, true>('desktop:provider-toggle-enabled'),
-  upsertCustomProvider: relayedRequest<ProviderSaveInput, ProviderSaveResult>(
-    'desktop:custom-provider-upsert',
+  getProviderDetails: byDaemon(request<void, ProviderRecord[]>('desktop:providers-get-details')),
+  listProviderDrivers: byDaemon(relayedRequest<void, ProviderDriverSpec[]>('desktop:providers-drivers')),
+  updateProviderProxy: byDaemon(request<ProviderProxyInput, true>('desktop:provider-update-proxy')),
+  toggleProviderEnabled: byDaemon(request<ProviderToggleInput, true>('desktop:provider-toggle-enabled')),
+  upsertCustomProvider: byDaemon(
+    relayedRequest<ProviderSaveInput, ProviderSaveResult>('desktop:custom-provider-upsert'),
   ),
-  deleteCustomProvider: relayedRequest<{ name: string }, ProviderSaveResult>(
-    'desktop:custom-provider-delete',
+  deleteCustomProvider: byDaemon(
+    relayedRequest<{ name: string }, ProviderSaveResult>('desktop:custom-provider-delete'),
   ),
   testProviderConnection: relayedRequest<ProviderTestInput, ProviderTestResult>(
     'desktop:provider-test-connection',

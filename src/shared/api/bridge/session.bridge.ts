@@ -11,13 +11,15 @@ import type {
   SteerChatAnswer,
   SteerChatInput,
 } from '../sessions/types';
-import { packedRequest, request } from './table_entry';
+import { byDaemon, packedRequest, request } from './table_entry';
 
 export const sessionBridge = {
-  createSession: request<{ projectId: string }, SessionRecord>('desktop:session-create'),
-  listSessions: request<{ projectId: string }, SessionRecord[]>('desktop:session-list'),
-  getSessionHistory: request<SessionHistoryInput, SessionHistoryPage>('desktop:session-history'),
-  clearSessionContext: request<SessionScope, ClearedSessionContext>('desktop:clear-session-context'),
+  createSession: byDaemon(request<{ projectId: string }, SessionRecord>('desktop:session-create')),
+  listSessions: byDaemon(request<{ projectId: string }, SessionRecord[]>('desktop:session-list')),
+  getSessionHistory: byDaemon(request<SessionHistoryInput, SessionHistoryPage>('desktop:session-history')),
+  clearSessionContext: byDaemon(
+    request<SessionScope, ClearedSessionContext>('desktop:clear-session-context'),
+  ),
   /** The whole context of the session's current turn as the daemon captured it. */
   getCurrentTurnContext: packedRequest<
     [session: string | { sessionId: string }],

@@ -10,6 +10,8 @@ export interface RequestEntry<Arguments extends unknown[], Payload, Answer, Host
   readonly channel: string;
   /** Builds the payload where the member doesn't forward its only argument unchanged. */
   readonly pack: ((...values: Arguments) => Payload) | undefined;
+  /** The daemon does the work, not the host itself. */
+  readonly isDaemonServed?: true;
   /** Only for the compiler: never set. */
   readonly types?: { arguments: Arguments; payload: Payload; answer: Answer; hostAnswer: HostAnswer };
 }
@@ -52,6 +54,9 @@ export function packedRequest<Arguments extends unknown[], Payload, Answer>(
 ): RequestEntry<Arguments, Payload, Answer> {
   return { kind: 'request', channel, pack };
 }
+
+/** Marks a member whose duration tells of the daemon. */
+export const byDaemon = <Entry extends object>(entry: Entry): Entry => ({ ...entry, isDaemonServed: true });
 
 export function message(channel: string): MessageEntry {
   return { kind: 'message', channel };

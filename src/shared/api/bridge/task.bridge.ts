@@ -1,7 +1,7 @@
 import type { ExecutionTask, TaskInput, TaskList, TaskListQuery } from '../task_records';
-import { relayedRequest } from './table_entry';
+import { byDaemon, relayedRequest } from './table_entry';
 
 export const taskBridge = {
-  listTasks: relayedRequest<TaskListQuery, TaskList>('desktop:task-list'),
-  getTask: relayedRequest<TaskInput, ExecutionTask>('desktop:task-get'),
+  listTasks: byDaemon(relayedRequest<TaskListQuery, TaskList>('desktop:task-list')),
+  getTask: byDaemon(relayedRequest<TaskInput, ExecutionTask>('desktop:task-get')),
 };

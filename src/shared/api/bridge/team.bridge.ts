@@ -47,24 +47,26 @@ import type {
   TeamScheduleReference,
   TeamUpdateInput,
 } from '../team_records';
-import { packedRequest, relayedRequest } from './table_entry';
+import { byDaemon, packedRequest, relayedRequest } from './table_entry';
 
 export const teamBridge = {
-  listSpaces: relayedRequest<void, SpaceRecord[]>('desktop:space-list'),
-  ensureSpace: relayedRequest<{ spaceId: string; name: string }, SpaceRecord>('desktop:space-ensure'),
-  listTeams: relayedRequest<string, Team[]>('desktop:team-list'),
-  getTeam: relayedRequest<{ spaceId: string; teamId: string }, Team>('desktop:team-get'),
-  createTeamConversation: relayedRequest<TeamMemberReference, { sessionId: string }>(
-    'desktop:team-new-conversation',
+  listSpaces: byDaemon(relayedRequest<void, SpaceRecord[]>('desktop:space-list')),
+  ensureSpace: byDaemon(
+    relayedRequest<{ spaceId: string; name: string }, SpaceRecord>('desktop:space-ensure'),
   ),
-  createTeam: relayedRequest<TeamCreateInput, Team>('desktop:team-create'),
-  addTeamMember: relayedRequest<TeamMemberInput, Team>('desktop:team-member-add'),
-  removeTeamMember: relayedRequest<TeamMemberReference, Team>('desktop:team-member-remove'),
-  updateTeam: relayedRequest<TeamUpdateInput, Team>('desktop:team-update'),
-  setTeamLead: relayedRequest<TeamMemberReference, Team>('desktop:team-member-set-lead'),
-  copyTeam: relayedRequest<TeamReference & Partial<TeamCreateInput>, Team>('desktop:team-copy'),
+  listTeams: byDaemon(relayedRequest<string, Team[]>('desktop:team-list')),
+  getTeam: byDaemon(relayedRequest<{ spaceId: string; teamId: string }, Team>('desktop:team-get')),
+  createTeamConversation: byDaemon(
+    relayedRequest<TeamMemberReference, { sessionId: string }>('desktop:team-new-conversation'),
+  ),
+  createTeam: byDaemon(relayedRequest<TeamCreateInput, Team>('desktop:team-create')),
+  addTeamMember: byDaemon(relayedRequest<TeamMemberInput, Team>('desktop:team-member-add')),
+  removeTeamMember: byDaemon(relayedRequest<TeamMemberReference, Team>('desktop:team-member-remove')),
+  updateTeam: byDaemon(relayedRequest<TeamUpdateInput, Team>('desktop:team-update')),
+  setTeamLead: byDaemon(relayedRequest<TeamMemberReference, Team>('desktop:team-member-set-lead')),
+  copyTeam: byDaemon(relayedRequest<TeamReference & Partial<TeamCreateInput>, Team>('desktop:team-copy')),
   deleteTeam: relayedRequest<TeamReference, { deleted?: boolean; teamId?: string }>('desktop:team-delete'),
-  sendTeamMessage: relayedRequest<TeamMessageSendInput, TeamMessageAnswer>('desktop:team-message'),
+  sendTeamMessage: byDaemon(relayedRequest<TeamMessageSendInput, TeamMessageAnswer>('desktop:team-message')),
   listTeamSchedules: relayedRequest<string, TeamSchedule[]>('desktop:team-schedules-list'),
   upsertTeamSchedule: relayedRequest<TeamScheduleInput, TeamSchedule>('desktop:team-schedule-upsert'),
   removeTeamSchedule: relayedRequest<TeamScheduleReference, boolean>('desktop:team-schedule-remove'),
@@ -120,10 +122,10 @@ export const teamBridge = {
     'desktop:team-knowledge-distill',
   ),
   runTool: relayedRequest<ToolRunInput, ToolRunResult>('desktop:tool-run'),
-  listAgents: relayedRequest<{ spaceId?: string }, Agent[]>('desktop:agent-list'),
-  getAgent: relayedRequest<AgentInput, Agent>('desktop:agent-get'),
-  saveAgent: relayedRequest<SaveAgentInput, Agent>('desktop:agent-save'),
-  listAgentMemories: relayedRequest<AgentInput, AgentMemory[]>('desktop:agent-memory-list'),
-  saveAgentMemory: relayedRequest<SaveAgentMemoryInput, AgentMemory>('desktop:agent-memory-save'),
-  createAgentSession: relayedRequest<AgentSessionInput, AgentSession>('desktop:agent-session'),
+  listAgents: byDaemon(relayedRequest<{ spaceId?: string }, Agent[]>('desktop:agent-list')),
+  getAgent: byDaemon(relayedRequest<AgentInput, Agent>('desktop:agent-get')),
+  saveAgent: byDaemon(relayedRequest<SaveAgentInput, Agent>('desktop:agent-save')),
+  listAgentMemories: byDaemon(relayedRequest<AgentInput, AgentMemory[]>('desktop:agent-memory-list')),
+  saveAgentMemory: byDaemon(relayedRequest<SaveAgentMemoryInput, AgentMemory>('desktop:agent-memory-save')),
+  createAgentSession: byDaemon(relayedRequest<AgentSessionInput, AgentSession>('desktop:agent-session')),
 };

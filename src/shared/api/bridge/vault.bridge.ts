@@ -6,11 +6,11 @@ import type {
   VaultRemoteAnswer,
   VaultSaveAnswer,
 } from '../vault_records';
-import { request } from './table_entry';
+import { byDaemon, request } from './table_entry';
 
 export const vaultBridge = {
-  vaultGetRemote: request<void, VaultRemoteAnswer>('desktop:vault-get-remote'),
-  vaultPushRemote: request<VaultEnvelope, VaultPushAnswer>('desktop:vault-push-remote'),
+  vaultGetRemote: byDaemon(request<void, VaultRemoteAnswer>('desktop:vault-get-remote')),
+  vaultPushRemote: byDaemon(request<VaultEnvelope, VaultPushAnswer>('desktop:vault-push-remote')),
   vaultSaveLocal: request<VaultLocalInput, VaultSaveAnswer>('desktop:vault-save-local'),
   vaultGetLocal: request<void, VaultLocalAnswer>('desktop:vault-get-local'),
 };

@@ -7,7 +7,7 @@ import type {
   RevealTarget,
 } from '../resource_records';
 import type { ProjectTodo, ProjectTodoQuery } from '../task_records';
-import { packedRequest, relayedRequest, request } from './table_entry';
+import { byDaemon, packedRequest, relayedRequest, request } from './table_entry';
 
 export const workspaceBridge = {
   chooseProjectDirectory: request<void, string | null>('desktop:choose-project-directory'),
@@ -24,8 +24,8 @@ export const workspaceBridge = {
   >('desktop:project-todos-list', (input, options) =>
     typeof input === 'string' ? { projectId: input, ...options } : input,
   ),
-  readProjectResource: request<ProjectResourceRequest, ProjectResourceReadResult>(
-    'desktop:project-resource-read',
+  readProjectResource: byDaemon(
+    request<ProjectResourceRequest, ProjectResourceReadResult>('desktop:project-resource-read'),
   ),
   listProjectResourceSiblings: request<ProjectResourceRequest, ProjectResourceSibling[]>(
     'desktop:project-resource-siblings',

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { FrameTier, PerfDaemonBucket, PerfProcessBucket } from '../../../../shared/api/perf_history';
 import type { ProcessMetricsSnapshot } from '../../../../shared/api/process_metrics';
-import type { BridgeCallTiming } from '../../../data/bridge_access';
+import type { BridgeCallTiming } from '../../../data/bridge_call_timings';
 import { addDaemonBucketSample, addProcessBucketSample, type PerfBucketPart } from '../history/bucket_parts';
 import { PerfHistory, type PerfHistoryWriter } from '../history/perf_history';
 import { type PerfHistoryReader, ShownHistory } from '../history/shown_history';

@@ -1,4 +1,4 @@
-import type { BridgeCallTiming } from '../../../data/bridge_access';
+import type { BridgeCallTiming } from '../../../data/bridge_call_timings';
 import type { Degradation } from './degradations';
 import { getMonitorTexts } from './monitor_texts';
 import { PERF_THRESHOLDS } from './perf_thresholds';

@@ -1,4 +1,5 @@
-import { logBridgeWarning, subscribeBridgeCallTimings } from '../../../data/bridge_access';
+import { logBridgeWarning } from '../../../data/bridge_access';
+import { subscribeBridgeCallTimings } from '../../../data/bridge_call_timings';
 import { getPage } from '../../../data/page';
 import { followFrames } from './frame_loop';
 import { PerfMonitor } from './perf_monitor';
