@@ -8,7 +8,7 @@ const FINE_PIXEL_RATIO = 1.5;
 const MOVEMENT_IMAGES = 3;
 const MOVEMENT_PAUSE_MS = 400;
 /** The shortest time without a change after which a movement may be over. */
-const REST_MS = 150;
+const REST_MS = 250;
 /** So many images may be on their way to the screen before the browser has to wait. */
 const IMAGES_AHEAD = 2;
 
@@ -80,23 +80,23 @@ export class ViewCast {
     clearTimeout(this.restTimer);
     if (this.isFine || this.isMoving || isFirst) this.send(data, size);
     if (this.isFine) return;
-    if (this.isMoving) {
-      const finish = () => {
-        this.imagesInRow = 0;
-        void this.sendFaithful(size);
-      };
-      this.restTimer = setTimeout(finish, Math.max(REST_MS, 2 * pause));
-    } else void this.sendFaithful(size);
+    const finish = () => void this.sendFaithful(size);
+    if (this.isMoving) this.restTimer = setTimeout(finish, Math.max(REST_MS, 2 * pause));
+    else finish();
   }
 
   private async sendFaithful(size: ImageSize): Promise<void> {
     if (this.isCapturing) return;
     this.isCapturing = true;
     try {
-      for (let image: string | undefined; this.isRunning && !this.isMoving && image !== this.lastImage; ) {
-        image = this.lastImage;
+      for (;;) {
+        const image = this.lastImage;
         const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
-        if (this.isRunning && !this.isMoving) this.send(data, size);
+        const isLast = image === this.lastImage;
+        // A movement that goes on has sent newer ones.
+        if (!this.isRunning || (this.isMoving && !isLast)) return;
+        this.send(data, size);
+        if (isLast) return;
       }
     } catch {
       // The page has gone.
