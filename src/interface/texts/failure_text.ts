@@ -1,4 +1,10 @@
-import { type FailureDetails, failureDetails, isConnectionCode, messageOf } from '../../shared/api/failure';
+import {
+  type FailureDetails,
+  failureDetails,
+  hostFailures,
+  isConnectionCode,
+  messageOf,
+} from '../../shared/api/failure';
 import { createScreenTexts } from './screen_texts';
 
 const { getTexts } = createScreenTexts({
@@ -6,6 +12,7 @@ const { getTexts } = createScreenTexts({
     unknown: '操作失败，请稍后重试。',
     noConnection: '连接已断开，请稍后重试。',
     noAnswer: '没有及时收到回答，请稍后重试。',
+    noFolderDialog: '系统没有可选择文件夹的程序。请直接输入路径，或安装 zenity 或 kdialog。',
     signedOut: '需要先登录。',
     forbidden: '没有权限执行此操作。',
     gone: '内容已不存在。',
@@ -18,6 +25,8 @@ const { getTexts } = createScreenTexts({
     unknown: 'Something went wrong. Please try again.',
     noConnection: 'The connection is lost. Please try again in a moment.',
     noAnswer: 'There was no answer in time. Please try again.',
+    noFolderDialog:
+      'This system has no program for choosing a folder. Type the path, or install zenity or kdialog.',
     signedOut: 'You need to sign in first.',
     forbidden: 'You may not do this.',
     gone: 'This doesn’t exist any more.',
@@ -42,6 +51,7 @@ const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
 
 function findText({ code, status, explanation }: FailureDetails): FailureText | undefined {
   if (code === 'IPC_READ_TIMEOUT') return 'noAnswer';
+  if (code === hostFailures.noFolderDialog) return 'noFolderDialog';
   if (explanation?.trim()) return undefined;
   if (isConnectionCode(code)) return 'noConnection';
   if (status === undefined) return undefined;

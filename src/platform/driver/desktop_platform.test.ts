@@ -10,6 +10,7 @@ import type { MenuRole } from '../app_port';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
+import { chooseByFileField } from './page/file_field';
 import { DriverWindow } from './window/driver_window';
 
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
@@ -294,6 +295,17 @@ describe('the desktop', () => {
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await browser.send('Input.dispatchDragEvent', { type, x: 790, y: 590, data });
     await eventually(() => window.page.runScript('window.dropped')).toEqual([[entryPath, folder], 790]);
+  });
+
+  it('learns what the user chooses in the browser’s own dialog', async () => {
+    const session = await driveBrowser(window);
+    await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
+    session.once('Page.fileChooserOpened', ({ backendNodeId }) =>
+      session.send('DOM.setFileInputFiles', { files: [entryPath], backendNodeId }),
+    );
+    const field = { isMultiple: true, extensions: ['html'] };
+    expect(await chooseByFileField(session, field)).toEqual([entryPath]);
+    await session.send('Page.setInterceptFileChooserDialog', { enabled: false });
   });
 
   it('asks the rules of its session about media, copying and loopback headers', async () => {

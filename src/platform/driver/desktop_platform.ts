@@ -82,7 +82,8 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     async chooseFiles(isMultiple) {
       if (isWindowless) return [];
       const properties = isMultiple ? (['openFile', 'multiSelections'] as const) : (['openFile'] as const);
-      return (await showSystemOpenDialog({ properties: [...properties] })).filePaths;
+      const request = { properties: [...properties] };
+      return (await showSystemOpenDialog(request, (field) => windows.chooseFiles(field))).filePaths;
     },
     getDownloadsFolder: () => app.getPath('downloads'),
     onSaved: (path) => app.notify({ title: basename(path), body: dirname(path) }),
@@ -138,9 +139,9 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     sessions: { default: getSession(), fromPartition: getSession },
     desktop: {
       clipboard: workshop,
-      async showOpenDialog(_window, request) {
+      async showOpenDialog(window, request) {
         if (isWindowless) throw new Error('Without a display there is no dialog to choose files.');
-        return showSystemOpenDialog(request);
+        return showSystemOpenDialog(request, (field) => windows.chooseFiles(field, window));
       },
       async decodeImage(bytes) {
         const png = await workshop.toPng(bytes);

@@ -24,6 +24,8 @@ export const hostFailures = {
   /** The page runs outside the desktop, or in an older one. */
   noBridge: 'BRIDGE_UNAVAILABLE',
   missingFeature: 'MISSING_FEATURE',
+  /** The system has no program that lets the user choose a folder. */
+  noFolderDialog: 'NO_FOLDER_DIALOG',
   /** A stream ended in the middle of its turn, and nobody knows why. */
   unfinished: 'STREAM_UNFINISHED',
 } as const;

@@ -4,6 +4,7 @@ import { failureDetails, messageOf } from '../../../shared/api/failure';
 import type { BridgeEvent } from '../../bridge_port';
 import type { Bridge } from './bridge';
 import type { ByteRoad } from './byte_road';
+import { readFilePaths } from './file_field';
 import {
   buildPageScript,
   type HostMessage,
@@ -240,13 +241,6 @@ export class PageLink {
     const { session } = this;
     const objectId = await this.deliver(document, `${JSON.stringify(['files', id])}\n`);
     if (!session || !objectId) return [];
-    const { result } = await session.send('Runtime.getProperties', { objectId, ownProperties: true });
-    const files = result.filter(({ name }) => /^\d+$/.test(name));
-    return Promise.all(
-      files.map(async ({ value }) => {
-        const { path } = await session.send('DOM.getFileInfo', { objectId: value?.objectId ?? '' });
-        return path;
-      }),
-    );
+    return readFilePaths(session, objectId);
   }
 }

@@ -1,4 +1,6 @@
+import { Failure, hostFailures } from '../../../shared/api/failure';
 import type { OpenDialogAnswer, OpenDialogRequest } from '../../desktop_port';
+import type { FileFieldOptions } from '../page/file_field';
 import { hasProgram, type ProgramResult, powerShellArguments, runProgram } from './system_program';
 
 interface Choice {
@@ -75,7 +77,8 @@ export function kdialogArguments({ title, isFolder, isMultiple, filters }: Choic
   ];
 }
 
-function ask(choice: Choice): Promise<ProgramResult> {
+/** Nothing when the system has no program that asks for files. */
+function ask(choice: Choice): Promise<ProgramResult> | undefined {
   const text = JSON.stringify(choice);
   if (process.platform === 'darwin')
     return runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, text]);
@@ -83,17 +86,37 @@ function ask(choice: Choice): Promise<ProgramResult> {
     return runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { OPEN_DIALOG: text });
   if (hasProgram('zenity')) return runProgram('zenity', zenityArguments(choice));
   if (hasProgram('kdialog')) return runProgram('kdialog', kdialogArguments(choice));
-  throw new Error('Choosing files needs the program "zenity" or "kdialog". Install one of them.');
+  return undefined;
 }
 
-/** Lets the user choose files or a folder in the system's own dialog. */
-export async function showSystemOpenDialog(request: OpenDialogRequest): Promise<OpenDialogAnswer> {
-  const { code, output, errors } = await ask({
+/**
+ * Lets the user choose files or a folder in the system's own dialog. The browser opens one for files where no program
+ * does; for a folder it would ask whether to upload it.
+ */
+export async function showSystemOpenDialog(
+  request: OpenDialogRequest,
+  chooseInBrowser: (options: FileFieldOptions) => Promise<string[]>,
+): Promise<OpenDialogAnswer> {
+  const choice = {
     title: request.title ?? '',
     isFolder: request.properties.includes('openDirectory') && !request.properties.includes('openFile'),
     isMultiple: request.properties.includes('multiSelections'),
     filters: request.filters ?? [],
-  });
+  };
+  const asking = ask(choice);
+  if (!asking) {
+    if (choice.isFolder)
+      throw new Failure('Choosing a folder needs the program "zenity" or "kdialog".', {
+        code: hostFailures.noFolderDialog,
+      });
+    const extensions = choice.filters.flatMap((filter) => filter.extensions);
+    const filePaths = await chooseInBrowser({
+      isMultiple: choice.isMultiple,
+      extensions: extensions.includes('*') ? [] : extensions,
+    });
+    return { canceled: filePaths.length === 0, filePaths };
+  }
+  const { code, output, errors } = await asking;
   // 1 is the answer of a cancelled dialog.
   if (code > 1 || code < 0) throw new Error(errors.trim() || `The open dialog failed with code ${code}.`);
   const filePaths = output.split(/\r?\n/).filter((path) => path !== '');

@@ -16,8 +16,10 @@ function fakeProgram(name: string, script: string): void {
   chmodSync(join(folder, name), 0o755);
 }
 
+const pathWithFakes = `${folder}:${process.env.PATH}`;
+
 beforeAll(() => {
-  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  vi.stubEnv('PATH', pathWithFakes);
 });
 
 afterAll(() => {
@@ -33,7 +35,8 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
       properties: ['openFile' as const, 'multiSelections' as const],
       filters: [{ name: 'Pictures', extensions: ['png', 'jpg'] }],
     };
-    expect(await showSystemOpenDialog(request)).toEqual({
+    const chooseInBrowser = vi.fn(async () => ['/in browser']);
+    expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({
       canceled: false,
       filePaths: ['/a file.txt', '/b'],
     });
@@ -41,9 +44,18 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
       '--file-selection|--title=Select $(attachments)|--multiple|--separator=\n|--file-filter=Pictures | *.png *.jpg|',
     );
     fakeProgram('zenity', 'exit 1');
-    expect(await showSystemOpenDialog(request)).toEqual({ canceled: true, filePaths: [] });
+    expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
     fakeProgram('zenity', "echo 'no such option' >&2; exit 255");
-    await expect(showSystemOpenDialog(request)).rejects.toThrow('no such option');
+    await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow('no such option');
+    expect(chooseInBrowser).not.toHaveBeenCalled();
+
+    vi.stubEnv('PATH', '');
+    const filePaths = ['/in browser'];
+    expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: false, filePaths });
+    expect(chooseInBrowser).toHaveBeenCalledWith({ isMultiple: true, extensions: ['png', 'jpg'] });
+    const folderRequest = { properties: ['openDirectory' as const] };
+    await expect(showSystemOpenDialog(folderRequest, chooseInBrowser)).rejects.toThrow('zenity');
+    vi.stubEnv('PATH', pathWithFakes);
   });
 
   it('open an address, or say why not', async () => {

@@ -8,6 +8,7 @@ import type { DriverSession } from '../driver_session';
 import type { Bridge } from '../page/bridge';
 import type { ByteRoad } from '../page/byte_road';
 import { DriverPage } from '../page/driver_page';
+import { chooseByFileField, type FileFieldOptions } from '../page/file_field';
 import { DriverWindow } from './driver_window';
 import { collectMenuKeys, collectTakenKeys } from './menu_keys';
 import { WindowZoom } from './window_zoom';
@@ -81,7 +82,13 @@ export class DriverWindows implements WindowsPort {
 
   /** Brings the window forward that was used last. */
   focusLast(): void {
-    (this.focusedWindow ?? [...this.windows].at(-1))?.focus();
+    this.findLast()?.focus();
+  }
+
+  /** In the browser's own dialog, which belongs to the given window or to the one that was used last. */
+  async chooseFiles(options: FileFieldOptions, target?: WindowPort): Promise<string[]> {
+    const window = [...this.windows].find((candidate) => candidate === target) ?? this.findLast();
+    return window ? chooseByFileField(await window.page.attached, options) : [];
   }
 
   setMenu(menu: MenuItem[]): void {
@@ -110,6 +117,10 @@ export class DriverWindows implements WindowsPort {
   }
 
   private readonly getRoot = async (): Promise<CDPSession> => (await this.options.getBrowser()).root;
+
+  private findLast(): DriverWindow | undefined {
+    return this.focusedWindow ?? [...this.windows].at(-1);
+  }
 
   private forget(window: DriverWindow): void {
     this.windows.delete(window);
