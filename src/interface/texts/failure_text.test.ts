@@ -20,6 +20,10 @@ it.each([
     'There was no answer in time. Please try again.',
   ],
   [new Error('a sentence of its own'), 'a sentence of its own'],
+  [
+    new Failure('x', { code: 'GROUP_DISABLED', explanation: 'disabled' }),
+    'This project group is off. Turn it on under “General” first.',
+  ],
   ['offline', 'offline'],
   [new Error(' '), ''],
   [42, ''],

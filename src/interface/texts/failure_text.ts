@@ -1,4 +1,5 @@
 import {
+  daemonFailures,
   type FailureDetails,
   failureDetails,
   hostFailures,
@@ -20,6 +21,14 @@ const { getTexts } = createScreenTexts({
     tooLarge: '内容过大。',
     busy: '请求过多，请稍后重试。',
     broken: '服务出错，请稍后重试。',
+    turnRunning: '上一个任务仍在执行，请稍候或停止后重试。',
+    turnOver: '该回合已经结束，请重新发送。',
+    groupDisabled: '本项目组已停用：请先在「基本设置」中启用后再执行该操作。',
+    agentTaken: '该智能体已在本空间项目组任职，不能重复加入本组。',
+    folderNotThere: '共享目录必须是本机真实存在的目录，本次未生效。',
+    folderNotAbsolute: '共享目录必须是绝对路径，本次未生效。',
+    folderMissing: '共享目录不能为空，本次未生效。',
+    folderUnavailable: '共享目录当前无法使用，本次未生效。',
   },
   'en-US': {
     unknown: 'Something went wrong. Please try again.',
@@ -34,10 +43,31 @@ const { getTexts } = createScreenTexts({
     tooLarge: 'This is too large.',
     busy: 'Too many requests. Please try again in a moment.',
     broken: 'The service failed. Please try again.',
+    turnRunning: 'The previous task is still running. Wait for it, or stop it and try again.',
+    turnOver: 'That turn is over. Please send the message again.',
+    groupDisabled: 'This project group is off. Turn it on under “General” first.',
+    agentTaken: 'This agent already serves in a project group of this space.',
+    folderNotThere: 'The shared folder must exist on this computer. Nothing was changed.',
+    folderNotAbsolute: 'The shared folder needs its full path. Nothing was changed.',
+    folderMissing: 'The shared folder can’t be empty. Nothing was changed.',
+    folderUnavailable: 'The shared folder can’t be used at the moment. Nothing was changed.',
   },
 });
 
 type FailureText = keyof ReturnType<typeof getTexts>;
+
+const TEXT_OF_CODE: Readonly<Record<string, FailureText>> = {
+  IPC_READ_TIMEOUT: 'noAnswer',
+  [hostFailures.noFolderDialog]: 'noFolderDialog',
+  [daemonFailures.sessionBusy]: 'turnRunning',
+  [daemonFailures.noActiveTurn]: 'turnOver',
+  [daemonFailures.groupDisabled]: 'groupDisabled',
+  [daemonFailures.agentTaken]: 'agentTaken',
+  [daemonFailures.folderNotThere]: 'folderNotThere',
+  [daemonFailures.folderNotAbsolute]: 'folderNotAbsolute',
+  [daemonFailures.folderMissing]: 'folderMissing',
+  [daemonFailures.folderUnavailable]: 'folderUnavailable',
+};
 
 /** What a refusal without a word of its own means. */
 const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
@@ -50,8 +80,8 @@ const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
 };
 
 function findText({ code, status, explanation }: FailureDetails): FailureText | undefined {
-  if (code === 'IPC_READ_TIMEOUT') return 'noAnswer';
-  if (code === hostFailures.noFolderDialog) return 'noFolderDialog';
+  const known = code === undefined ? undefined : TEXT_OF_CODE[code];
+  if (known) return known;
   if (explanation?.trim()) return undefined;
   if (isConnectionCode(code)) return 'noConnection';
   if (status === undefined) return undefined;

@@ -1,7 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import type { TeamCreateInput } from '../../../shared/api/team_records';
 import { formatErrorMessage } from '../../design/notify';
-import { describeAssetFolderError } from './asset_folder_error';
 import { getCreationTexts } from './creation_texts';
 
 export const MAX_GROUP_TITLE_LENGTH = 120;
@@ -75,7 +74,7 @@ export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFo
         }
         state.setKey('error', texts.folderNotThere);
       } catch (error) {
-        state.setKey('error', describeAssetFolderError(error));
+        state.setKey('error', formatErrorMessage(error));
       } finally {
         state.setKey('isSubmitting', false);
       }

@@ -1,5 +1,4 @@
 import { map, readonlyType } from 'nanostores';
-import { daemonFailures, failureDetails } from '../../../shared/api/failure';
 import type { Team, TeamMemberReference, TeamUpdateInput } from '../../../shared/api/team_records';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import {
@@ -10,7 +9,7 @@ import {
   setTeamLead,
   updateTeam,
 } from '../../data/team_operations';
-import { describeAssetFolderError } from '../creation/asset_folder_error';
+import { formatErrorMessage } from '../../design/notify';
 import { getSettingsTexts } from './settings_texts';
 import { teamSettingsEqual } from './team_settings_equal';
 
@@ -74,13 +73,6 @@ const draftOf = ({ title = '', description = '', enabled }: Team): TeamMetadataD
   description,
   enabled: enabled !== false,
 });
-
-function describeTeamSettingsError(failure: unknown): string {
-  const { errors } = getSettingsTexts();
-  const { code } = failureDetails(failure);
-  if (code === daemonFailures.groupDisabled) return errors.groupDisabled;
-  return code === daemonFailures.agentTaken ? errors.agentTaken : describeAssetFolderError(failure);
-}
 
 /**
  * The settings of one project group. Every change is written as soon as the user confirms it, one after another, and
@@ -165,7 +157,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
     try {
       return await request();
     } catch (error) {
-      if (!silent) change({ error: { text: describeTeamSettingsError(error) } });
+      if (!silent) change({ error: { text: formatErrorMessage(error) } });
       return false;
     } finally {
       change({ busyKey: null });

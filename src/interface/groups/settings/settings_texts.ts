@@ -104,8 +104,6 @@ const chinese = {
     incompleteAnswer: '服务未返回完整项目组。',
     noFolderAnswer: '服务未返回共享目录。',
     notRemoved: '服务未确认项目组已删除。',
-    groupDisabled: '本项目组已停用：请先在「基本设置」中启用后再执行该操作。',
-    agentTaken: '该智能体已在本空间项目组任职，不能重复加入本组。',
   },
 };
 
@@ -217,8 +215,6 @@ const english: SettingsTexts = {
     incompleteAnswer: 'The daemon answered without the whole project group.',
     noFolderAnswer: 'The daemon answered without a shared folder.',
     notRemoved: 'The daemon didn’t confirm that the group was deleted.',
-    groupDisabled: 'This project group is off. Turn it on under “General” first.',
-    agentTaken: 'This agent already serves in a project group of this space.',
   },
 };
 
