@@ -4,8 +4,10 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../desig
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import { Markdown } from '../../rich_content/markdown/markdown';
 import { inLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
+import { isRequest } from '../description/tool_call_description';
 import { ToolDiffView } from '../diff/tool_diff_view';
 import { SearchSourceList } from '../search/search_source_list';
 import { readToolDetails } from './tool_details';
@@ -31,7 +33,7 @@ export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCa
           {output.diff ? (
             <ToolDiffView model={output.diff} />
           ) : (
-            <Text {...output} testId="tool-output-truncated" />
+            <Text {...output} isAnswer={isRequest(part.type)} testId="tool-output-truncated" />
           )}
         </div>
       )}
@@ -89,14 +91,22 @@ const Caption = ({ children }: { children: ReactNode }) => (
 interface TextProps {
   text: string;
   truncated: boolean;
+  /** Written by an agent, not by a program. */
+  isAnswer?: boolean;
   testId: string;
 }
 
-function Text({ text, truncated, testId }: TextProps) {
+function Text({ text, truncated, isAnswer, testId }: TextProps) {
   const translate = useMessages();
   return (
     <>
-      <ScrollBox>{text}</ScrollBox>
+      {isAnswer ? (
+        <ScrollBox className="whitespace-normal font-sans text-sm">
+          <Markdown source={text} />
+        </ScrollBox>
+      ) : (
+        <ScrollBox>{text}</ScrollBox>
+      )}
       {truncated && (
         <span className="text-2xs text-muted-foreground" data-testid={testId}>
           … ({translate('chat.toolOutputTruncated')})

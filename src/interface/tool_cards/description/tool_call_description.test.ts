@@ -65,6 +65,7 @@ test.each([
   ['web_search', { q: 'tea' }, 'search', '搜索网页 · tea'],
   ['task', { instruction: 'Look' }, 'sparkles', '派生代理 · Look'],
 
+  ['chat.send', { recipient: 'Ana', message: 'Look' }, 'layers', '已交给 Ana'],
   ['assign_task', { expertName: 'Ana', position: 'QA' }, 'sparkles', '指派任务 · Ana (QA)'],
   ['appoint_position', { name: 'Ana', role: 'Lead' }, 'sparkles', '动态任命 · Ana 担任「Lead」'],
   ['request_recruitment', { role: 'QA', gap: 'tests' }, 'folder-plus', '提招募需求 · 需「QA」· tests'],

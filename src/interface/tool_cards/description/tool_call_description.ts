@@ -1,10 +1,17 @@
 import type { ToolIconName } from '../../messages/names/tool_icons';
-import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
+import { bareToolName, toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
 import { truncateValue, uriTail } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { redactSecrets } from '../../stores/secret_redaction';
+import { inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
-import { type DescribedCall, firstArgumentSummary, isInternalRunId, readCall } from './call_arguments';
+import {
+  argument,
+  type DescribedCall,
+  firstArgumentSummary,
+  isInternalRunId,
+  readCall,
+} from './call_arguments';
 import { type CallSubject, describeKnownTool } from './known_tools';
 import { describeLabelledTool } from './labelled_tools';
 import { describePlainTool } from './plain_tools';
@@ -39,9 +46,9 @@ export function describeToolCall(
   const isBusy = state === 'input-streaming' || state === 'input-available';
   const isCanceled = state === 'canceled';
   const subject = describeSubject(readCall(type, input, output), type, isFailed, translate);
-  const { verb, iconName } = subject;
+  const { verb, iconName, joint = ' · ' } = subject;
   const target = redactSecrets(subject.target);
-  const action = target ? `${verb} · ${target}` : verb;
+  const action = target ? `${verb}${joint}${target}` : verb;
   const canceled = isDenied
     ? `${translate('chat.approvalDenied')} · ${action}`
     : translate('chat.toolVerbCanceledPrefix', { summary: action });
@@ -63,12 +70,30 @@ function statusClassOf(isFailed: boolean, isBusy: boolean): string {
   return isBusy ? 'text-muted-foreground animate-pulse motion-reduce:animate-none' : 'text-muted-foreground';
 }
 
+interface Subject extends CallSubject {
+  verb: string;
+  /** Between verb and target. */
+  joint?: string;
+}
+
+/** Whether an agent hands work to another one. */
+export const isRequest = (type: string): boolean => bareToolName(type) === 'chat.send';
+
+function describeRequest(call: DescribedCall, failed: boolean): Subject | undefined {
+  const target = isRequest(call.type) ? argument('recipient')(call) : '';
+  if (!target || isInternalRunId(target)) return undefined;
+  const verb = failed ? { zh: '未能交给', en: 'Couldn’t ask' } : { zh: '已交给', en: 'Asked' };
+  return { verb: inLocale(verb), joint: ' ', target, iconName: 'layers' };
+}
+
 function describeSubject(
   call: DescribedCall,
   calledName: string,
   failed: boolean,
   translate: FormatMessage,
-): CallSubject & { verb: string } {
+): Subject {
+  const request = describeRequest(call, failed);
+  if (request) return request;
   const failing = (name: string) => (failed ? translate('chat.toolVerbFailedGeneric', { name }) : name);
   const isKnown = toolBilingualName(call.type, call.input) !== undefined;
   if (isKnown && call.name === 'shell.run')
