@@ -6,19 +6,22 @@ const { useTexts } = createScreenTexts({ 'zh-CN': '再次点击确认删除', 'e
 
 interface ArmedButtonProps extends Omit<ButtonProps, 'onClick' | 'variant'> {
   label: string;
+  /** What goes, where several such buttons stand side by side. */
+  subject?: string;
   /** In place of the label, until the button asks. */
   children?: ReactNode;
   onConfirm(): void;
 }
 
 /** Acts at the second click; the first asks for it, until the focus goes elsewhere. */
-export function ArmedButton({ label, children, onConfirm, onBlur, ...rest }: ArmedButtonProps) {
+export function ArmedButton({ label, subject, children, onConfirm, onBlur, ...rest }: ArmedButtonProps) {
   const question = useTexts();
   const [isArmed, setArmed] = useState(false);
+  const text = isArmed ? question : label;
   return (
     <Button
       type="button"
-      aria-label={children && !isArmed ? label : undefined}
+      aria-label={subject ? `${text}: ${subject}` : text}
       title={children && !isArmed ? label : undefined}
       variant={isArmed ? 'destructive' : children ? 'ghost' : 'destructive-ghost'}
       onBlur={(event) => {

@@ -5,15 +5,17 @@ import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip';
 
 interface HelpTooltipProps extends Pick<ComponentProps<typeof TooltipContent>, 'side' | 'align'> {
   content?: ReactNode;
+  /** What it explains, for those who don't see where it stands. */
+  about?: string;
   className?: string;
 }
 
-export function HelpTooltip({ content, side, align, className }: HelpTooltipProps) {
+export function HelpTooltip({ content, about, side, align, className }: HelpTooltipProps) {
   if (!content) return null;
   return (
     <Tooltip>
       <TooltipTrigger
-        aria-label="Help"
+        aria-label={about ? `Help: ${about}` : 'Help'}
         className={mergeClasses(
           `inline-flex items-center justify-center rounded-full text-muted-foreground/emphasis outline-none
            transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring`,

@@ -23,6 +23,9 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
   const { running } = useStore(extensionActions.state);
   const { bundleId, availableVersion = '' } = bundle;
   const isInstalled = isBundleInstalled(bundle, installed);
+  const { name } = describeBundle(bundle);
+  /** Several extensions stand side by side with the same buttons. */
+  const say = (text: string) => ({ 'aria-label': `${text}: ${name}`, children: text });
   const isRunning = (action: string) => running?.action === action && running.subject === bundleId;
   return (
     <>
@@ -32,9 +35,8 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           testid={`update-bundle-${bundleId}`}
           disabled={running !== null}
           onClick={() => extensionActions.installBundle(bundle)}
-        >
-          {isRunning('install') ? texts.updating : texts.update(availableVersion)}
-        </Button>
+          {...say(isRunning('install') ? texts.updating : texts.update(availableVersion))}
+        />
       )}
       {!isInstalled && (
         <Button
@@ -42,9 +44,8 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           testid={`install-bundle-${bundleId}`}
           disabled={running !== null}
           onClick={() => extensionActions.installBundle(bundle)}
-        >
-          {isRunning('install') ? texts.installing : texts.install}
-        </Button>
+          {...say(isRunning('install') ? texts.installing : texts.install)}
+        />
       )}
       {isInstalled && !isCorePackage(bundleId) && (
         <Button
@@ -53,13 +54,12 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           testid={`remove-bundle-${bundleId}`}
           disabled={running !== null}
           onClick={() => setAsking(true)}
-        >
-          {isRunning('remove') ? texts.removing : removeText}
-        </Button>
+          {...say(isRunning('remove') ? texts.removing : removeText)}
+        />
       )}
       <ConfirmDialog
         open={isAsking}
-        title={texts.removeTitle(describeBundle(bundle).name)}
+        title={texts.removeTitle(name)}
         question={texts.removeQuestion}
         action={removeText}
         testids={{ dialog: 'remove-bundle-dialog', confirm: 'remove-bundle-confirm' }}

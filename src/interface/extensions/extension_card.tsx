@@ -67,6 +67,7 @@ export function ExtensionCard({ bundle, installed }: ExtensionCardProps) {
           variant="outline"
           size="sm"
           testid={`view-bundle-${bundleId}`}
+          aria-label={`${texts.showDetails}: ${name}`}
           onClick={() => extensionsStore.openBundle(coordinate)}
         >
           {texts.showDetails}

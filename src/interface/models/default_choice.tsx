@@ -42,7 +42,11 @@ export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
   const all = [...options.groups, ...options.direct];
   return (
     <div data-testid="default-primary-container" className="flex min-w-none items-center gap-card-gap">
-      <label htmlFor="default-primary-select" className="shrink-0 font-medium text-sm">
+      <label
+        id="default-primary-label"
+        htmlFor="default-primary-select"
+        className="shrink-0 font-medium text-sm"
+      >
         {t('settings.space.defaultPrimaryLabel')}
       </label>
       <PickerPopover
@@ -55,6 +59,7 @@ export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
           <Button
             {...props}
             id="default-primary-select"
+            aria-labelledby="default-primary-label default-primary-select"
             variant="outline"
             testid="default-primary-select"
             disabled={!isConnected || isLoading || !record || all.length === 0}

@@ -102,14 +102,14 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
               {!isPrimary && (
                 <MemberButton
                   icon={ArrowUp}
-                  label={texts.moveUp}
+                  label={`${texts.moveUp}: ${name}`}
                   onClick={() => editor.moveMember(id, position, position - 1)}
                 />
               )}
               {members.length > 1 && (
                 <MemberButton
                   icon={ArrowDown}
-                  label={texts.moveDown}
+                  label={`${texts.moveDown}: ${name}`}
                   testid={isPrimary ? `btn-move-primary-down-${id}` : undefined}
                   disabled={position === members.length - 1}
                   onClick={() => editor.moveMember(id, position, position + 1)}
@@ -117,7 +117,7 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
               )}
               <MemberButton
                 icon={Trash2}
-                label={texts.remove}
+                label={`${texts.remove}: ${name}`}
                 testid={isPrimary ? `btn-remove-primary-${id}` : undefined}
                 onClick={() => editor.removeMember(id, position)}
               />

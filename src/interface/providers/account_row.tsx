@@ -38,6 +38,7 @@ export function AccountRow({ account, quota, onPrefer, onToggle, onRemove }: Acc
               variant="outline"
               size="2xs"
               testid={`btn-prefer-account-${accountId}`}
+              aria-label={`${texts.prefer}: ${name}`}
               onClick={onPrefer}
             >
               {texts.prefer}
@@ -59,11 +60,17 @@ export function AccountRow({ account, quota, onPrefer, onToggle, onRemove }: Acc
       <Switch
         size="sm"
         testid={`provider-account-enabled-${accountId}`}
-        aria-label={isEnabled ? texts.disableAccount(name) : texts.enableAccount(name)}
+        aria-label={name}
         checked={isEnabled}
         onCheckedChange={onToggle}
       />
-      <Button variant="ghost" size="xs" testid={`btn-remove-account-${accountId}`} onClick={onRemove}>
+      <Button
+        variant="ghost"
+        size="xs"
+        testid={`btn-remove-account-${accountId}`}
+        aria-label={`${texts.remove}: ${name}`}
+        onClick={onRemove}
+      >
         {texts.remove}
       </Button>
     </li>

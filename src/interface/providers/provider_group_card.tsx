@@ -109,7 +109,7 @@ export function ProviderGroupCard({
         <Switch
           size="sm"
           testid={`provider-enabled-${name}`}
-          aria-label={isEnabled ? texts.disableProvider(displayName) : texts.enableProvider(displayName)}
+          aria-label={displayName}
           checked={isEnabled}
           onCheckedChange={onToggle}
         />

@@ -32,7 +32,7 @@ function Tile({ caption, help, value, title, testid, className }: TileProps) {
     >
       <dt className="flex items-center gap-control-tight text-muted-foreground text-xs">
         {caption}
-        <HelpTooltip content={help} />
+        <HelpTooltip about={caption} content={help} />
       </dt>
       <dd data-testid={testid} title={title} className="select-text truncate font-mono text-sm">
         {value}

@@ -24,7 +24,7 @@ export function NameField({ id, label, help, placeholder, value, onChange, testi
         <label htmlFor={id} className="font-medium text-sm">
           {label}
         </label>
-        <HelpTooltip content={help} />
+        <HelpTooltip about={label} content={help} />
         <span className="ml-auto text-muted-foreground text-xs tabular-nums">
           {value.length}/{MAX_NAME_LENGTH}
         </span>

@@ -66,7 +66,7 @@ function AvatarPicker() {
     <fieldset className="flex gap-card-gap">
       <legend className="mb-item-gap flex items-center gap-control-tight font-medium text-sm">
         {t('settings.space.avatarLabel')}
-        <HelpTooltip content={t('settings.space.userStoreNotice')} />
+        <HelpTooltip about={t('settings.space.avatarLabel')} content={t('settings.space.userStoreNotice')} />
       </legend>
       {AVATARS.map((id) => {
         const { icon: Icon, label } = AVATAR_CHOICES[id];

@@ -35,7 +35,7 @@ export function SettingsCard({
           <CardTitle>
             <Icon aria-hidden className={mergeClasses('size-icon-xs text-muted-foreground', iconClassName)} />
             <CardHeading aria-level={2}>{heading}</CardHeading>
-            <HelpTooltip content={help} />
+            <HelpTooltip about={heading} content={help} />
           </CardTitle>
           {description && <p className="text-muted-foreground text-xs">{description}</p>}
         </div>
@@ -66,7 +66,7 @@ export function SettingRow({ label, help, hint, testid, className, children }: S
       <div className="flex min-w-none flex-col gap-micro">
         <span className="flex items-center gap-control-tight font-medium text-sm">
           {label}
-          <HelpTooltip content={help} />
+          <HelpTooltip about={typeof label === 'string' ? label : undefined} content={help} />
         </span>
         {hint && <span className="text-muted-foreground text-xs">{hint}</span>}
       </div>

@@ -138,7 +138,7 @@ export function SettingsSidebar({
             {heading && (
               <h2 className="flex items-center gap-control-tight px-card-pad-sm pb-stack text-muted-foreground text-xs">
                 {t(heading.titleKey)}
-                <HelpTooltip content={t(heading.helpKey)} side="right" />
+                <HelpTooltip about={t(heading.titleKey)} content={t(heading.helpKey)} side="right" />
               </h2>
             )}
             {SETTINGS_SECTIONS.filter((section) => section.tier === tier).map((section) => (

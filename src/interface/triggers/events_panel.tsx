@@ -50,6 +50,7 @@ function EventSourceCard({ source, controller, onEdit, onDelete }: EventSourceCa
           type="button"
           data-testid={`toggle-event-source-${id}`}
           title={t(enabled ? 'triggers.togglePause' : 'triggers.toggleEnable')}
+          aria-label={`${t(enabled ? 'triggers.statusEnabled' : 'triggers.statusPaused')}: ${name}`}
           onClick={() => controller.toggleEventSource(source)}
           className={mergeClasses(
             `flex items-center gap-control-tight rounded-full border px-card-pad-sm py-micro font-medium text-2xs
@@ -87,7 +88,13 @@ function EventSourceCard({ source, controller, onEdit, onDelete }: EventSourceCa
         </Fact>
       </dl>
       <footer className="-mb-stack mt-auto flex justify-end gap-stack">
-        <Button variant="ghost" size="xs" testid={`edit-event-source-${id}`} onClick={() => onEdit(source)}>
+        <Button
+          variant="ghost"
+          size="xs"
+          testid={`edit-event-source-${id}`}
+          aria-label={`${t('triggers.editEventSource')}: ${name}`}
+          onClick={() => onEdit(source)}
+        >
           <Pencil aria-hidden />
           {t('triggers.editEventSource')}
         </Button>
@@ -95,6 +102,7 @@ function EventSourceCard({ source, controller, onEdit, onDelete }: EventSourceCa
           variant="destructive-ghost"
           size="xs"
           testid={`delete-event-source-${id}`}
+          aria-label={`${t('triggers.deleteTrigger')}: ${name}`}
           onClick={() => onDelete(source)}
         >
           <Trash2 aria-hidden />

@@ -26,17 +26,19 @@ interface ActionProps {
   testid: string;
   icon: LucideIcon;
   label: string;
+  /** The trigger's name. */
+  subject?: string;
   onClick(): void;
 }
 
-function Action({ testid, icon: Icon, label, onClick }: ActionProps) {
+function Action({ testid, icon: Icon, label, subject, onClick }: ActionProps) {
   return (
     <IconButton
       variant="ghost"
       radius="lg"
       size="icon-sm"
       testid={testid}
-      label={label}
+      label={subject ? `${label}: ${subject}` : label}
       tip={label}
       onClick={onClick}
     >
@@ -101,24 +103,28 @@ function TriggerCard({ trigger, controller, localTimezone, onEdit, onDelete }: T
             testid={`trigger-toggle-button-${id}`}
             icon={enabled ? Pause : Play}
             label={t(enabled ? 'triggers.togglePause' : 'triggers.toggleEnable')}
+            subject={name}
             onClick={() => controller.toggleTrigger(trigger)}
           />
           <Action
             testid={`trigger-fire-button-${id}`}
             icon={Zap}
             label={t('triggers.fireNow')}
+            subject={name}
             onClick={() => controller.fireTrigger(id)}
           />
           <Action
             testid={`trigger-edit-button-${id}`}
             icon={Pencil}
             label={t('triggers.editTrigger')}
+            subject={name}
             onClick={() => onEdit(trigger)}
           />
           <Action
             testid={`trigger-delete-button-${id}`}
             icon={Trash2}
             label={t('triggers.deleteTrigger')}
+            subject={name}
             onClick={() => onDelete(trigger)}
           />
         </div>

@@ -189,8 +189,8 @@ function GroupSection(props: GroupSectionProps) {
           <Button
             variant="ghost"
             size="icon-xs"
-            aria-label={texts.moveGroupUp}
-            title={texts.moveGroupUp}
+            aria-label={texts.moveGroupUp(group.name)}
+            title={texts.moveGroupUp(group.name)}
             disabled={isFirst}
             onClick={() => props.onMoveGroup(group.id, -1)}
           >
@@ -199,8 +199,8 @@ function GroupSection(props: GroupSectionProps) {
           <Button
             variant="ghost"
             size="icon-xs"
-            aria-label={texts.moveGroupDown}
-            title={texts.moveGroupDown}
+            aria-label={texts.moveGroupDown(group.name)}
+            title={texts.moveGroupDown(group.name)}
             disabled={isLast}
             onClick={() => props.onMoveGroup(group.id, 1)}
           >
@@ -209,8 +209,8 @@ function GroupSection(props: GroupSectionProps) {
           <Button
             variant="ghost"
             size="icon-xs"
-            aria-label={texts.deleteGroup}
-            title={texts.deleteGroup}
+            aria-label={texts.deleteGroup(group.name)}
+            title={texts.deleteGroup(group.name)}
             onClick={() => props.onDeleteGroup(group.id)}
           >
             <X aria-hidden />

@@ -79,8 +79,8 @@ export function AgentRow({
         <Button
           variant="ghost"
           size="icon-xs"
-          aria-label={texts.moveUp}
-          title={texts.moveUp}
+          aria-label={texts.moveUp(name)}
+          title={texts.moveUp(name)}
           disabled={isFirst}
           onClick={() => onMoveAgent(id, -1)}
         >
@@ -89,8 +89,8 @@ export function AgentRow({
         <Button
           variant="ghost"
           size="icon-xs"
-          aria-label={texts.moveDown}
-          title={texts.moveDown}
+          aria-label={texts.moveDown(name)}
+          title={texts.moveDown(name)}
           disabled={isLast}
           onClick={() => onMoveAgent(id, 1)}
         >

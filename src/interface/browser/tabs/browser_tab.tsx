@@ -86,7 +86,7 @@ export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
       <button
         type="button"
         data-testid={`inapp-browser-tab-close-${id}`}
-        aria-label={t('browserTabs.closeTab')}
+        aria-label={`${t('browserTabs.closeTab')}: ${label}`}
         onClick={() => inappBrowser.close(id)}
         className="absolute inset-y-0 right-stack my-auto flex size-icon-sm items-center justify-center rounded-sm text-muted-foreground outline-none transition-colors hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
       >

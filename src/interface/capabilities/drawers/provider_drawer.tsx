@@ -26,7 +26,6 @@ import {
   presetModelsOfDriver,
   toProviderDriverPresets,
 } from '../../providers/provider_presets';
-import { useProvidersTexts } from '../../providers/providers_texts';
 import { hasCredential } from '../../providers/quota_texts';
 import { useLeaveQuestion } from '../../providers/unsaved_changes';
 import { saveProviderModelMapping } from '../../providers/workflow_mapping';
@@ -56,7 +55,6 @@ interface ProviderDrawerProps {
 export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawerProps) {
   const t = useMessages();
   const texts = useCapabilityTexts();
-  const providersTexts = useProvidersTexts();
   const { drivers } = useStore(capabilityCatalog.state);
   const driver = findProviderDriver(provider, drivers);
   const presets = useMemo(() => toProviderDriverPresets(drivers), [drivers]);
@@ -135,11 +133,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
         <Switch
           size="sm"
           testid="detail-header-switch"
-          aria-label={
-            isEnabled
-              ? providersTexts.disableProvider(displayName)
-              : providersTexts.enableProvider(displayName)
-          }
+          aria-label={displayName}
           checked={isEnabled}
           onCheckedChange={(next) => switchProvider(provider, next)}
         />

@@ -39,17 +39,24 @@ function DisabledRow({ provider, onConfigure }: DisabledRowProps) {
       <Switch
         size="sm"
         testid={`provider-disabled-enabled-${name}`}
-        aria-label={providersTexts.enableProvider(title)}
+        aria-label={title}
         checked={false}
         onCheckedChange={() => switchProvider(provider, true)}
       />
-      <Button variant="outline" size="sm" testid={`btn-configure-disabled-${name}`} onClick={onConfigure}>
+      <Button
+        variant="outline"
+        size="sm"
+        testid={`btn-configure-disabled-${name}`}
+        aria-label={providersTexts.configureProvider(title)}
+        onClick={onConfigure}
+      >
         {providersTexts.configure}
       </Button>
       <ArmedButton
         size="sm"
         testid={`btn-delete-provider-${name}`}
         label={texts.delete}
+        subject={title}
         onConfirm={() => deleteProvider(provider)}
       />
     </li>

@@ -134,7 +134,7 @@ export function SettingsFormEntry({ row, index, form, layout }: SettingsFormEntr
             <Switch
               size="sm"
               testid={`plugin-settings-row-enabled-${index}`}
-              aria-label={texts.enableEntry(title)}
+              aria-label={`${title}: ${texts.enable}`}
               checked={row.values[enableField] !== false}
               onCheckedChange={(isOn) => form.changeValue(row.key, enableField, isOn)}
             />

@@ -118,7 +118,7 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps)
   ) => (
     <RowButton
       icon={icon}
-      label={t(key)}
+      label={`${t(key)} #${index + 1}`}
       testId={`pending-queue-${action}-${queueItemId}`}
       isDisabled={isDisabled}
       onClick={onClick}

@@ -202,6 +202,7 @@ export function KnowledgeVersionHistory({
                     variant="ghost"
                     size="2xs"
                     testid={`knowledge-rollback-v${version}`}
+                    aria-label={`${texts.rollBack}: v${version}`}
                     disabled={isBusy}
                     onClick={() => onRollback(version)}
                   >

@@ -85,7 +85,7 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
                     variant="ghost"
                     size="icon-xs"
                     testid={`project-rail-more-${kind}-${id}`}
-                    aria-label={texts.more}
+                    aria-label={`${texts.more}: ${name}`}
                     className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100"
                   >
                     <Ellipsis aria-hidden />

@@ -13,7 +13,7 @@ const chinese = {
   edit: '编辑',
   editPost: (name: string) => `编辑 ${name} 的任职`,
   promote: '设为主理人',
-  promoteLabel: (name: string) => `将 ${name} 设为本组主理人`,
+  promoteLabel: (name: string) => `设为主理人：${name}`,
   remove: '移出',
   removeLabel: (name: string) => `将 ${name} 移出项目组`,
 
@@ -63,7 +63,7 @@ const english: Readonly<typeof chinese> = {
   edit: 'Edit',
   editPost: (name) => `Edit the post of ${name}`,
   promote: 'Make lead',
-  promoteLabel: (name) => `Make ${name} the lead of this group`,
+  promoteLabel: (name) => `Make lead: ${name}`,
   remove: 'Remove',
   removeLabel: (name) => `Remove ${name} from the group`,
 

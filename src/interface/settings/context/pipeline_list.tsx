@@ -51,7 +51,7 @@ interface MoveButtonProps {
 
 function MoveButton({ direction, schemeId, isBoundary, editor }: MoveButtonProps) {
   const t = useMessages();
-  const label = t(direction === 'up' ? 'settings.space.contextMoveUp' : 'settings.space.contextMoveDown');
+  const label = `${t(direction === 'up' ? 'settings.space.contextMoveUp' : 'settings.space.contextMoveDown')}: ${t(SCHEMES[schemeId].nameKey)}`;
   const Icon = direction === 'up' ? ChevronUp : ChevronDown;
   return (
     <button
@@ -124,7 +124,7 @@ export function PipelineList({ pipeline, editor, disabled }: PipelineListProps) 
                   draggable
                   tabIndex={-1}
                   data-testid={`pipeline-drag-${schemeId}`}
-                  aria-label={t('settings.space.ctxDragHandle')}
+                  aria-label={`${t('settings.space.ctxDragHandle')}: ${t(nameKey)}`}
                   title={t('settings.space.ctxDragHandle')}
                   onDragStart={(event) => {
                     event.dataTransfer.setData('text/plain', schemeId);
@@ -155,7 +155,7 @@ export function PipelineList({ pipeline, editor, disabled }: PipelineListProps) 
               <Switch
                 size="sm"
                 testid={`pipeline-toggle-${schemeId}`}
-                aria-label={`${t(nameKey)}: ${t('settings.space.contextSchemeEnabled')}`}
+                aria-label={t(nameKey)}
                 checked={scheme.enabled}
                 disabled={disabled}
                 onCheckedChange={(enabled) => editor.changeScheme(schemeId, { enabled })}
