@@ -89,11 +89,14 @@ test('reads only the last block of a streamed text again, and ends at the same t
   ]);
 });
 
-test('shows no mark of a code block, neither at its beginning nor at its end', () => {
-  const text = 'Run:\n\n```python\nprint(1)\n```\n';
+test.each([
+  ['Run:\n\n```python\nprint(1)\n```\n', /`|py/],
+  ['Sizes:\n\n| a | b |\n| --- | --: |\n| 1 | 2 |\n\nend', /[|-]/],
+  ['- [x] done\n- [ ] to do\n\nSee [the docs](a.md), <b>now</b>[^1]', /[[\]<>^]/],
+])('shows no mark of %j while it is written', (text, marks) => {
   const streamed = new MarkdownDocument();
   const shown = [...text].map((_, index) => plainText(streamed.read(text.slice(0, index + 1), true).flat()));
-  expect(shown.filter((line) => /`|py/.test(line))).toEqual([]);
+  expect(shown.filter((line) => marks.test(line))).toEqual([]);
 });
 
 test('never shows less of a streamed text than before', () => {
@@ -110,6 +113,7 @@ test.each([
   ['a **', 'a '],
   ['use `npm i', 'use `npm i`'],
   ['`a**b` c', '`a**b` c'],
+  ['a `List<Str', 'a `List<Str`'],
   ['see [Plan](docs/pl', 'see Plan'],
   ['see ![alt](im', 'see '],
   ['Title\n-', 'Title'],
@@ -118,6 +122,9 @@ test.each([
   ['a\n___', 'a'],
   ['$a**$ b', '$a**$ b'],
   ['a ~~old', 'a ~~old~~'],
+  ['a fact [1]', 'a fact [1]'],
+  ['| a |\n| - |\n| b', '| a |\n| - |\n| b'],
+  ['if a <b and', 'if a <b and'],
 ])('ends %j as %j', (open, complete) => {
   expect(completeOpenSyntax(open)).toBe(complete);
 });

@@ -1,9 +1,13 @@
 /** A line that is only a mark yet: the text above it would flash up as a heading or lose its end. */
-const BARE_MARK = /(^|\n)[ \t]*(?:[-=+*_]+|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
-/** The first line of a code block, until it is whole. */
-const OPEN_FENCE = /(^|\n)[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(?:`{3,}[^`\n]*|~{3,}[^\n]*)$/;
+const BARE_MARK =
+  /(^|\n)[ \t]*(?:[-=+*_]+|[-*+][ \t]+\[[ x]?\]?|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
+/** The first line of a code block or a card, until it is whole. */
+const OPEN_FENCE = /(^|\n)[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(?:`{3,}[^`\n]*|~{3,}[^\n]*|:{1,3}[a-z]*)$/;
+/** Of an element or a footnote. */
+const OPEN_TAG = /(?:<\/?(?:[a-z][a-z\d-]*)?|\[(?:\^[^\]\n]*)?)$/i;
 const OPEN_IMAGE = /!\[[^\]\n]*(?:\](?:\([^)\n]*)?)?$/;
-const OPEN_LINK_TARGET = /\[([^\]\n]+)\]\([^)\n]*$/;
+/** Numbers in brackets are sources and places of a list. */
+const OPEN_LINK = /(?<!\w)\[((?!\^|\d+\]?$)[^[\]\n]+)(?:\](?:\([^)\n]*)?)?$/;
 /** Longer than any line that somebody reads at once. */
 const REACH = 1000;
 const CODE_SPAN = /(`+)[^`\n]+\1/g;
@@ -19,26 +23,38 @@ function isOpen(line: string, mark: string): boolean {
  * half address shows. Meant for the last block only, outside of code.
  */
 export function completeOpenSyntax(block: string): string {
+  const text = withoutOpenTable(block);
   // What is open further up stays open.
-  const source = block.slice(-REACH);
-  return block.slice(0, -REACH) + completeEnd(source);
+  return text.slice(0, -REACH) + completeEnd(text.slice(-REACH));
+}
+
+/** The head of a table shows once the line below has said that it is one. */
+function withoutOpenTable(block: string): string {
+  const isLineOver = block.endsWith('\n');
+  const lines = (isLineOver ? block.slice(0, -1) : block).split('\n');
+  const rowCount = lines.length - 1 - lines.findLastIndex((line) => !/^[ \t]*\|/.test(line));
+  const isHead = rowCount === 1 || (rowCount === 2 && !isLineOver && /^[ \t|:-]*$/.test(lines.at(-1) ?? ''));
+  return isHead ? lines.slice(0, -rowCount).join('\n') : block;
 }
 
 /** The same inside of code: its closing fence is no line of it, not even while it is half written. */
 export const completeOpenCode = (block: string): string => block.replace(/\n[ \t>]*(?:`+|~+)$/, '');
 
-function completeEnd(source: string): string {
-  const line = source.slice(source.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
-  if (/\$|\\\(/.test(line)) return source; // An asterisk may be a formula's.
+/** What of the last line isn't code. */
+const proseAtEnd = (text: string): string => text.slice(text.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
 
-  const text = source
-    .replace(BARE_MARK, '')
-    .replace(OPEN_FENCE, '')
+function completeEnd(source: string): string {
+  const block = source.replace(BARE_MARK, '').replace(OPEN_FENCE, '');
+  const line = proseAtEnd(block);
+  if (/\$|\\\(/.test(line)) return block; // An asterisk may be a formula's.
+  if (isOpen(line, '`')) return `${block}\``;
+
+  const text = block
     .replace(OPEN_IMAGE, '')
-    .replace(OPEN_LINK_TARGET, '$1')
-    .replace(/(?:\*+|~+|`+)$/, '');
-  const prose = text.slice(text.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
-  if (isOpen(prose, '`')) return `${text}\``;
+    .replace(OPEN_TAG, '')
+    .replace(OPEN_LINK, '$1')
+    .replace(line.endsWith('`') ? /`+$/ : /(?:\*+|~+)$/, '');
+  const prose = proseAtEnd(text);
   const open = ['**', '~~'].find((mark) => isOpen(prose, mark));
   if (open) return text.trimEnd() + open;
   return isOpen(prose.replaceAll('**', ''), '*') ? `${text.trimEnd()}*` : text;
