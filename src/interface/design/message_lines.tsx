@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheck } from 'lucide-react';
+import { Check, CircleAlert, CircleCheck } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
@@ -28,6 +28,20 @@ export function ErrorLine({ testid, className, children }: MessageLineProps) {
         {children}
       </div>
     </div>
+  );
+}
+
+/** Beside what was saved; a toast says it only where that place is gone. */
+export function SavedMark({ testid, className, children }: MessageLineProps) {
+  return (
+    <span
+      role="status"
+      data-testid={testid}
+      className={mergeClasses('flex items-center gap-stack text-success-foreground-aa text-xs', className)}
+    >
+      <Check aria-hidden className="size-icon-2xs shrink-0" />
+      {children}
+    </span>
   );
 }
 

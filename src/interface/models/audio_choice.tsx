@@ -60,9 +60,7 @@ function VoiceIdField({ stored, disabled, onSave }: VoiceIdFieldProps) {
     setSaving(true);
     const isSaved = await onSave(voice);
     setSaving(false);
-    if (!isSaved) return;
-    setTyped(null);
-    notify.success(t('settings.space.audioVoiceSavedToast'));
+    if (isSaved) setTyped(null);
   };
   return (
     <div className="flex min-w-none flex-1 items-end gap-item-gap">

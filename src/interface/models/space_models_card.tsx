@@ -1,11 +1,12 @@
 import { useStore } from '@nanostores/react';
-import { Check, CircleAlert, ExternalLink, LoaderCircle, Plus } from 'lucide-react';
+import { CircleAlert, ExternalLink, LoaderCircle, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { ModelGroup } from '../../shared/api/category_settings';
 import { MODEL_CATEGORIES, type ModelCategory } from '../../shared/api/model_records';
 import { Button } from '../design/button';
 import { Card } from '../design/card';
 import { IconButton } from '../design/icon_button';
+import { SavedMark } from '../design/message_lines';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import { useMessages } from '../texts/message_formatter';
@@ -26,7 +27,7 @@ function SaveStatus({ status }: { status: CategoryState['saveStatus'] }) {
   const t = useMessages();
   const look = 'flex items-center gap-control-tight text-muted-foreground text-xs';
   return (
-    <span role="status" className="px-item-gap">
+    <span className="px-item-gap">
       {status === 'saving' && (
         <span data-testid="auto-saving-indicator" className={look}>
           <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />
@@ -34,10 +35,7 @@ function SaveStatus({ status }: { status: CategoryState['saveStatus'] }) {
         </span>
       )}
       {status === 'saved' && (
-        <span data-testid="auto-saved-indicator" className={look}>
-          <Check aria-hidden className="size-icon-2xs text-success" />
-          {t('settings.space.autoSaved')}
-        </span>
+        <SavedMark testid="auto-saved-indicator">{t('settings.space.autoSaved')}</SavedMark>
       )}
       {status === 'error' && (
         <CircleAlert

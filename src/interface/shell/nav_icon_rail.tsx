@@ -102,9 +102,7 @@ function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): voi
             isWaiting ? 'animate-pulse bg-warning' : 'bg-destructive',
           )}
         />
-        <span className="w-full truncate text-center font-medium text-2xs leading-none">
-          {texts[STATE_TEXTS[state]]}
-        </span>
+        <span className="w-full truncate text-center font-medium text-2xs">{texts[STATE_TEXTS[state]]}</span>
       </TooltipTrigger>
       <TooltipContent side="right" align="end" sideOffset={6}>
         {formatMessage('settings.space.tabDaemon')}: {state}

@@ -21,7 +21,14 @@ const day: Intl.DateTimeFormatOptions = { month: '2-digit', day: '2-digit' };
 function createFormats(locale: AppLocale) {
   const whole = new Intl.NumberFormat(locale, { maximumFractionDigits: 0 });
   const short = new Intl.NumberFormat(locale, { maximumFractionDigits: 1 });
-  const moment = new Intl.DateTimeFormat(locale, { ...day, ...minute });
+  const moment = new Intl.DateTimeFormat(locale, { ...day, ...minute, hourCycle: 'h23' });
+  const earlierMoment = new Intl.DateTimeFormat(locale, {
+    year: 'numeric',
+    ...day,
+    ...minute,
+    hourCycle: 'h23',
+  });
+  const isOfThisYear = (unixMs: number) => new Date(unixMs).getFullYear() === new Date().getFullYear();
   const callTime = new Intl.DateTimeFormat(locale, {
     ...day,
     ...minute,
@@ -47,9 +54,10 @@ function createFormats(locale: AppLocale) {
       return `${short.format(tenths(scale))}${letter}`;
     },
 
-    /** Month, day, hour and minute as the locale writes them. */
-    formatMoment: (unixMs: Figure): string => (unixMs ? moment.format(unixMs) : NO_FIGURE),
-    /** The same with seconds, always on the 24-hour clock. */
+    /** Month, day, hour and minute, of other years the year too; always on the 24-hour clock. */
+    formatMoment: (unixMs: Figure): string =>
+      unixMs ? (isOfThisYear(unixMs) ? moment : earlierMoment).format(unixMs) : NO_FIGURE,
+    /** The same with seconds, for what happens often. */
     formatCallTime: (unixMs: Figure): string => (unixMs ? callTime.format(unixMs) : NO_FIGURE),
     formatMonthDay: (unixMs: number): string => monthDay.format(unixMs),
     formatClock: (unixMs: number): string => clock.format(unixMs),

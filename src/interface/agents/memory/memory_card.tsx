@@ -1,8 +1,7 @@
-import { useStore } from '@nanostores/react';
 import { Pencil } from 'lucide-react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { appLocale } from '../../texts/active_locale';
+import { useFormats } from '../../texts/formats';
 import type { ShownMemory } from './memory_entries';
 import { useMemoryTexts } from './memory_texts';
 
@@ -16,9 +15,8 @@ interface MemoryCardProps {
 
 export function MemoryCard({ memory, isSaving, onEdit }: MemoryCardProps) {
   const texts = useMemoryTexts();
-  const locale = useStore(appLocale);
-  const timeOf = (at: number | null | undefined, otherwise: string) =>
-    at ? new Date(at).toLocaleString(locale) : otherwise;
+  const { formatMoment } = useFormats();
+  const timeOf = (at: number | null | undefined, otherwise: string) => (at ? formatMoment(at) : otherwise);
   return (
     <article className="memory-card" data-testid="jitrl-memory-card">
       <header>

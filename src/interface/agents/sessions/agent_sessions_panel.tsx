@@ -10,7 +10,6 @@ import { EmptyState } from '../../design/empty_state';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
-import { appLocale } from '../../texts/active_locale';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentsWorkspace } from '../agents_workspace';
 import type { AgentChat } from '../conversations/agent_chat';
@@ -35,7 +34,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   useStore(agentUnreadStore.unread);
   const chats = useLaneChats(workspace, agentId, lane);
   const talks = sessionsOfLane(useStore(workspace.conversations.sessions)[agentId] ?? [], 'user');
-  const locale = useStore(appLocale);
+  const isTurnRunning = useRunning(workspace) !== null;
   const isUserLane = lane === 'user';
   const title = isUserLane ? texts.talkTitle : texts.reflectionTitle;
   const detail = isUserLane ? texts.talkDetail : texts.reflectionDetail;
@@ -72,9 +71,10 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
       </div>
       {isUserLane && talks.length > 1 && (
         <TalkPills
+          agentId={agentId}
           talks={talks}
           currentId={chats[0]?.id}
-          locale={locale}
+          isTurnRunning={isTurnRunning}
           onChoose={(sessionId) => workspace.conversations.chooseTalk(agentId, sessionId)}
         />
       )}

@@ -1,31 +1,42 @@
+import { useStore } from '@nanostores/react';
 import { CalendarDays, MessageCircle } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { getSessionHistory } from '../../data/session_operations';
 import { Button } from '../../design/button';
+import { useFormats } from '../../texts/formats';
 import { useAgentsTexts } from '../agents_texts';
 import { type AgentSessionRef, TALK_TITLE } from '../conversations/session_lanes';
+import { createTalkWords } from '../conversations/talk_words';
 
 interface TalkPillsProps {
+  agentId: string;
   talks: readonly AgentSessionRef[];
   currentId?: string;
-  locale: string;
+  /** A turn may bring a conversation its first words. */
+  isTurnRunning: boolean;
   onChoose(sessionId: string): void;
 }
 
-/** The conversations with the user, the latest first. They all have one title, so their time tells them apart. */
-export function TalkPills({ talks, currentId, locale, onChoose }: TalkPillsProps) {
+/** The conversations with the user, the latest first. They all have one title, so their first words tell them apart. */
+export function TalkPills({ agentId, talks, currentId, isTurnRunning, onChoose }: TalkPillsProps) {
   const texts = useAgentsTexts();
-  const format = new Intl.DateTimeFormat(locale, {
-    month: 'numeric',
-    day: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  });
+  const { formatMoment } = useFormats();
+  const [talkWords] = useState(() => createTalkWords(getSessionHistory));
+  const words = useStore(talkWords.words);
+  useEffect(() => {
+    if (isTurnRunning) return;
+    void talkWords.read(
+      agentId,
+      talks.filter(({ title }) => title === TALK_TITLE).map(({ sessionId }) => sessionId),
+    );
+  }, [talkWords, agentId, talks, isTurnRunning]);
   const sorted = talks.toSorted((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs);
   return (
     <div className="talk-pills" role="tablist" aria-label={texts.talkTitle}>
       {sorted.map(({ sessionId, title, updatedAtUnixMs }, index) => {
-        const isDated = title === TALK_TITLE && updatedAtUnixMs > 0;
-        const label = isDated ? format.format(updatedAtUnixMs) : title || texts.conversation(index + 1);
-        const Icon = isDated ? CalendarDays : MessageCircle;
+        const time = updatedAtUnixMs > 0 ? formatMoment(updatedAtUnixMs) : '';
+        const name = title === TALK_TITLE ? words[sessionId] : title;
+        const Icon = name ? MessageCircle : CalendarDays;
         const isCurrent = sessionId === currentId;
         return (
           <Button
@@ -35,11 +46,12 @@ export function TalkPills({ talks, currentId, locale, onChoose }: TalkPillsProps
             variant={isCurrent ? 'secondary' : 'ghost'}
             size="xs"
             radius="full"
+            title={[name, time].filter(Boolean).join(' · ')}
             testid={`agent-session-pill-${index}`}
             onClick={() => onChoose(sessionId)}
           >
             <Icon aria-hidden />
-            {label}
+            <span>{name || time || texts.conversation(index + 1)}</span>
           </Button>
         );
       })}

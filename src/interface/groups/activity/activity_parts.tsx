@@ -5,8 +5,6 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
 
-export const formatTime = (unixMs: number, locale: string): string => new Date(unixMs).toLocaleString(locale);
-
 interface ActivityPanelProps {
   testid: string;
   label: string;

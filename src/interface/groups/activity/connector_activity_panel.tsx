@@ -5,18 +5,10 @@ import type { ConnectorEvent, TeamConnector } from '../../../shared/api/team_rec
 import { writeClipboardText } from '../../data/clipboard_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { appLocale } from '../../texts/active_locale';
+import { useFormats } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
-import {
-  ActivityLog,
-  ActivityPanel,
-  Fact,
-  formatTime,
-  LogEntry,
-  PanelSwitch,
-  TraceLink,
-} from './activity_parts';
+import { ActivityLog, ActivityPanel, Fact, LogEntry, PanelSwitch, TraceLink } from './activity_parts';
 import { createActivityStore } from './activity_store';
 import { useActivityTexts } from './activity_texts';
 
@@ -182,7 +174,7 @@ export function ConnectorActivityPanel({
 }: ConnectorActivityPanelProps) {
   const t = useMessages();
   const texts = useActivityTexts();
-  const locale = useStore(appLocale);
+  const { formatMoment } = useFormats();
   const [activity] = useState(() => createActivityStore(onLoadEvents));
   useEffect(() => void activity.reload(), [activity]);
   const { entries, isLoading, loadError, busyAction, actionError, pendingSwitch } = useStore(activity.state);
@@ -235,9 +227,7 @@ export function ConnectorActivityPanel({
                 </Badge>
                 <span className="truncate">{event.actorName || event.actorId || event.actorKind}</span>
                 {event.createdAtMs && (
-                  <time className="ml-auto shrink-0 tabular-nums">
-                    {formatTime(event.createdAtMs, locale)}
-                  </time>
+                  <time className="ml-auto shrink-0 tabular-nums">{formatMoment(event.createdAtMs)}</time>
                 )}
               </div>
               <EventDetail event={event} />

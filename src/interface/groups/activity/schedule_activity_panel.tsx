@@ -4,17 +4,9 @@ import { useEffect, useState } from 'react';
 import type { ScheduleRun, TeamSchedule } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { appLocale } from '../../texts/active_locale';
+import { useFormats } from '../../texts/formats';
 import { describeSchedule } from '../schedules/schedule_expression';
-import {
-  ActivityLog,
-  ActivityPanel,
-  Fact,
-  formatTime,
-  LogEntry,
-  PanelSwitch,
-  TraceLink,
-} from './activity_parts';
+import { ActivityLog, ActivityPanel, Fact, LogEntry, PanelSwitch, TraceLink } from './activity_parts';
 import { createActivityStore } from './activity_store';
 import { useActivityTexts } from './activity_texts';
 
@@ -50,7 +42,7 @@ export function ScheduleActivityPanel({
   onOpenTrace,
 }: ScheduleActivityPanelProps) {
   const texts = useActivityTexts();
-  const locale = useStore(appLocale);
+  const { formatCount, formatMoment } = useFormats();
   const [activity] = useState(() => createActivityStore(onLoadRuns));
   useEffect(() => {
     void activity.reload();
@@ -104,10 +96,10 @@ export function ScheduleActivityPanel({
       }
     >
       <dl className="flex flex-col gap-card-gap">
-        <Fact label={texts.nextRun}>{nextRunAtMs ? formatTime(nextRunAtMs, locale) : texts.noNextRun}</Fact>
+        <Fact label={texts.nextRun}>{nextRunAtMs ? formatMoment(nextRunAtMs) : texts.noNextRun}</Fact>
         {(lastRunAtMs || lastRunStatus) && (
           <Fact label={texts.lastRun}>
-            {[lastRunAtMs && formatTime(lastRunAtMs, locale), lastState].filter(Boolean).join(' ')}
+            {[lastRunAtMs && formatMoment(lastRunAtMs), lastState].filter(Boolean).join(' ')}
           </Fact>
         )}
         <Fact label={texts.prompt}>
@@ -135,7 +127,7 @@ export function ScheduleActivityPanel({
               </span>
               {run.startedAtMs && (
                 <time className="ml-auto text-muted-foreground text-xs tabular-nums">
-                  {formatTime(run.startedAtMs, locale)}
+                  {formatMoment(run.startedAtMs)}
                 </time>
               )}
             </div>
@@ -149,9 +141,7 @@ export function ScheduleActivityPanel({
             )}
             {(run.durationMs !== undefined || run.traceSessionId) && (
               <div className="flex items-center gap-card-gap text-muted-foreground text-xs">
-                {run.durationMs !== undefined && (
-                  <span>{texts.duration(run.durationMs.toLocaleString(locale))}</span>
-                )}
+                {run.durationMs !== undefined && <span>{texts.duration(formatCount(run.durationMs))}</span>}
                 {run.traceSessionId && (
                   <TraceLink onClick={() => onOpenTrace(run)}>{texts.openTrace}</TraceLink>
                 )}

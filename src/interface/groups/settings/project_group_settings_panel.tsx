@@ -1,9 +1,9 @@
 import { useStore } from '@nanostores/react';
-import { Check, LoaderCircle, SlidersHorizontal, Undo2, Users, X } from 'lucide-react';
+import { LoaderCircle, SlidersHorizontal, Undo2, Users, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { ErrorLine } from '../../design/message_lines';
+import { ErrorLine, SavedMark } from '../../design/message_lines';
 import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { SettingsTabProps } from '../group_panels';
 import {
@@ -119,16 +119,7 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
           {texts.saving}
         </span>
       )}
-      {!isBusy && savedMessage && (
-        <span
-          role="status"
-          data-testid="settings-saved-status"
-          className="flex items-center gap-stack text-success-foreground-aa"
-        >
-          <Check aria-hidden className="size-icon-2xs" />
-          {savedMessage}
-        </span>
-      )}
+      {!isBusy && savedMessage && <SavedMark testid="settings-saved-status">{savedMessage}</SavedMark>}
       {lastUndo && (
         <Button
           type="button"

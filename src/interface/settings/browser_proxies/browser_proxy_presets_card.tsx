@@ -7,6 +7,7 @@ import { formatProxyAddress } from '../../browser/proxies/proxy_address';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
+import { SavedMark } from '../../design/message_lines';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { useMessages } from '../../texts/message_formatter';
 import { SettingRow, SettingsCard } from '../settings_card';
@@ -26,6 +27,9 @@ function DefaultProxy({ presets }: { presets: ProxyPresets }) {
   const direct = t('settings.space.browserProxyDefaultDirect');
   return (
     <SettingRow label={label}>
+      {useStore(presets.isDefaultSaved) && (
+        <SavedMark>{t('settings.space.browserProxyDefaultSavedToast')}</SavedMark>
+      )}
       <Select
         value={chosen?.id ?? DIRECT}
         onValueChange={(value) => presets.setDefault(value === DIRECT ? null : value)}

@@ -79,6 +79,7 @@ type Browser = Pick<
 /** Keeps the proxies that tabs can take. Failures of the host stand in the browser's `proxyError`. */
 export function createProxyPresets(browser: Browser) {
   const state = atom<ProxyPresetsState>({ draft: null, portError: null });
+  const isDefaultSaved = atom(false);
 
   function edit(draft: ProxyDraft | null): void {
     browser.clearProxyError();
@@ -95,6 +96,8 @@ export function createProxyPresets(browser: Browser) {
 
   return {
     state: readonlyType(state),
+    /** Whether the user has chosen another default here. */
+    isDefaultSaved: readonlyType(isDefaultSaved),
 
     create: () => edit(NEW_PRESET),
     edit: ({
@@ -136,9 +139,8 @@ export function createProxyPresets(browser: Browser) {
     /** `null` stands for the direct way. */
     async setDefault(presetId: string | null): Promise<void> {
       if (presetId === browser.state.get().defaultProxyPresetId) return;
-      await changeHost(browser.setDefaultProxy(presetId), () =>
-        notify.success(t('settings.space.browserProxyDefaultSavedToast')),
-      );
+      isDefaultSaved.set(false);
+      await changeHost(browser.setDefaultProxy(presetId), () => isDefaultSaved.set(true));
     },
   };
 }

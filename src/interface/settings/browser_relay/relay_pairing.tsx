@@ -5,13 +5,14 @@ import { useRelayTexts } from '../../browser/relay/relay_texts';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
+import { SavedMark } from '../../design/message_lines';
 import type { RelaySettings } from './relay_settings';
 
 const HIDDEN_TOKEN = '•'.repeat(12);
 
 function PortField({ settings }: { settings: RelaySettings }) {
   const { setting: t } = useRelayTexts();
-  const { port, busyParts } = useStore(settings.state);
+  const { port, isPortSaved, busyParts } = useStore(settings.state);
   const id = useId();
   const isBusy = busyParts.includes('port');
   return (
@@ -41,6 +42,7 @@ function PortField({ settings }: { settings: RelaySettings }) {
         <Button type="submit" variant="outline" testid="relay-port-save-btn" disabled={isBusy}>
           {t('portSave')}
         </Button>
+        {isPortSaved && <SavedMark>{t('toastPortSaved')}</SavedMark>}
       </div>
       <p className="text-muted-foreground text-xs">{t('portHint')}</p>
     </form>

@@ -26,6 +26,8 @@ type BusyPart = 'status' | 'token' | 'port' | 'export';
 export interface RelaySettingsState {
   readonly config: BrowserRelayConfig | null;
   readonly port: string;
+  /** Until another one is typed. */
+  readonly isPortSaved: boolean;
   readonly exportFolder: string;
   /** Only while the user wants to see it. */
   readonly revealedToken: string | null;
@@ -48,6 +50,7 @@ export function createRelaySettings() {
   const state = atom<RelaySettingsState>({
     config: null,
     port: String(DEFAULT_RELAY_PORT),
+    isPortSaved: false,
     exportFolder: '',
     revealedToken: null,
     exported: null,
@@ -102,7 +105,7 @@ export function createRelaySettings() {
     },
 
     load,
-    typePort: (port: string) => change({ port }),
+    typePort: (port: string) => change({ port, isPortSaved: false }),
     typeExportFolder: (exportFolder: string) => change({ exportFolder }),
 
     toggleToken: () =>
@@ -137,9 +140,8 @@ export function createRelaySettings() {
       }
       await run('port', async () => {
         const config = await updateBrowserRelayPort(port);
-        change({ config, port: String(config.port) });
+        change({ config, port: String(config.port), isPortSaved: true });
         relay.assume({ port: config.port, wsUrl: config.wsUrl });
-        notify.success(t('toastPortSaved'));
       });
     },
 

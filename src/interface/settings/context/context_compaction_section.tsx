@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Loader2, Minimize2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button } from '../../design/button';
+import { SavedMark } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { daemonStatus } from '../../stores/daemon_status_store';
@@ -25,7 +26,7 @@ export function ContextCompactionSection() {
     createStrategyEditor({ spaceSettings, patchSpaceSettings, notify, formatMessage }),
   );
   useEffect(() => editor.start(), [editor]);
-  const { strategy, isSaving, isSlow, errorText } = useStore(editor.state);
+  const { strategy, isSaving, isSlow, isSaved, errorText } = useStore(editor.state);
   const isConnected = useStore(daemonStatus)?.state === 'connected';
   const disabled = !isConnected;
 
@@ -83,7 +84,11 @@ export function ContextCompactionSection() {
                 {errorText}
               </p>
             )}
-            <p className="text-muted-foreground">{t('settings.space.strategyClampedHint')}</p>
+            {isSaved ? (
+              <SavedMark>{t('settings.space.saveSuccess')}</SavedMark>
+            ) : (
+              <p className="text-muted-foreground">{t('settings.space.strategyClampedHint')}</p>
+            )}
           </div>
           <Button
             testid="save-context-strategy"

@@ -13,13 +13,15 @@ export interface StrategyEditorState {
   strategy: ContextStrategy;
   isSaving: boolean;
   isSlow: boolean;
+  /** Until the next change. */
+  isSaved: boolean;
   errorText: string | null;
 }
 
 export interface StrategyEditorSurroundings {
   spaceSettings: ReadableAtom<SpaceSettings | null>;
   patchSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
-  notify: { success(message: string): unknown; error(message: string): unknown };
+  notify: { error(message: string): unknown };
   formatMessage: FormatMessage;
 }
 
@@ -32,6 +34,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
     strategy: normalizeContextStrategy(),
     isSaving: false,
     isSlow: false,
+    isSaved: false,
     errorText: null,
   });
   /** The stored strategy that the edits began with. */
@@ -52,7 +55,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
   }
 
   function change(changes: Partial<ContextStrategy>): void {
-    set({ strategy: { ...state.get().strategy, ...changes } });
+    set({ strategy: { ...state.get().strategy, ...changes }, isSaved: false });
   }
 
   function move(from: number, to: number): void {
@@ -96,7 +99,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
     async save(): Promise<void> {
       const { strategy, isSaving } = state.get();
       if (isSaving) return;
-      set({ isSaving: true, isSlow: false, errorText: null });
+      set({ isSaving: true, isSlow: false, isSaved: false, errorText: null });
       const timer = setTimeout(() => set({ isSlow: true }), SLOW_SAVE_MS);
       try {
         const before = baseline;
@@ -110,8 +113,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
         const stored = normalizeContextStrategy(saved.contextStrategy);
         baseline = stored;
         // What has been changed meanwhile waits for the next save.
-        if (state.get().strategy === strategy) set({ strategy: stored });
-        notify.success(t('settings.space.saveSuccess'));
+        if (state.get().strategy === strategy) set({ strategy: stored, isSaved: true });
       } catch (error) {
         set({ errorText: formatErrorMessage(error) });
         notify.error(t('settings.space.strategySaveFailed'));
