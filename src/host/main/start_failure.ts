@@ -20,6 +20,7 @@ export function showStartFailure({ app, windows }: Platform, error: unknown): vo
   app.setPath('userData', folder);
   app.setPath('sessionData', folder);
   app.allWindowsClosed.subscribe(() => app.exit(1));
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, () => app.exit(1));
   app.ready.subscribe(() => {
     const { page } = windows.create({
       width: 760,

@@ -21,6 +21,8 @@ import {
 
 /** A daemon that has run for so long didn't end because of its start. */
 const STABLE_AFTER_MS = 60_000;
+/** All screens ask for the daemon at the same time, and one start tells each of them why there is none. */
+const FAILURE_REST_MS = 3000;
 const RESTART_DELAYS_MS = [250, 250, 1000, 4000, 15_000];
 
 interface OwnedDaemonOptions {
@@ -47,6 +49,7 @@ export class OwnedDaemon {
   private waiting: AbortController | undefined;
   private startedAt = 0;
   private quickEnds = 0;
+  private lastFailure: { at: number; error: unknown } | undefined;
   /** What the daemon said last, once it has ended too often to be started again without a word of the user's. */
   private keepsEnding: string | undefined;
 
@@ -66,7 +69,14 @@ export class OwnedDaemon {
       if (this.currentEndpoint) return this.currentEndpoint;
       throw new Error('Existing daemon process is still running and cannot be replaced until terminated.');
     }
-    return this.shareStartup(this.spawnAndAwaitOwnedDaemon());
+    const { lastFailure } = this;
+    if (lastFailure && performance.now() - lastFailure.at < FAILURE_REST_MS) throw lastFailure.error;
+    return this.shareStartup(
+      this.spawnAndAwaitOwnedDaemon().catch((error) => {
+        this.lastFailure = { at: performance.now(), error };
+        throw error;
+      }),
+    );
   }
 
   /** Answers whether every window reached the new daemon. Never fails; requests meanwhile share the answer. */

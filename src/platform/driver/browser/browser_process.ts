@@ -4,7 +4,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter, type Signal } from '../../signal';
 import { type BrowserSettings, browserArguments, sharedArguments } from './browser_arguments';
 import { type BrowserPage, LaunchedBrowser } from './launched_browser';
-import { forbidPredictions, forgetZoom } from './profile_settings';
+import { forbidPageHelp, forbidPredictions } from './profile_settings';
 
 const OPENING_LIMIT_MS = 30_000;
 const PAGES_CLOSING_LIMIT_MS = 1_000;
@@ -26,7 +26,7 @@ export class BrowserProcess {
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     const { browserPath, profilePath } = settings;
     forbidPredictions(profilePath);
-    forgetZoom(profilePath);
+    forbidPageHelp(profilePath);
     const browser = await LaunchedBrowser.start({
       browserPath,
       profilePath,

@@ -33,9 +33,13 @@ export function forbidPredictions(profilePath: string): void {
   changeSettings(profilePath, 'net', { network_prediction_options: NEVER });
 }
 
-/** The windows have a zoom of their own, and the menu couldn't take the browser's back. */
-export function forgetZoom(profilePath: string): void {
+/**
+ * Keeps what a browser does for pages of the web from the application's windows. They have a zoom of their own, whose
+ * menu couldn't take the browser's back, and speak the user's language already.
+ */
+export function forbidPageHelp(profilePath: string): void {
   changeSettings(profilePath, 'partition', { per_host_zoom_levels: {} });
+  changeSettings(profilePath, 'translate', { enabled: false });
 }
 
 /**
