@@ -27,7 +27,7 @@ it('moves its windows to a new interface and keeps them where they are', async (
 
     cpSync('dist/interface', join(folder, 'interface'), { recursive: true });
     const index = join(folder, 'interface/index.html');
-    writeFileSync(index, `${readFileSync(index, 'utf8')}<script>window.isNext = true</script>`);
+    writeFileSync(index, `${readFileSync(index, 'utf8')}<i id="next"></i>`);
     execFileSync('tar', ['-czf', join(folder, 'bundle.tgz'), '-C', folder, 'interface']);
     const bundle = readFileSync(join(folder, 'bundle.tgz'));
     const sha256 = createHash('sha256').update(bundle).digest('hex');
@@ -45,7 +45,7 @@ it('moves its windows to a new interface and keeps them where they are', async (
     expect(steps).toEqual(['available', 'ok']);
     // The page that asks is gone before it could hear the answer.
     await page.evaluate(() => void window.reraviziVesktop.applyAppUpdate());
-    await eventually('the new interface', () => page.evaluate('window.isNext').catch(() => false));
+    await eventually('the new interface', () => page.$('#next').catch(() => null));
     expect(page.url()).toMatch(/runtime\/renderer\/9\.0\.0\/index\.html.*#settings/);
     await waitUntilConnected(application);
     const info = await page.evaluate(() => window.reraviziVesktop.getAppUpdateClientInfo());
