@@ -9,6 +9,7 @@ import {
   readDeltaManifest,
 } from './delta_manifest';
 import type { UpdateSource } from './package_check';
+import { isHttpUrl, isSha256Hex } from './update_request';
 
 const DELTA_MANIFEST_TIMEOUT_MS = 10_000;
 
@@ -52,7 +53,7 @@ async function judgeManifest(
   manifest: DeltaUpdateManifest,
   manifestUrl: string,
   { channel, client, build, readLocalDigest }: DeltaSource,
-): Promise<DeltaFinding> {
+): Promise<DeltaFinding | undefined> {
   const result: AppUpdateCheckResult = {
     status: 'up-to-date',
     currentVersion: client.version,
@@ -72,11 +73,12 @@ async function judgeManifest(
   result.channel = manifest.channel ?? channel;
   if (!fitsBuild(manifest, build)) {
     const { fullPackage } = manifest;
+    if (!isHttpUrl(fullPackage.url) || !isSha256Hex(fullPackage.sha256)) return undefined;
     return {
       result: {
         ...result,
         status: 'available',
-        artifact: { ...fullPackage, url: fullPackage.url || manifestUrl },
+        artifact: fullPackage,
         mode: 'blockmap',
         restartRequired: true,
         applyStrategy: 'full_restart',

@@ -232,6 +232,7 @@ test('parts that cannot be installed leave the client as it was, and are fetched
 describe('a delta manifest', () => {
   const old = () => component('daemon', 'old daemon');
   const renderer = () => component('bundle.tgz', bundle);
+  const whole = () => ({ zipUrl: `${baseUrl}/whole.zip`, sha256: sha256('whole') });
   test.each([
     [
       'of the own version',
@@ -255,13 +256,18 @@ describe('a delta manifest', () => {
     ],
     [
       'for another host',
-      () => ({ mainProcessHash: 'bb', components: { renderer: renderer() } }),
+      () => ({ mainProcessHash: 'bb', components: { renderer: renderer() }, fullPackage: whole() }),
       ['available', 'stable', 'blockmap', 'full_restart'],
     ],
     [
       'for another runtime',
-      () => ({ electronBaseVersion: '21.0.0' }),
+      () => ({ electronBaseVersion: '21.0.0', fullPackage: whole() }),
       ['available', 'stable', 'blockmap', 'full_restart'],
+    ],
+    [
+      'for another host, without a package for this one',
+      () => ({ mainProcessHash: 'bb', components: { renderer: renderer() } }),
+      ['error', 'stable', undefined, undefined],
     ],
     [
       'of no version',

@@ -6,9 +6,11 @@ import type {
   AppUpdatePrefs,
 } from '../../../shared/api/app_update_records';
 import { scriptBridge } from '../../data/testing/scripted_bridge';
+import { notify } from '../../design/notify';
 import { bridgeEventChannels } from '../../stores/bridge_event_channels';
 import { formatMessage } from '../../texts/message_formatter';
 import { type AppUpdateSurroundings, createAppUpdate, isReadyToInstall } from './app_update';
+import { tellOfNewVersion } from './update_news';
 import { downloadResultText, pickUpdateNotes, updateCheckResultText } from './update_result_texts';
 
 const prefs: AppUpdatePrefs = {
@@ -93,6 +95,21 @@ describe('updates', () => {
     bridge.push('onAppUpdateApplied', applied);
     expect(update.state.get()).toMatchObject({ checkResult: null, downloadedVersion: null });
     stop();
+  });
+
+  it('are told of once, by the first window with the new version', async () => {
+    const stored = new Map<string, string>();
+    const storage = {
+      read: (key: string) => stored.get(key) ?? null,
+      write: (key: string, text: string) => void stored.set(key, text),
+      remove: (key: string) => void stored.delete(key),
+    };
+    const titles = () => notify.raw.getToasts().map((toast) => 'title' in toast && toast.title);
+    await tellOfNewVersion(storage, async () => ({ version: '1.0' }));
+    expect(titles()).toEqual([]);
+    for (const version of ['2.0', '2.0']) await tellOfNewVersion(storage, async () => ({ version }));
+    await tellOfNewVersion(storage, refuse);
+    expect(titles()).toEqual(['tessarin 现已运行版本 2.0。']);
   });
 
   it.each<[Partial<AppUpdateCheckResult>, string]>([
