@@ -13,7 +13,7 @@ const { getTexts } = createScreenTexts({
     unknown: '操作失败，请稍后重试。',
     noConnection: '连接已断开，请稍后重试。',
     noAnswer: '没有及时收到回答，请稍后重试。',
-    noFolderDialog: '系统没有可选择文件夹的程序。请直接输入路径，或安装 zenity 或 kdialog。',
+    noFolderDialog: '系统没有可选择文件夹的程序。请安装 zenity 或 kdialog，或在可以输入的地方直接输入路径。',
     signedOut: '需要先登录。',
     forbidden: '没有权限执行此操作。',
     gone: '内容已不存在。',
@@ -35,7 +35,7 @@ const { getTexts } = createScreenTexts({
     noConnection: 'The connection is lost. Please try again in a moment.',
     noAnswer: 'There was no answer in time. Please try again.',
     noFolderDialog:
-      'This system has no program for choosing a folder. Type the path, or install zenity or kdialog.',
+      'This system has no program for choosing a folder. Install zenity or kdialog, or type the path where you can.',
     signedOut: 'You need to sign in first.',
     forbidden: 'You may not do this.',
     gone: 'This doesn’t exist any more.',
