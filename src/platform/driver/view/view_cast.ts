@@ -7,8 +7,10 @@ const FINE_PIXEL_RATIO = 1.5;
 /** So many changes, each so soon after the last one, are a movement, and not only a letter or a blinking caret. */
 const MOVEMENT_IMAGES = 3;
 const MOVEMENT_PAUSE_MS = 400;
+/** A longer one may falter more often before it counts as over. */
+const LONGEST_ROW = 64;
 /** The shortest time without a change after which a movement may be over. */
-const REST_MS = 250;
+const REST_MS = 400;
 /** So many images may be on their way to the screen before the browser has to wait. */
 const IMAGES_AHEAD = 2;
 
@@ -76,7 +78,10 @@ export class ViewCast {
     const isFirst = this.lastImage === '';
     this.lastImage = data;
     this.lastImageAtMs = now;
-    this.imagesInRow = pause < MOVEMENT_PAUSE_MS ? this.imagesInRow + 1 : 1;
+    this.imagesInRow =
+      pause < MOVEMENT_PAUSE_MS
+        ? Math.min(this.imagesInRow + 1, LONGEST_ROW)
+        : 1 + Math.floor(this.imagesInRow / 4);
     clearTimeout(this.restTimer);
     if (this.isFine || this.isMoving || isFirst) this.send(data, size);
     if (this.isFine) return;
