@@ -143,9 +143,12 @@ export class Daemon {
     if (this.chats.isBusy(conversation)) return null;
     const target = modelTargetOf(this.agents.require(member.agentId));
     const turn = startTurn(this, conversation, { text: message, attachmentIds: [] }, target);
-    const readAnswer = () =>
-      this.sessions.history(conversation).messages.findLast(({ role }) => role === 'assistant')?.content ??
-      '';
+    const readAnswer = () => {
+      const { messages } = this.sessions.history(conversation);
+      const { orderedParts = [] } = messages.findLast(({ role }) => role === 'assistant') ?? {};
+      // What stands before and behind a tool's call are paragraphs of their own.
+      return orderedParts.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n\n');
+    };
     return { recipient: member.agentId, answer: turn.done.then(readAnswer) };
   }
 

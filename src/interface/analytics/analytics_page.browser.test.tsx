@@ -105,7 +105,7 @@ it('shows the usage of the chosen time in its tabs, says when it can’t be read
   await expect.element(page.getByTestId('data-usage-unavailable')).not.toBeInTheDocument();
 
   await page.getByRole('tab', { name: 'Context' }).click();
-  await expect.element(page.getByText('Context of one session')).toBeVisible();
+  await expect.element(page.getByText('Context of one conversation')).toBeVisible();
   await expect.element(page.getByTestId('context-composition-chart')).toHaveTextContent('Round 1');
   expect(sent('getSessionHistory')).toEqual([{ sessionId: 's1', projectId: 'a1', limit: 40 }]);
   await expectAccessible();

@@ -19,7 +19,7 @@ const english: TriggerTexts = {
   cron: (expression, zone) => `Cron: ${expression} (${zone})`,
   daily: (time, zone) => `Every day at ${time} (${zone})`,
   channelCount: (count) => (count === 1 ? '1 channel' : `${count} channels`),
-  noAssistantSessions: 'The assistant has no sessions yet. Start a conversation first.',
+  noAssistantSessions: 'The assistant has no conversations yet. Start one first.',
   targetFixed: 'The target can’t be changed later.',
   notConnected: 'The daemon isn’t connected',
   notConnectedHint: 'What belongs here shows as soon as it is.',

@@ -39,7 +39,7 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
   createRoot(place).render(<TriggersPage />);
 
   await page.getByTestId('empty-create-trigger-button').click();
-  await page.getByLabelText('Trigger name').fill('Daily check');
+  await page.getByLabelText('Name').fill('Daily check');
   await page.getByLabelText('Prompt').fill('Look at the orders');
   const interval = page.getByTestId('trigger-interval-input');
   await interval.fill('');

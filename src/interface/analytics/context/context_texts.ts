@@ -174,8 +174,8 @@ export type PartNames = Pick<
 >;
 
 const english: ContextTexts = {
-  sessionContext: 'Context of one session',
-  globalContext: 'Context of all sessions',
+  sessionContext: 'Context of one conversation',
+  globalContext: 'Context of all conversations',
   unknownProvider: 'Unknown provider',
   unknownModel: 'Unknown model',
   noModel: 'No model yet',
@@ -183,9 +183,9 @@ const english: ContextTexts = {
   cacheNotReported: 'Cache not reported',
   scope: 'Scope',
   global: 'All',
-  session: 'One session',
-  chooseSession: 'Session',
-  unnamedSession: 'Unnamed session',
+  session: 'One conversation',
+  chooseSession: 'Conversation',
+  unnamedSession: 'Unnamed conversation',
 
   window: 'Context window',
   statuses: { full: 'Nearly full', high: 'Filling up', healthy: 'Healthy', unknown: 'Unknown' },
@@ -254,7 +254,7 @@ const english: ContextTexts = {
       summary: 'The input was small, and the provider reported no cache.',
     },
     'single-call-session': {
-      title: 'Sessions with one call',
+      title: 'Conversations with one call',
       summary: 'One call alone leaves nothing to reuse.',
     },
     'heavy-tool-result': {
@@ -267,21 +267,21 @@ const english: ContextTexts = {
     },
     'model-provider-switch': {
       title: 'Another model, or no report',
-      summary: 'The session changed its model, or a call reported no cache.',
+      summary: 'The conversation changed its model, or a call reported no cache.',
     },
   },
   notObserved: 'Not observed',
 
   ranking: 'Largest first',
   rankingKinds: 'What to rank',
-  rankings: { content: 'Context', tools: 'Tools', sessions: 'Sessions' },
+  rankings: { content: 'Context', tools: 'Tools', sessions: 'Conversations' },
   noContentRanking: 'No context yet',
   noToolRanking: 'No tool has added context',
-  noSessionRanking: 'No sessions',
+  noSessionRanking: 'No conversations',
 
   recentCalls: 'Cache use of the latest calls',
   time: 'Time',
-  agentAndSession: 'Agent / session',
+  agentAndSession: 'Agent / conversation',
   providerAndModel: 'Model / provider',
   cacheHits: 'From the cache',
   hitRate: 'Hit rate',

@@ -1,7 +1,7 @@
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { isKnownTool, TOOL_SCOPE, toolDisplayName } from './tool_names';
 
-const session = { zh: '会话', en: 'Session' };
+const session = { zh: '会话', en: 'Conversation' };
 const labels: Readonly<Record<string, BilingualText>> = {
   agt: { zh: '智能体', en: 'Agent' },
   ch: { zh: '渠道', en: 'Channel' },

@@ -45,7 +45,7 @@ function SessionViewport({
   const { sessionId: shownId, drawn } = useStore(viewport.state);
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => (canvas.current ? viewport.start(canvas.current) : undefined), [viewport]);
-  const session = shownId || inLocale({ zh: '无会话', en: 'No session' });
+  const session = shownId || inLocale({ zh: '无会话', en: 'No conversation' });
   return (
     <figure
       className={mergeClasses('browser-viewport', className)}

@@ -1,7 +1,7 @@
 import type { todo as reference } from '../zh_cn/todo';
 
 export const todo: typeof reference = {
-  title: 'Session to-dos',
+  title: 'Conversation to-dos',
   empty: 'No to-dos yet',
   count: '{{count}} items',
   toggle: 'To-dos',

@@ -88,8 +88,8 @@ const labelledTools: Readonly<Record<string, LabelledTool>> = {
     }),
   },
   distill_session_messages: {
-    verb: { zh: '阶段 1 · 会话消息提取', en: 'Stage 1 · Extract session messages' },
-    failed: { zh: '提取会话消息失败', en: 'Extract session messages failed' },
+    verb: { zh: '阶段 1 · 会话消息提取', en: 'Stage 1 · Extract messages' },
+    failed: { zh: '提取会话消息失败', en: 'Extract messages failed' },
     iconName: 'file-text',
     readTarget: longArgument('summary source'),
   },

@@ -31,7 +31,7 @@ export const previews: typeof reference = {
   pdfPreviewEncrypted: 'Encrypted PDF',
   pdfPreviewEncryptedDesc: 'This file needs a password. Download it and open it in another app.',
   pdfPreviewUnauthorized: 'No access to this PDF',
-  pdfPreviewUnauthorizedDesc: 'This session isn’t allowed to read the file.',
+  pdfPreviewUnauthorizedDesc: 'This conversation isn’t allowed to read the file.',
   pdfPreviewSandboxed: 'Isolated preview',
   pdfPreviewSandboxedDesc: 'The file is shown in isolation. Its scripts and external links are turned off.',
   pdfDownload: 'Download PDF',

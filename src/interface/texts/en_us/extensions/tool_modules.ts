@@ -18,7 +18,7 @@ export const toolModules: typeof reference = {
   toolsRemoveConfirm: 'Uninstall tool module “{{name}}”? Models will no longer be able to use it.',
   toolsInstallSuccess: 'Tool module “{{name}}” installed',
   toolsRemoveSuccess: 'Tool module “{{name}}” uninstalled',
-  toolsEnabledSuccess: 'Tool module “{{name}}” enabled. New sessions include it by default.',
+  toolsEnabledSuccess: 'Tool module “{{name}}” enabled. New conversations include it by default.',
   toolsDisabledSuccess: 'Tool module “{{name}}” disabled',
   toolsLoadFailed: 'Couldn’t load the tool modules. Try again.',
   toolsLoading: 'Loading tool modules…',

@@ -3,7 +3,7 @@ import type { contextCompaction as reference } from '../../zh_cn/settings/contex
 export const contextCompaction: typeof reference = {
   contextSectionTitle: 'Context compaction pipeline',
   contextSectionDesc:
-    'When the context fills up, the daemon compacts the session’s working memory in this order. The chat history always stays complete.',
+    'When the context fills up, the daemon compacts the conversation’s working memory in this order. The chat history always stays complete.',
   contextSchemeEnabled: 'Enable',
   contextMoveUp: 'Move up',
   contextMoveDown: 'Move down',

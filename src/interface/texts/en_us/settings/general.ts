@@ -68,7 +68,7 @@ export const general: typeof reference = {
   memoryMaxEntries: 'Maximum memories per turn',
   memoryMaxBytes: 'Maximum bytes per turn',
   memoryAutoDistill: 'Learn automatically',
-  memoryAutoDistillDesc: 'After a session, keep what is worth remembering from it.',
+  memoryAutoDistillDesc: 'After a conversation, keep what is worth remembering from it.',
   memoryModelTool: 'Let models use the memory tool',
   memoryModelToolDesc: 'Models can read and save memories during a turn.',
   memorySave: 'Save memory settings',

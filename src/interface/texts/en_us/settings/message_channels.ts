@@ -20,7 +20,7 @@ export const messageChannels: typeof reference = {
   channelWsEndpoint: 'WebSocket address',
   channelTargetScope: 'Send messages to',
   channelScopeAssistant: 'Assistant',
-  channelScopeProject: 'Project session',
+  channelScopeProject: 'Project conversation',
   channelScopeAssistantBadge: 'Assistant',
   channelScopeProjectBadge: 'Project',
   channelStatusConnected: 'Connected',

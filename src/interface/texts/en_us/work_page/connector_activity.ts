@@ -4,7 +4,7 @@ export const connectorActivity: typeof reference = {
   title: 'Connector activity',
   refresh: 'Refresh',
   empty: 'No events yet',
-  openSession: 'Open connector session',
+  openSession: 'Open connector conversation',
   openTrace: 'View run details',
   openingSession: 'Opening…',
   settings: 'Connector settings',
