@@ -7,6 +7,8 @@ import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
 import { formatContextSize } from '../texts/formats';
+import { useMessages } from '../texts/message_formatter';
+import type { MessageKey } from '../texts/message_keys';
 import { useGrowingList } from './growing_list';
 import {
   DEFAULT_REASONING_EFFORT,
@@ -130,10 +132,21 @@ interface RowProps extends Pick<ModelPickerProps, 'rowAction' | 'onOptionDragSta
   onToggle(): void;
 }
 
+/** What the daemon's own categories are called. */
+const CATEGORY_KEYS = new Map<string | undefined, MessageKey>([
+  ['text', 'settings.space.modelCategoryText'],
+  ['image', 'settings.space.modelCategoryImage'],
+  ['video', 'settings.space.modelCategoryVideo'],
+  ['audio', 'settings.space.modelCategoryAudio'],
+  ['music', 'settings.space.modelCategoryMusic'],
+]);
+
 function Row(props: RowProps) {
   const { option, isSelected, isDisabled, isMultiple, hasCheckbox, rowAction } = props;
   const { onOptionDragStart, onOptionDragEnd } = props;
   const { id, displayName, label, provider, category, compatibilityTestIds } = option;
+  const t = useMessages();
+  const categoryKey = CATEGORY_KEYS.get(category);
   return (
     <li
       data-testid={compatibilityTestIds?.item ?? `model-picker-option-${id}`}
@@ -172,7 +185,7 @@ function Row(props: RowProps) {
         ? rowAction(option)
         : category && (
             <Badge variant="secondary" size="2xs">
-              {category}
+              {categoryKey ? t(categoryKey) : category}
             </Badge>
           )}
     </li>
