@@ -6,7 +6,7 @@ const chinese = {
   cancel: '取消',
   confirm: '确定',
   suggestions: '建议',
-  leaveQuestion: '离开此网页？您输入的内容可能不会保存。',
+  leaveQuestion: '离开此网页？你输入的内容可能不会保存。',
   leave: '离开',
   stay: '留在此页',
   filesQuestion: '此网页想保存更多文件：',
