@@ -38,8 +38,6 @@ export function sharedArguments(settings: BrowserSettings): string[] {
 /** What holds for every browser that the host drives. */
 const drivenArguments = (disabledFeatures: string[]): string[] => [
   '--remote-debugging-pipe',
-  // The browser opens windows when it is told to, and so it also stays when the last one closes.
-  '--no-startup-window',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -65,7 +63,18 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
   `--disable-features=${[...DISABLED_FEATURES, ...disabledFeatures].join(',')}`,
 ];
 
-const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];
+/** Such a browser opens pages when it is told to, and so it also stays when the last one closes. */
+const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}', '--no-startup-window'];
+
+/**
+ * The empty page with which every window begins. The window system names the window's class after it. Where there is
+ * none, the page's process can go on to show the interface.
+ */
+export const startUrlOf = ({ applicationName, isWindowless }: BrowserSettings): string =>
+  isWindowless ? 'about:blank' : `data:${applicationName},`;
+
+/** Opens a window without controls: at the browser's start, or by another start that hands over to it and ends. */
+export const windowArgument = (settings: BrowserSettings): string => `--app=${startUrlOf(settings)}`;
 
 export function browserArguments(settings: BrowserSettings): string[] {
   return [
@@ -75,7 +84,9 @@ export function browserArguments(settings: BrowserSettings): string[] {
     // The interface's pages are files, and module scripts load from files only with this.
     '--allow-file-access-from-files',
     '--disable-extensions',
-    ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
+    ...(settings.isWindowless
+      ? [...HEADLESS_ARGUMENTS, '--password-store=basic']
+      : [windowArgument(settings)]),
     ...settings.extraArguments,
   ];
 }

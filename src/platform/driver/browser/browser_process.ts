@@ -1,8 +1,15 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter, type Signal } from '../../signal';
-import { type BrowserSettings, browserArguments, sharedArguments } from './browser_arguments';
+import {
+  type BrowserSettings,
+  browserArguments,
+  sharedArguments,
+  startUrlOf,
+  windowArgument,
+} from './browser_arguments';
 import { type BrowserPage, LaunchedBrowser } from './launched_browser';
 import { forbidPageHelp, forbidPredictions } from './profile_settings';
 
@@ -17,6 +24,8 @@ export class BrowserProcess {
   isClosing = false;
   private claim: ((page: BrowserPage) => void) | undefined;
   private lastOpening: Promise<unknown> = Promise.resolve();
+  /** The one that the browser opens with its start, until somebody wants a page. */
+  private firstPage: Promise<BrowserPage> | undefined;
 
   private constructor(
     private readonly settings: BrowserSettings,
@@ -33,6 +42,7 @@ export class BrowserProcess {
       arguments: browserArguments(settings),
     });
     const started = new BrowserProcess(settings, browser);
+    if (!settings.isWindowless) started.firstPage = started.expectPage();
     await started.watchPages();
     return started;
   }
@@ -53,13 +63,8 @@ export class BrowserProcess {
     return opening;
   }
 
-  /**
-   * The empty page with which every window begins. The window system names the window's class after it. Where there is
-   * none, the page's process can go on to show the interface.
-   */
   get startUrl(): string {
-    const { applicationName, isWindowless } = this.settings;
-    return isWindowless ? 'about:blank' : `data:${applicationName},`;
+    return startUrlOf(this.settings);
   }
 
   async close(): Promise<void> {
@@ -84,23 +89,20 @@ export class BrowserProcess {
     await Promise.race([allEnded, wait(PAGES_CLOSING_LIMIT_MS, undefined, { ref: false })]);
   }
 
-  private async openNextPage(): Promise<BrowserPage> {
-    const url = this.startUrl;
-    const page = new Promise<BrowserPage>((resolve) => {
+  private expectPage(): Promise<BrowserPage> {
+    return new Promise((resolve) => {
       this.claim = resolve;
     });
+  }
+
+  private async openNextPage(): Promise<BrowserPage> {
+    const { firstPage } = this;
+    this.firstPage = undefined;
+    const page = firstPage ?? this.expectPage();
     let removeListener = () => {};
     const failure = new Promise<never>((_, reject) => {
       removeListener = this.ended.subscribe(() => reject(new Error('The browser has ended.')));
-      if (this.settings.isWindowless) {
-        this.root.send('Target.createTarget', { url, newWindow: true }).catch(reject);
-        return;
-      }
-      // The browser opens a window without controls only for another start of itself, which hands over and
-      // ends.
-      spawn(this.settings.browserPath, [...sharedArguments(this.settings), `--app=${url}`], {
-        stdio: 'ignore',
-      }).once('error', reject);
+      if (!firstPage) this.askForWindow().catch(reject);
     });
     const limit = wait(OPENING_LIMIT_MS, undefined, { ref: false }).then(() => {
       throw new Error('The browser opened no window in time.');
@@ -111,6 +113,16 @@ export class BrowserProcess {
       removeListener();
       this.claim = undefined;
     }
+  }
+
+  private async askForWindow(): Promise<void> {
+    const { settings } = this;
+    if (settings.isWindowless) {
+      await this.root.send('Target.createTarget', { url: this.startUrl, newWindow: true });
+      return;
+    }
+    const parameters = [...sharedArguments(settings), windowArgument(settings)];
+    await once(spawn(settings.browserPath, parameters, { stdio: 'ignore' }), 'exit');
   }
 
   private async watchPages(): Promise<void> {
