@@ -84,7 +84,9 @@ function List({ workspace }: { workspace: AgentsWorkspace }) {
   const profiles = useStore(workspace.profiles.profiles);
   const teams = useStore(workspace.profiles.teams) ?? [];
   const arranged = useStore(grouping.grouping);
-  const selectedId = useStore(workspace.selection.agentId);
+  // While a new one is being made, none of them is open.
+  const openId = useStore(workspace.selection.agentId);
+  const selectedId = useStore(isCreating) ? '' : openId;
   useStore(agentUnreadStore.unread);
   const agentIds = [...profiles.keys()];
   return (

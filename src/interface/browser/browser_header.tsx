@@ -5,6 +5,7 @@ import { Button } from '../design/button';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { mergeClasses } from '../design/merge_classes';
 import { goBack, goForward, navigationHistory } from '../navigation/navigation_history';
+import { MenuButton } from '../navigation/window_controls';
 import { AddressField } from './address/address_field';
 import type { BrowserScreen } from './browser_screen';
 import { useBrowserTexts } from './browser_texts';
@@ -46,7 +47,7 @@ function HistoryButtons({ onPageWanted }: Pick<BrowserHeaderProps, 'onPageWanted
       if (detail > 0) onPageWanted();
     };
   return (
-    <div className="flex shrink-0 items-center text-muted-foreground">
+    <>
       <HistoryButton
         testid="browser-history-back"
         label={texts.back}
@@ -69,7 +70,7 @@ function HistoryButtons({ onPageWanted }: Pick<BrowserHeaderProps, 'onPageWanted
           onClick={run(inappBrowser.reload)}
         />
       )}
-    </div>
+    </>
   );
 }
 
@@ -89,6 +90,9 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
     >
       {hasTabs && (
         <div className={mergeClasses(row, 'h-header-h group-data-[os=macos]/window:pl-panel')}>
+          <span className="flex text-muted-foreground">
+            <MenuButton />
+          </span>
           <TabBar screen={screen} onPageWanted={onPageWanted} />
         </div>
       )}
@@ -98,7 +102,10 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
           hasTabs ? 'pb-control-tight' : 'h-header-h group-data-[os=macos]/window:pl-panel',
         )}
       >
-        <HistoryButtons onPageWanted={onPageWanted} />
+        <div className="flex items-center text-muted-foreground">
+          {!hasTabs && <MenuButton />}
+          <HistoryButtons onPageWanted={onPageWanted} />
+        </div>
         {hasTabs ? (
           <div data-desktop-no-drag className="flex min-w-none flex-1 items-center gap-stack">
             <AddressField screen={screen} onLeave={onPageWanted} />

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { ConfirmDialog } from '../design/confirm_dialog';
+import { handFocusTo } from '../navigation/panels/focus_handover';
 import { extensionActions } from './extension_actions';
 import { describeBundle, isBundleInstalled, isUpdatable } from './extension_bundle';
 import { useExtensionTexts } from './extension_texts';
@@ -26,6 +27,8 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
   const { name } = describeBundle(bundle);
   /** Several extensions stand side by side with the same buttons. */
   const say = (text: string) => ({ 'aria-label': `${text}: ${name}`, children: text });
+  /** A button that has done its work makes room for the opposite one. */
+  const handFocusOn = () => handFocusTo(`remove-bundle-${bundleId}`, `install-bundle-${bundleId}`);
   const isRunning = (action: string) => running?.action === action && running.subject === bundleId;
   return (
     <>
@@ -34,7 +37,7 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           size="sm"
           testid={`update-bundle-${bundleId}`}
           disabled={running !== null}
-          onClick={() => extensionActions.installBundle(bundle)}
+          onClick={() => extensionActions.installBundle(bundle).then(handFocusOn)}
           {...say(isRunning('install') ? texts.updating : texts.update(availableVersion))}
         />
       )}
@@ -43,7 +46,7 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
           size="sm"
           testid={`install-bundle-${bundleId}`}
           disabled={running !== null}
-          onClick={() => extensionActions.installBundle(bundle)}
+          onClick={() => extensionActions.installBundle(bundle).then(handFocusOn)}
           {...say(isRunning('install') ? texts.installing : texts.install)}
         />
       )}
@@ -66,8 +69,10 @@ export function ExtensionButtons({ bundle, removeText, onRemoved }: ExtensionBut
         onConfirm={async () => {
           setAsking(false);
           if (await extensionActions.removeBundle(bundle)) onRemoved?.();
+          handFocusOn();
         }}
         onClose={() => setAsking(false)}
+        onCloseAutoFocus={handFocusOn}
       />
     </>
   );

@@ -1,5 +1,5 @@
 import { Check, Search, Sparkles, Zap } from 'lucide-react';
-import { type DragEvent, type ReactNode, useMemo, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, type ReactNode, useMemo, useState } from 'react';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { Checkbox } from '../design/checkbox';
@@ -269,6 +269,18 @@ function EffortBar({
   );
 }
 
+/** The arrows lead from the search through the list. */
+function walkThroughList(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  const stops = [
+    ...event.currentTarget.querySelectorAll<HTMLElement>('input[type="search"], li > button:enabled'),
+  ];
+  const place = event.target instanceof HTMLElement ? stops.indexOf(event.target) : -1;
+  if (!step || place < 0) return;
+  event.preventDefault();
+  stops[place + step]?.focus();
+}
+
 /** A list from which one or several models are chosen. */
 export function ModelPicker({
   options,
@@ -335,8 +347,10 @@ export function ModelPicker({
   );
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are pressed in the controls within
     <div
       data-testid="model-picker"
+      onKeyDown={walkThroughList}
       className={mergeClasses('flex min-w-none overflow-hidden text-sm', className)}
     >
       {entries.length > 2 && <Sidebar entries={entries} active={active} onPick={setActiveKey} />}
@@ -357,6 +371,12 @@ export function ModelPicker({
                 placeholder={searchPlaceholder ?? texts.search}
                 aria-label={searchPlaceholder ?? texts.search}
                 data-testid="model-picker-search"
+                onKeyDown={(event) => {
+                  const [first] = shown;
+                  if (event.key !== 'Enter' || event.nativeEvent.isComposing || multiple) return;
+                  event.preventDefault();
+                  if (isSearching && first && !first.disabled) change([first.id]);
+                }}
                 className="pl-section"
               />
             </div>

@@ -3,7 +3,7 @@ import type { ModelCategory, ModelIdentity } from '../../shared/api/model_record
 import { type CategoryClient, createCategoryStore } from './category_store';
 import { validateGroupName } from './group_names';
 import { inferModelCategory } from './model_category';
-import { type EditableModelGroup, isDraft, serializeGroups } from './model_groups';
+import { type EditableModelGroup, filledIdOf, isDraft, serializeGroups } from './model_groups';
 import { identityOf, isCompleteIdentity, isSameModel, nameModel } from './model_identity';
 import { getModelsTexts } from './models_texts';
 
@@ -50,7 +50,7 @@ export function createCategoryEditor(category: ModelCategory, client: CategoryCl
     const name = typed === '' || isRefused ? nameModel(identity) : typed;
     const filled = {
       ...draft,
-      id: draft.id.replace(/^draft_/, 'grp_'),
+      id: filledIdOf(draft),
       name: typed || name,
       committedName: name,
       members: [identity],

@@ -7,13 +7,14 @@ import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { mergeClasses } from '../design/merge_classes';
 import { Switch } from '../design/switch';
+import { handFocusTo } from '../navigation/panels/focus_handover';
 import { useMessages } from '../texts/message_formatter';
 import type { CategoryEditor } from './category_editor';
 import { GroupMembers } from './group_members';
 import { validateGroupName } from './group_names';
 import { listMemberOptions, nameGroup } from './model_choices';
 import { takeModel } from './model_drag';
-import { type EditableModelGroup, isDraft } from './model_groups';
+import { type EditableModelGroup, filledIdOf, isDraft } from './model_groups';
 import { isSameIdentity, isSameModel } from './model_identity';
 import { useModelsTexts } from './models_texts';
 import { PickerPopover } from './picker_popover';
@@ -34,6 +35,7 @@ function NameField({ group, editor }: GroupProps) {
     <div className="flex min-w-none flex-1 flex-col gap-micro">
       <Input
         size="xs"
+        autoFocus={isDraft(group)}
         testid={`group-virtual-name-${id}`}
         aria-label={t('settings.space.groupVirtualNameAriaLabel')}
         aria-invalid={problem !== null}
@@ -82,6 +84,7 @@ function DraftBody({ group, editor, isTarget }: GroupProps & { isTarget: boolean
           options={options}
           searchPlaceholder={texts.searchPrimary}
           emptyText={texts.noPrimary}
+          successor={`select-add-member-for-group-${filledIdOf(group)}`}
           onPick={({ identity }) => editor.addModelToGroup(group.id, identity)}
           trigger={({ props }) => (
             <Button {...props} variant="outline" size="sm" testid={`select-primary-for-group-${group.id}`}>
@@ -221,7 +224,10 @@ export function ModelGroupCard({ group, editor, isConnected, isDropPlace }: Mode
             size="icon-xs"
             testid={`btn-delete-group-${id}`}
             label={`${deleteLabel} ${nameGroup(group)}`.trim()}
-            onConfirm={() => editor.deleteGroup(id)}
+            onConfirm={() => {
+              editor.deleteGroup(id);
+              handFocusTo('create-model-group-btn');
+            }}
           >
             <Trash2 aria-hidden />
           </ArmedButton>

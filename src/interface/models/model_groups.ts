@@ -23,6 +23,9 @@ export interface CategoryContent {
   unresolvedPrimaries: ModelGroup[];
 }
 
+/** The id that a draft goes by once it has a model. */
+export const filledIdOf = ({ id }: EditableModelGroup): string => id.replace(/^draft_/, 'grp_');
+
 export const isDraft = ({ members }: EditableModelGroup): boolean => members.length === 0;
 
 const normalize = (text?: string | null) => text?.trim().toLowerCase() ?? '';

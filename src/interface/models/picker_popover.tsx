@@ -3,6 +3,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
 import type { RenderTrigger } from '../design/trigger_slot';
 import { ModelPicker } from '../model_choice/model_picker';
 import type { ModelPickerOption } from '../model_choice/picker_options';
+import { handFocusTo } from '../navigation/panels/focus_handover';
 
 /** For layers that open on a list: who knows the name can type it at once. */
 export function focusSearch(event: Event): void {
@@ -21,6 +22,8 @@ interface PickerPopoverProps<Option extends ModelPickerOption> {
   align?: 'start' | 'end';
   searchPlaceholder: string;
   emptyText?: string;
+  /** The test id of what takes the button's place once something is chosen. */
+  successor?: string;
 }
 
 /** A button that opens the list of models and closes it with the choice. */
@@ -32,6 +35,7 @@ export function PickerPopover<Option extends ModelPickerOption>({
   align = 'start',
   searchPlaceholder,
   emptyText,
+  successor,
 }: PickerPopoverProps<Option>) {
   const [isOpen, setOpen] = useState(false);
   return (
@@ -41,6 +45,7 @@ export function PickerPopover<Option extends ModelPickerOption>({
         align={align}
         className="w-[min(520px,calc(100vw-32px))] p-none"
         onOpenAutoFocus={focusSearch}
+        onCloseAutoFocus={() => successor && handFocusTo(successor)}
       >
         <ModelPicker
           multiple={false}

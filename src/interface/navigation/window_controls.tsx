@@ -46,22 +46,29 @@ function SideListToggle({ panelId }: { panelId: string }) {
   );
 }
 
+/** Opens the application's menu. */
+export function MenuButton() {
+  const texts = useShellTexts();
+  if (!isDesktopBridgeAvailable()) return null;
+  return (
+    <Control
+      testid="window-menu"
+      label={texts.menu}
+      icon={Menu}
+      // What the menu's commands are for keeps the focus.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={toggleApplicationMenu}
+    />
+  );
+}
+
 export function WindowControls({ routeId }: { routeId: string }) {
   const texts = useShellTexts();
   const { canGoBack, canGoForward } = useStore(navigationHistory);
   const sideList = findSideList(routeId);
   return (
     <div className="flex items-center text-muted-foreground">
-      {isDesktopBridgeAvailable() && (
-        <Control
-          testid="window-menu"
-          label={texts.menu}
-          icon={Menu}
-          // What the menu's commands are for keeps the focus.
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={toggleApplicationMenu}
-        />
-      )}
+      <MenuButton />
       <Control
         testid="window-history-back"
         label={texts.back}

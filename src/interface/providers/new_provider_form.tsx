@@ -104,6 +104,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
           <FormField label={texts.groupName} hint={texts.groupNameHint} isRequired>
             <Input
               required
+              autoFocus
               testid="input-bind-account-alias"
               placeholder={texts.groupNamePlaceholder}
               value={form.groupName}

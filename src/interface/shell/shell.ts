@@ -13,6 +13,7 @@ import {
   goForward,
   onNavigationHistoryChange,
 } from '../navigation/navigation_history';
+import { returnFocusToEnabled } from '../navigation/panels/focus_return';
 import { router } from '../navigation/router';
 import { isChildWindowRoute } from '../navigation/routes';
 import { getShellTexts } from '../navigation/shell_texts';
@@ -207,6 +208,7 @@ export function createShell(areas: Areas) {
           toggleMaximized: maximizeWindow,
           refuseFiles: () => notify.info(getShellTexts().filesNotTaken),
         }),
+        returnFocusToEnabled(),
       ]);
     },
   };

@@ -144,7 +144,8 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           cancelLabel={t('common.cancel')}
           isSaving={isSaving}
           error={saveError}
-          onSave={save}
+          // Found models are stored at once, and then there is nothing left to send.
+          onSave={() => (detail.hasChanges() ? save() : onClose())}
           onCancel={onClose}
           aside={
             <ArmedButton

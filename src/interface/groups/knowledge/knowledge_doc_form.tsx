@@ -7,7 +7,7 @@ import { Card } from '../../design/card';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
-import { ErrorLine, NoticeLine } from '../../design/message_lines';
+import { ErrorLine, SavedMark } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
 import {
   buildSaveInput,
@@ -375,7 +375,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
           </Button>
         </div>
       </header>
-      {notice && <NoticeLine testid="knowledge-editor-notice">{notice}</NoticeLine>}
+      {notice && <SavedMark testid="knowledge-editor-notice">{notice}</SavedMark>}
       {hasConflict && (
         <Card
           variant="warning"
