@@ -3,7 +3,7 @@ import { createScreenTexts } from '../../texts/screen_texts';
 const chinese = {
   members: '团队成员',
   add: '添加成员',
-  addLabel: '打开添加未进组成员选择器',
+  addLabel: '添加成员：选择未进组的智能体',
   empty: '此项目组尚无成员。点击右上角「添加成员」选择待命智能体加入本组。',
   unnamedMember: '未命名成员',
   unnamedAgent: '未命名智能体',
@@ -53,7 +53,7 @@ const chinese = {
 const english: Readonly<typeof chinese> = {
   members: 'Members',
   add: 'Add member',
-  addLabel: 'Add an agent without a group',
+  addLabel: 'Add member: choose among agents without a group',
   empty: 'Nobody is in this group yet. Add an agent with the button above.',
   unnamedMember: 'Unnamed member',
   unnamedAgent: 'Unnamed agent',
