@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { recordOf, textOf } from '../../shared/api/json_record';
 import type { AppLocale } from '../../shared/api/locale';
 import { appLocale } from '../texts/active_locale';
+import { sayManifestText } from '../texts/manifest_words';
 import { type ExtensionCapabilityEntry, formatJson } from './capability_summary';
 import { useExtensionTexts } from './extension_texts';
 
@@ -40,8 +41,10 @@ interface CapabilityEntryCardProps {
 /** One thing that an extension brings. */
 export function CapabilityEntryCard({ entry, fallbackName, children }: CapabilityEntryCardProps) {
   const texts = useExtensionTexts();
-  const name = localNameOf(entry, useStore(appLocale)) || entry.name || fallbackName;
-  const { id, description, mountedNow, targetRoot, parametersSchema, manifestEntry } = entry;
+  const locale = useStore(appLocale);
+  const name = localNameOf(entry, locale) || sayManifestText(entry.name, locale) || fallbackName;
+  const description = sayManifestText(entry.description, locale);
+  const { id, mountedNow, targetRoot, parametersSchema, manifestEntry } = entry;
   return (
     <li className="flex min-w-none flex-col gap-control-tight rounded-lg border border-border-subtle bg-card p-card-compact">
       <div className="flex min-w-none flex-col">

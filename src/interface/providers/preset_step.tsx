@@ -1,8 +1,11 @@
+import { useStore } from '@nanostores/react';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../design/button';
 import { SearchField } from '../design/search_field';
 import { ProviderIcon } from '../model_choice/provider_icon';
+import { appLocale } from '../texts/active_locale';
+import { sayManifestText } from '../texts/manifest_words';
 import { useMessages } from '../texts/message_formatter';
 import {
   PROVIDER_GROUPS,
@@ -24,10 +27,13 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
   const t = useMessages();
   const texts = useProvidersTexts();
   const [search, setSearch] = useState('');
+  const locale = useStore(appLocale);
+  const describe = ({ description, id }: ProviderPreset) => sayManifestText(description || id, locale);
+  const nameOf = (preset: ProviderPreset) => sayManifestText(presetNameOf(preset), locale);
   const wanted = search.trim().toLowerCase();
   const matching = presets.filter((preset) => {
-    const { name, id, description, placeholderKey, extensionPackage } = preset;
-    const words = [presetNameOf(preset), name, id, description, placeholderKey, extensionPackage];
+    const { name, id, placeholderKey, extensionPackage } = preset;
+    const words = [nameOf(preset), name, id, describe(preset), placeholderKey, extensionPackage];
     return words.join(' ').toLowerCase().includes(wanted);
   });
   return (
@@ -76,14 +82,12 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
                     />
                     <span className="flex min-w-none flex-1 flex-col gap-micro">
                       <span className="flex items-center gap-stack font-medium text-sm">
-                        <span className="truncate">{presetNameOf(preset)}</span>
+                        <span className="truncate">{nameOf(preset)}</span>
                         {preset.id === selectedId && (
                           <Check aria-hidden className="ml-auto size-icon-xs shrink-0 text-primary" />
                         )}
                       </span>
-                      <span className="line-clamp-2 text-muted-foreground text-xs">
-                        {preset.description || preset.id}
-                      </span>
+                      <span className="line-clamp-2 text-muted-foreground text-xs">{describe(preset)}</span>
                       {preset.extensionPackage && (
                         <span className="truncate font-mono text-2xs text-muted-foreground">
                           {preset.extensionPackage}
