@@ -12,7 +12,7 @@ const texts = {
   en: {
     who: 'Hello! I am the scripted agent of the **stand-in daemon**. As long as no model is chosen I answer from scripts, so that every screen of the application works from the first day.',
     files: (count: number) =>
-      `Your ${count === 1 ? 'attachment has' : `${count} attachments have`} arrived and been kept with the session, though I cannot make sense of the content.`,
+      `Your ${count === 1 ? 'attachment has' : `${count} attachments have`} arrived and been kept with the conversation, though I cannot make sense of the content.`,
     real: 'To talk to a real model, add a provider under Capabilities › Providers (Ollama on this computer, or any service with an address and a key), press “Find models”, and choose one below the assistant’s text field, or make it everybody’s default under Capabilities › Models.',
     words: 'Write one of these words in a message to see what else the interface can show:',
   },

@@ -1,3 +1,4 @@
+import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the agents screen, for which the catalogs have no key. */
@@ -172,7 +173,7 @@ const english: AgentsTexts = {
   goneModelGroup: (name) => `Model group · ${name} (no longer available)`,
   unavailableBinding: 'No longer available',
   chooseOtherGroup: 'Choose another model group',
-  membersAvailable: (available, all) => `${available} of ${all} models available`,
+  membersAvailable: (available, all) => `${available} of ${counted(all, 'model')} available`,
   availableNow: 'Available now',
   agentsFailed: 'Couldn’t load the agents: ',
   refreshFailed: 'Couldn’t refresh the agents: ',

@@ -42,7 +42,7 @@ interface CapabilityEntryCardProps {
 export function CapabilityEntryCard({ entry, fallbackName, children }: CapabilityEntryCardProps) {
   const texts = useExtensionTexts();
   const locale = useStore(appLocale);
-  const name = localNameOf(entry, locale) || sayManifestText(entry.name, locale) || fallbackName;
+  const name = sayManifestText(localNameOf(entry, locale) || entry.name, locale) || fallbackName;
   const description = sayManifestText(entry.description, locale);
   const { id, mountedNow, targetRoot, parametersSchema, manifestEntry } = entry;
   return (

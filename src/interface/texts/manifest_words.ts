@@ -147,6 +147,8 @@ const words: readonly (readonly [chinese: string, english: string])[] = [
     '挂载在演员卡上的单部作品角色表演卡：展示可切换的造型、特写图与语音样本配对的多模态情绪盘，以及角色的核心动机。',
     'A character in one work, played by an actor: its looks, its emotions, each with a close-up and a voice sample, and its motives.',
   ],
+  ['演员素体卡', 'Actor card'],
+  ['角色表演卡', 'Character card'],
 ];
 const english = new Map(words);
 

@@ -199,7 +199,7 @@ const english: ContextTexts = {
   notReported: 'Not reported',
   cacheSplit: (read, uncached) => `${read} from the cache · ${uncached} new`,
   coverage: 'Cache coverage',
-  steps: (reported, all) => `${reported} / ${all} steps`,
+  steps: (reported, all) => `${reported} / ${counted(all, 'step')}`,
   uncachedInput: 'Uncached input',
   written: (count) => `${counted(count, 'token')} written`,
   writeNotReported: 'Writes not reported separately',
@@ -239,7 +239,7 @@ const english: ContextTexts = {
   round: (number) => `Round ${number}`,
 
   trajectory: 'Cache hits over time',
-  trajectoryNote: (shown, all, rate) => `Last ${shown} of ${all} calls · ${rate} hits`,
+  trajectoryNote: (shown, all, rate) => `Last ${shown} of ${counted(all, 'call')} · ${rate} hits`,
   trajectoryPlot: 'Cache hit rate by call',
   readingTrajectory: 'Reading the cache figures…',
   noTrajectory: 'Too few calls reported their cache',

@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -36,7 +37,7 @@ const english: typeof chinese = {
   calls: 'Skill runs',
   outcomes: (succeeded, failed) => `${succeeded} succeeded · ${failed} failed`,
   successRate: 'Success rate',
-  successOf: (succeeded, all) => `${succeeded} of ${all} runs succeeded`,
+  successOf: (succeeded, all) => `${succeeded} of ${counted(all, 'run')} succeeded`,
   activeAndBound: 'In use / given to agents',
   activeHint: 'Run in this time, and held by agents',
   averageDuration: 'Average time',

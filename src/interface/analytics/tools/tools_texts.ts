@@ -82,7 +82,7 @@ const english: ToolsTexts = {
   failed: (count) => `${count} failed`,
   asyncFailed: (count) => `${count} failed in the background`,
   successRate: 'Success rate',
-  successOf: (succeeded, all) => `${succeeded} of ${all} calls succeeded`,
+  successOf: (succeeded, all) => `${succeeded} of ${counted(all, 'call')} succeeded`,
   active: 'Tools in use',
   activeHint: 'Called in this time',
   averageDuration: 'Average time',

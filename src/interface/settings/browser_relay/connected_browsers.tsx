@@ -3,9 +3,10 @@ import { describeRelayBrowserKind } from '../../browser/relay/relay_browser_kind
 import { useExtensionUpdateHint, useRelayTexts } from '../../browser/relay/relay_texts';
 import { relayBrowserNeedsExtensionUpdate } from '../../data/browser_operations';
 import { Badge } from '../../design/badge';
+import { useMessages } from '../../texts/message_formatter';
 
 function ConnectedBrowser({ browser }: { browser: RelayConnectedBrowser }) {
-  const { setting: t } = useRelayTexts();
+  const t = useMessages();
   const updateHint = useExtensionUpdateHint();
   const { browserId, browserKind, browserName, extensionVersion, attachedTabCount } = browser;
   return (
@@ -33,7 +34,7 @@ function ConnectedBrowser({ browser }: { browser: RelayConnectedBrowser }) {
         )}
       </div>
       <Badge variant="secondary">
-        {attachedTabCount} {t('attachedCountSuffix')}
+        {attachedTabCount} {t('settings.space.browserRelay.attachedCountSuffix', { count: attachedTabCount })}
       </Badge>
     </li>
   );

@@ -2,6 +2,7 @@ import type { MessageKey } from '../message_keys';
 
 /** The texts of the catalog that read otherwise when their `count` is 1. */
 export const oneForms: Readonly<Partial<Record<string, string>>> = {
+  'settings.space.browserRelay.attachedCountSuffix': 'attached tab',
   'chat.channelTurnReadCount': '1 message',
   'chat.channelTurnConfigCount': '1 connector',
   'chat.queueAttachmentCount': '1 attachment',
