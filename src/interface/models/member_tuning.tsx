@@ -34,7 +34,7 @@ function TuningSelect({
         testid={testid}
         aria-label={label}
         title={title}
-        className="h-icon-container-sm px-card-pad-sm text-muted-foreground text-xs shadow-none data-[set=true]:border-primary data-[set=true]:text-foreground"
+        className="h-icon-container-sm px-card-pad-sm text-muted-foreground text-xs shadow-none data-[set=true]:border-accent-border data-[set=true]:text-foreground"
         data-set={Boolean(value?.trim())}
       >
         {value?.trim() ? `${prefix}: ${value.trim()}` : usualText}

@@ -127,7 +127,6 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
   return (
     <>
       <PanelBar
-        icon={Radio}
         title={t('triggers.eventsTitle')}
         help={t('triggers.eventsNotice')}
         badge={

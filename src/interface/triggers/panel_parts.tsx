@@ -1,4 +1,4 @@
-import { CircleAlert, type LucideIcon, Unplug } from 'lucide-react';
+import { CircleAlert, Unplug } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
@@ -7,7 +7,6 @@ import { useMessages } from '../texts/message_formatter';
 import { useTriggerTexts } from './trigger_texts';
 
 interface PanelBarProps {
-  icon: LucideIcon;
   title: string;
   help: string;
   badge?: ReactNode;
@@ -15,15 +14,14 @@ interface PanelBarProps {
   note: string;
 }
 
-/** What a panel lists, above the list. */
-export function PanelBar({ icon: Icon, title, help, badge, note }: PanelBarProps) {
+/** Above a panel's list. Its title is in sight on the tab. */
+export function PanelBar({ title, help, badge, note }: PanelBarProps) {
   return (
     <div className="flex items-center gap-item-gap text-sm">
-      <Icon aria-hidden className="size-icon-xs shrink-0 text-muted-foreground" />
-      <h2 className="truncate font-medium">{title}</h2>
+      <h2 className="sr-only">{title}</h2>
       {badge}
-      <HelpTooltip content={help} />
       <span className="ml-auto shrink-0 text-muted-foreground text-xs tabular-nums">{note}</span>
+      <HelpTooltip content={help} />
     </div>
   );
 }

@@ -161,7 +161,6 @@ export function ScheduledPanel({
   return (
     <>
       <PanelBar
-        icon={Clock}
         title={t('triggers.tabScheduled')}
         help={t('triggers.queueLimitNotice')}
         note={t('triggers.queueLimitBrief')}
