@@ -7,6 +7,8 @@ import { findBrowser } from './scripts/find_browser.mjs';
 // `*.browser.test.tsx` needs layout, focus or frames and runs in Chromium; everything else runs in Node.
 export default defineConfig({
   test: {
+    // Read here alone: on a busy machine the first page waits long until its packages are bundled.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
