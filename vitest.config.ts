@@ -29,6 +29,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           testTimeout: 60_000,
+          // A page that shares the machine with seven others draws late.
+          expect: { poll: { timeout: 15_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,

@@ -117,7 +117,7 @@ it("shuts an extension's panel off from everything but its port, and saves what 
   root.render(<SpaceMemoryPage />);
 
   await expect.element(page.getByTestId('driver-panel-frame')).toBeVisible();
-  await vi.waitFor(() => expect(seen).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(seen).toHaveLength(1), 15_000);
   expect(seen).toEqual([['tessarin-panel-port', 'm', 'checked', 'ACTION_NOT_ALLOWED', '']]);
 
   const name = page.getByTestId('detail-title-name-input');

@@ -112,7 +112,7 @@ test('runs nothing of a message and lets none of it out of its place', async () 
 
 $\\href{javascript:alert(1)}{x} \\rule{999em}{999em} \\kern-99em y$`);
   await expect.element(page.getByTestId('svg-container').getByRole('img')).toBeVisible();
-  await vi.waitFor(() => expect(find('.katex')).not.toBeNull(), 5000);
+  await vi.waitFor(() => expect(find('.katex')).not.toBeNull(), 15_000);
   expect(document.documentElement.dataset.hacked).toBeUndefined();
   expect(find('.markdown script, .markdown [style*=fixed], .markdown [href^=java]')).toBeNull();
   const root = find('.markdown');
