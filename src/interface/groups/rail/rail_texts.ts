@@ -53,7 +53,7 @@ const english: Readonly<typeof chinese> = {
   goals: 'Goals',
   all: 'All',
   loading: 'Loading…',
-  reload: 'Reload',
+  reload: 'Retry',
   disabled: 'Off',
   more: 'More',
   showSessions: (name) => `Show the conversations of ${name}`,
