@@ -52,7 +52,7 @@ const english: ModelsTexts = {
   modelGroups: (count) => `Model groups (${count})`,
   groupCategory: 'Group',
   availableModels: (count) => `Available models (${count})`,
-  searchDefaults: 'Search groups and models…',
+  searchDefaults: 'Search model groups and models…',
   searchPrimary: 'Search models…',
   searchMember: 'Search models to add…',
   searchModels: 'Search models…',
@@ -61,7 +61,7 @@ const english: ModelsTexts = {
   availableHint: (count) =>
     `${count} ${count === 1 ? 'model is' : 'models are'} available. Choose one as the default above, or create a group when others should take over.`,
   browseModels: 'Browse models',
-  unresolvedTitle: (count) => `Groups that need repair (${count})`,
+  unresolvedTitle: (count) => `Model groups that need repair (${count})`,
   unresolvedLine: (label, missing) => `${label} · ${missing} missing, can’t run`,
   unresolvedHint: 'Your changes won’t delete these. They take part again once they are complete.',
   unknownInstance: 'Unknown provider',

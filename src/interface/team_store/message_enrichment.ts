@@ -19,7 +19,7 @@ const TASK_TOOLS: ReadonlySet<string | undefined> = new Set([
 
 /** The title of a task, which may stand in the record of an event. */
 function parseTaskTitle(text: string): string {
-  const unnamed = inLocale({ zh: '项目任务', en: 'Group task' });
+  const unnamed = inLocale({ zh: '项目任务', en: 'Project task' });
   const start = text.indexOf('{');
   if (start < 0) return text.trim() || unnamed;
   const title = parseRecord(text.slice(start))?.text;

@@ -104,7 +104,7 @@ const english: BoardTexts = {
   },
   groupNames: { grp_dev: 'Engineering', grp_ops: 'Content and operations', grp_general: 'General' },
   unnamedGroup: 'Untitled section',
-  searchPlaceholder: 'Search groups, goals or members…',
+  searchPlaceholder: 'Search project groups, goals or members…',
   searchLabel: 'Search project groups',
   filters: 'Filter by status',
   all: 'All',

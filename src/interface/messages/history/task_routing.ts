@@ -72,7 +72,7 @@ export function taskRoutingJsonToToolParts(
     makeCall(
       'create_task',
       'create_task',
-      { title: name || inLocale({ zh: '项目任务', en: 'Task of the project' }), action },
+      { title: name || inLocale({ zh: '项目任务', en: 'Project task' }), action },
       { status: action, title: name },
     ),
     ...expertIds.map((expertId, index) =>
@@ -82,7 +82,7 @@ export function taskRoutingJsonToToolParts(
         {
           expertId,
           expertName:
-            resolveExpertName?.(expertId) || inLocale({ zh: '项目组成员', en: 'Member of the group' }),
+            resolveExpertName?.(expertId) || inLocale({ zh: '项目组成员', en: 'Project group member' }),
         },
         { expertId },
       ),

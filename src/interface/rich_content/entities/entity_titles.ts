@@ -70,11 +70,11 @@ export function registerEntityTitles(entries: readonly EntityTitleEntry[]): void
 function fallbackTitle(kind: EntityKind, id: string): string {
   switch (kind) {
     case 'agent':
-      return inLocale({ zh: '项目组成员', en: 'Group member' });
+      return inLocale({ zh: '项目组成员', en: 'Project group member' });
     case 'task':
-      return inLocale({ zh: '项目任务', en: 'Group task' });
+      return inLocale({ zh: '项目任务', en: 'Project task' });
     case 'team':
-      return inLocale({ zh: '当前项目组', en: 'Current group' });
+      return inLocale({ zh: '当前项目组', en: 'Current project group' });
     case 'attachment':
       return basenameOfPath(id) || inLocale({ zh: '附件', en: 'Attachment' });
     case 'file':

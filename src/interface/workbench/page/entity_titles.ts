@@ -35,7 +35,7 @@ export function followEntityTitles(
         ...tasks.map(({ id, title }) => ({ kind: 'task' as const, id, title })),
       ];
       if (team) {
-        const title = team.title || inLocale({ zh: '当前项目组', en: 'Current group' });
+        const title = team.title || inLocale({ zh: '当前项目组', en: 'Current project group' });
         known.push({ kind: 'team', id: team.id, title });
       }
       for (const member of team?.members ?? []) {

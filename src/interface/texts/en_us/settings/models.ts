@@ -27,7 +27,7 @@ export const models: typeof reference = {
   modelGroupByCapability: 'Capability',
   modelGroupByNone: 'None',
   modelPrimaryIndicator: 'Primary',
-  modelDefaultPrimaryIndicator: 'Default model',
+  modelDefaultPrimaryIndicator: 'Default',
   modelAlreadyGrouped: 'Already primary',
   modelScopeTabsAriaLabel: 'Models and model groups',
   modelScopeTabModels: 'Models',
