@@ -2,6 +2,7 @@ import { computed } from 'nanostores';
 import type { AssistantHistory } from '../../shared/api/sessions/types';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
+import { getCategoryModelCatalog } from '../data/model_operations';
 import { onQueueUpdated } from '../data/queue_operations';
 import {
   clearSessionContext,
@@ -75,6 +76,7 @@ export function createAssistantChat() {
     choices: modelChoiceStore,
     storage: pageStorage,
     getCategorySettings,
+    getCategoryModelCatalog,
     loadProviders: () => loadProviders(getSpaceId() ?? LOCAL_SPACE_ID),
   });
   const chat = createSessionChat({

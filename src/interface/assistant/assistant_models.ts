@@ -3,8 +3,10 @@ import type { CategorySettings, ModelGroup } from '../../shared/api/category_set
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import type { getCategorySettings } from '../data/capability_operations';
+import type { getCategoryModelCatalog } from '../data/model_operations';
 import { formatErrorMessage } from '../design/notify';
 import { pairMatchKey } from '../model_choice/provider_models';
+import { type CatalogEntry, isNamed, keepTalkingModels } from '../models/candidate_pool';
 import type { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import {
   type ModelChoice,
@@ -27,6 +29,7 @@ export interface ModelsSurroundings {
   choices: Pick<typeof modelChoiceStore, 'resolveModelChoice' | 'saveModelChoice'>;
   storage: PageStorage;
   getCategorySettings: typeof getCategorySettings;
+  getCategoryModelCatalog: typeof getCategoryModelCatalog;
   loadProviders(): Promise<ProviderRecord[]>;
 }
 
@@ -69,13 +72,27 @@ function effectiveAssistantModel({
 export function createAssistantModels(surroundings: ModelsSurroundings) {
   const { choices, storage } = surroundings;
   const choice = atom<ModelChoiceCommand>({ kind: 'inherit' });
-  const models = atom<TextModels>({ settings: null, error: null, providers: [] });
+  const known = atom<TextModels>({ settings: null, error: null, providers: [] });
+  const catalog = atom<readonly CatalogEntry[]>([]);
+  const models = computed([known, catalog], (all, entries) => ({
+    ...all,
+    providers: keepTalkingModels({ catalog: entries, providers: all.providers }),
+  }));
   const displayNames = atom<Readonly<Record<string, string>>>({});
   let sessionId: string | null = null;
   let loads = 0;
+  let catalogLoads = 0;
+
+  /** Only the catalog knows which models can answer here. */
+  async function loadCatalog(): Promise<void> {
+    catalogLoads += 1;
+    const load = catalogLoads;
+    const answer = await surroundings.getCategoryModelCatalog({ category: 'text' }).catch(() => null);
+    if (load === catalogLoads) catalog.set(answer?.items?.filter(isNamed) ?? []);
+  }
 
   function nameProviders(): void {
-    const own = models.get().providers.map(({ name, displayName }) => [name, displayName || name] as const);
+    const own = known.get().providers.map(({ name, displayName }) => [name, displayName || name] as const);
     displayNames.set(surroundings.providerNames.mergeProviderDisplayNames(Object.fromEntries(own)));
   }
 
@@ -90,7 +107,7 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
 
   return {
     choice: readonlyType(choice),
-    models: readonlyType(models),
+    models,
     displayNames: readonlyType(displayNames),
     answering: computed([choice, models], (chosen, { settings }): AnsweringModel | null => {
       if (chosen.kind === 'pair') return { providerName: chosen.providerName, modelId: chosen.modelId };
@@ -112,12 +129,13 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     async load(): Promise<void> {
       loads += 1;
       const load = loads;
+      void loadCatalog();
       const [settings, providers] = await Promise.allSettled([
         surroundings.getCategorySettings({ category: 'text' }),
         surroundings.loadProviders(),
       ]);
       if (load !== loads) return;
-      models.set({
+      known.set({
         settings: settings.status === 'fulfilled' ? (settings.value.categories?.text ?? {}) : {},
         error: settings.status === 'rejected' ? formatErrorMessage(settings.reason) : null,
         providers: providers.status === 'fulfilled' ? providers.value : [],
@@ -127,7 +145,8 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
 
     /** Other screens add providers and find their models. */
     showProviders(providers: readonly ProviderRecord[]): void {
-      models.set({ ...models.get(), providers });
+      known.set({ ...known.get(), providers });
+      void loadCatalog();
       nameProviders();
     },
 
@@ -137,6 +156,7 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     /** An answer that is still on its way no longer counts. */
     stop(): void {
       loads += 1;
+      catalogLoads += 1;
     },
   };
 }

@@ -6,11 +6,14 @@ import type {
 } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { getServiceTiers, getSupportedReasoningEfforts } from '../model_choice/model_options';
-import { inferModelCategory } from './model_category';
+import { inferModelCategory, normalizeModelCategory } from './model_category';
 import { isSameIdentity, isSameModel } from './model_identity';
 
 /** A model of the catalog that can be named. */
 export type CatalogEntry = CatalogModel & Pick<ModelIdentity, 'providerInstanceId' | 'modelId'>;
+
+export const isNamed = (model: Partial<CatalogEntry>): model is CatalogEntry =>
+  Boolean(model.providerInstanceId && model.modelId);
 
 /** What is known of the models that could serve a category. */
 export interface ModelSupply {
@@ -32,6 +35,20 @@ export function isCandidateAvailable(model: CatalogEntry, providers: readonly Pr
   if (provider.enabled === false) return false;
   if (!WITHOUT_CREDENTIAL.includes(provider.credentialStatus) || provider.isLocal) return true;
   return LOOPBACK_ADDRESS.test(provider.baseUrl?.trim().toLowerCase() ?? '');
+}
+
+/** The providers with only those of their models that can hold a conversation here. */
+export function keepTalkingModels({ catalog, providers }: ModelSupply): ProviderRecord[] {
+  const canTalk = ({ name, modelObjects }: ProviderRecord, modelId: string): boolean => {
+    const known = catalog.filter((entry) => isSameModel(entry, { providerInstanceId: name, modelId }));
+    if (known.length > 0) return known.some((entry) => isCandidateAvailable(entry, providers));
+    const declared = modelObjects.find(({ id }) => id === modelId)?.category;
+    return normalizeModelCategory(declared ?? '') === 'text';
+  };
+  return providers.map((provider) => ({
+    ...provider,
+    models: provider.models.filter((modelId) => canTalk(provider, modelId)),
+  }));
 }
 
 const hasCapability = (model: CatalogModel, filter: CapabilityFilter): boolean =>

@@ -3,7 +3,13 @@ import type { CategorySettings, SaveCategorySettingsInput } from '../../shared/a
 import type { CatalogModel, ModelIdentity } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { formatMessage } from '../texts/message_formatter';
-import { type CatalogEntry, findSupplyGap, isCandidateAvailable, modelTraits } from './candidate_pool';
+import {
+  type CatalogEntry,
+  findSupplyGap,
+  isCandidateAvailable,
+  keepTalkingModels,
+  modelTraits,
+} from './candidate_pool';
 import { type CategoryEditor, createCategoryEditor } from './category_editor';
 import type { CategoryClient } from './category_store';
 import { validateGroupName } from './group_names';
@@ -295,6 +301,15 @@ describe('supply', () => {
     [{ name: 'other' }, true],
   ])('a model of %j is available: %s', (changes, isAvailable) => {
     expect(isCandidateAvailable(entry, [provider(changes)])).toBe(isAvailable);
+  });
+
+  it('keeps of a provider the models that can hold a conversation here', () => {
+    const modelObjects = ['a', 'b', 'c', 'd'].map((id) => ({ id, category: id === 'c' ? 'image' : '' }));
+    const providers = [
+      provider({ credentialStatus: 'configured', models: ['a', 'b', 'c', 'd'], modelObjects }),
+    ];
+    const catalog = [a, { ...b, isRuntimeAvailable: false }];
+    expect(keepTalkingModels({ catalog, providers })[0]?.models).toEqual(['a', 'd']);
   });
 
   it('takes traits from the catalog before the provider, and tells why there is no model', () => {

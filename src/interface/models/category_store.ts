@@ -9,7 +9,7 @@ import type { CategoryModelCatalog, ModelCategory } from '../../shared/api/model
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
 import type { FormatMessage } from '../texts/message_formatter';
-import type { CatalogEntry, ModelSupply } from './candidate_pool';
+import { isNamed, type ModelSupply } from './candidate_pool';
 import {
   type CategoryContent,
   type CategoryDefaults,
@@ -44,9 +44,6 @@ export interface CategoryClient {
   notify: Record<'success' | 'error' | 'info', (message: string) => unknown>;
   formatMessage: FormatMessage;
 }
-
-const isNamed = (model: Partial<CatalogEntry>): model is CatalogEntry =>
-  Boolean(model.providerInstanceId && model.modelId);
 
 /** The models of one category: reads them, and writes each change at once. */
 export function createCategoryStore(category: ModelCategory, client: CategoryClient) {

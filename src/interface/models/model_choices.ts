@@ -1,7 +1,7 @@
 import type { ModelCategory, ModelIdentity } from '../../shared/api/model_records';
 import { directModelKey } from '../model_choice/model_options';
 import type { ModelPickerOption } from '../model_choice/picker_options';
-import { type CatalogEntry, type ModelSupply, modelTraits } from './candidate_pool';
+import { type CatalogEntry, isCandidateAvailable, type ModelSupply, modelTraits } from './candidate_pool';
 import type { CategoryState } from './category_store';
 import { inferModelCategory } from './model_category';
 import type { EditableModelGroup } from './model_groups';
@@ -56,13 +56,14 @@ function describeDirectOption(
   };
 }
 
-/** The models of the catalog that can be a group's member, but for those that the caller excludes. */
+/** The models that can answer as a group's member, but for those that the caller excludes. */
 export function listMemberOptions(
   supply: ModelSupply,
   category: ModelCategory,
   isExcluded: (model: ModelIdentity) => boolean,
 ): DirectOption[] {
   return supply.catalog
+    .filter((model) => isCandidateAvailable(model, supply.providers))
     .filter((model) => isCompleteIdentity(model))
     .filter((model) => inferModelCategory(model) === category && !isExcluded(model))
     .map((model) => describeDirectOption(supply, identityOf(model), category));
@@ -70,7 +71,7 @@ export function listMemberOptions(
 
 export const groupOptionId = (groupId: string): string => `group:${groupId}`;
 
-/** What can serve a category by default: its groups, then every model that is known for it. */
+/** What can serve a category by default: its groups, then what was chosen for it before and all that could answer. */
 export function listDefaultOptions(
   state: CategoryState,
   category: ModelCategory,
@@ -97,7 +98,8 @@ export function listDefaultOptions(
 
   const categoryOf = (model: ModelIdentity) =>
     inferModelCategory(catalog.find((entry) => isSameModel(entry, model)) ?? model);
-  const known = [...(record?.primaries ?? []), record?.defaultPrimary, ...catalog]
+  const available = catalog.filter((model) => isCandidateAvailable(model, state.providers));
+  const known = [...(record?.primaries ?? []), record?.defaultPrimary, ...available]
     .filter((model) => isCompleteIdentity(model))
     .filter((model) => categoryOf(model) === category);
   const direct = new Map<string, DirectOption>();

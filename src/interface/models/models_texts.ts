@@ -15,7 +15,9 @@ const chinese = {
   noPrimary: '没有可选模型',
   noMember: '没有可添加的模型',
   availableHint: (count: number) =>
-    `当前可用 ${count} 个模型，可直接在上方「默认」直选；需要顺序降级时再新建模型组。`,
+    count === 0
+      ? '目前没有可用于此能力的模型。'
+      : `当前可用 ${count} 个模型，可直接在上方「默认」直选；需要顺序降级时再新建模型组。`,
   browseModels: '浏览可用模型',
   unresolvedTitle: (count: number) => `待修复的存量模型组（${count}）`,
   unresolvedLine: (label: string, missing: string) => `${label} · 缺少${missing}，暂不可执行`,
@@ -59,7 +61,9 @@ const english: ModelsTexts = {
   noPrimary: 'No models to choose from',
   noMember: 'No models to add',
   availableHint: (count) =>
-    `${count} ${count === 1 ? 'model is' : 'models are'} available. Choose one as the default above, or create a group when others should take over.`,
+    count === 0
+      ? 'There is no model yet that can be used for this.'
+      : `${count} ${count === 1 ? 'model is' : 'models are'} available. Choose one as the default above, or create a group when others should take over.`,
   browseModels: 'Browse models',
   unresolvedTitle: (count) => `Model groups that need repair (${count})`,
   unresolvedLine: (label, missing) => `${label} · ${missing} missing, can’t run`,
