@@ -29,7 +29,7 @@ import { spaceCatalogCache } from '../stores/space_catalog_cache';
 import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
 import { createAgentSelection } from './agent_selection';
-import { createAgentsBanner } from './agents_banner';
+import { type Banner, createAgentsBanner } from './agents_banner';
 import { getAgentsTexts } from './agents_texts';
 import type { AgentChat } from './conversations/agent_chat';
 import { createAgentConversations } from './conversations/agent_conversations';
@@ -100,6 +100,14 @@ function createAgentsWorkspace(spaceId: string) {
       .catch((error) => banner.reportFailure('sessionsFailed', error));
   }
 
+  /** What the banner says of a turn that is in the way. */
+  let obstacle: Banner | null = null;
+
+  function forgetObstacle(): void {
+    if (obstacle && banner.banner.get() === obstacle) banner.clear();
+    obstacle = null;
+  }
+
   /** One turn at a time runs on this screen. Answers whether another one is in the way, and says so. */
   function isOccupied(chat?: AgentChat): boolean {
     const running = conversations.running.get();
@@ -111,6 +119,7 @@ function createAgentsWorkspace(spaceId: string) {
       void running.stop();
     };
     banner.show(texts.turnElsewhere(nameOf(running.agentId)), 'error', { label: texts.stop, run: stop });
+    obstacle = banner.banner.get();
     return true;
   }
 
@@ -305,6 +314,7 @@ function createAgentsWorkspace(spaceId: string) {
           isOpen: openTab === 'sessions',
         })).subscribe(conversations.show),
         agentId.subscribe((id) => draft.show(id)),
+        conversations.running.listen(forgetObstacle),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
           creating ? getAgentsTexts().newAgent : nameOf(id),
         ).subscribe((label) => setRouteBreadcrumb(ROUTE, [{ label }])),
@@ -331,6 +341,7 @@ function createAgentsWorkspace(spaceId: string) {
         for (const remove of removals) remove();
         const left = conversations.running.get();
         leaveRunningTurn(left);
+        forgetObstacle();
         clearRouteBreadcrumb(ROUTE);
         conversations.stop();
         // Last: as long as the conversation is on show, each change of it counts as seen.
