@@ -17,7 +17,7 @@ const { useTexts } = createScreenTexts({
   },
   'en-US': {
     title: 'Clear the cache and all drafts?',
-    question: 'Unsent drafts are deleted, too, for good. Your groups and their order stay.',
+    question: 'Unsent drafts are deleted, too, for good. Your folders and their order stay.',
   },
 });
 

@@ -2,6 +2,7 @@ import { ChevronDown, ChevronRight, ChevronUp, Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
 import { IconButton } from '../../design/icon_button';
+import { handFocusTo } from '../../navigation/panels/focus_handover';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import type { AgentGroup } from '../../stores/agent_groups';
@@ -9,11 +10,12 @@ import { useAgentsTexts } from '../agents_texts';
 import { type AgentDrag, useAgentDrag } from './agent_drag';
 import type { AgentListEntry } from './agent_entries';
 import { type AgentListActions, AgentRow } from './agent_row';
-import { GroupName } from './group_name';
+import { GroupName, nameButtonOf } from './group_name';
 import './agent_list.css';
 
 const PANEL = { panelId: 'agents-list', side: 'right', defaultWidth: 260, maxWidth: 520 } as const;
 const UNGROUPED = 'ungrouped';
+const NEW_FOLDER = 'agent-new-folder';
 
 export interface AgentListPanelProps extends AgentListActions {
   agents: readonly AgentListEntry[];
@@ -58,6 +60,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
         <span>{texts.count(agents.length)}</span>
         <IconButton
           label={texts.newGroup}
+          testid={NEW_FOLDER}
           tip={texts.newGroup}
           variant="ghost"
           size="icon-xs"
@@ -86,6 +89,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
               setNewId(null);
               if (name) props.onRenameGroup(group.id, name);
               else if (name === null && newId === group.id) props.onDeleteGroup(group.id);
+              handFocusTo(nameButtonOf(group), NEW_FOLDER);
             }}
             drag={drag}
           />

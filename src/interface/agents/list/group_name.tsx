@@ -2,6 +2,8 @@ import { type KeyboardEvent, useState } from 'react';
 import type { AgentGroup } from '../../stores/agent_groups';
 import { useAgentsTexts } from '../agents_texts';
 
+export const nameButtonOf = ({ id }: AgentGroup): string => `agent-folder-name-${id}`;
+
 interface GroupNameProps {
   group: AgentGroup;
   isEditing: boolean;
@@ -14,7 +16,13 @@ export function GroupName({ group, isEditing, onEdit, onDone }: GroupNameProps) 
   const texts = useAgentsTexts();
   if (isEditing) return <NameField name={group.name} onDone={onDone} />;
   return (
-    <button type="button" className="agent-group-name" title={texts.renameGroup} onClick={onEdit}>
+    <button
+      type="button"
+      data-testid={nameButtonOf(group)}
+      className="agent-group-name"
+      title={texts.renameGroup}
+      onClick={onEdit}
+    >
       {group.name}
     </button>
   );
