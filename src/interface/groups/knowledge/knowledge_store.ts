@@ -72,14 +72,20 @@ function concernsKnowledge(event: ProjectEvent, teamId: string): boolean {
   return isAbout && (owner === undefined || owner === teamId);
 }
 
+/** What was typed and not saved. It outlives the screen: the user may open another one in between. */
+export class UnsavedKnowledge {
+  readonly drafts = new Map<string, KnowledgeDraft>();
+  /** The groups in which a new document was being written last. */
+  readonly creatingTeams = new Set<string>();
+}
+
 /** The documents of a project group, the one on show and its versions. */
 export function createKnowledgeStore(
   teamId: string,
   client: KnowledgeClient,
   /** The page keeps which document is selected. */
   onSelect: (docId: string | null) => void,
-  /** Outlive the screen: the user may open another one before saving. */
-  drafts: Map<string, KnowledgeDraft> = new Map(),
+  { drafts, creatingTeams } = new UnsavedKnowledge(),
 ) {
   const draftKey = (docId: string | undefined) => `${teamId}:${docId ?? ''}`;
 
@@ -92,7 +98,7 @@ export function createKnowledgeStore(
     isListLoading: false,
     listError: '',
     selectedDocId: null,
-    isCreating: false,
+    isCreating: creatingTeams.has(teamId) && drafts.has(draftKey(undefined)),
     doc: null,
     versions: [],
     formRevision: 0,
@@ -103,6 +109,12 @@ export function createKnowledgeStore(
     isHistoryOpen: false,
   });
   const change = (changes: Partial<KnowledgeState>) => state.set({ ...state.get(), ...changes });
+  const setCreating = (isCreating: boolean) => {
+    if (isCreating) creatingTeams.add(teamId);
+    else creatingTeams.delete(teamId);
+    change({ isCreating });
+  };
+  let isOpen = false;
   let listLoads = 0;
   let docLoads = 0;
 
@@ -141,7 +153,8 @@ export function createKnowledgeStore(
       docLoads += 1;
       showDoc(null, []);
     } else if (doc?.docId !== selectedDocId) {
-      change({ isCreating: false, ...NO_MESSAGES });
+      setCreating(false);
+      change(NO_MESSAGES);
       void loadDoc(selectedDocId);
     }
   }
@@ -201,6 +214,7 @@ export function createKnowledgeStore(
     state: readonlyType(state),
 
     open(): () => void {
+      isOpen = true;
       void loadList();
       return client.onProjectEventChanged((event) => {
         if (!concernsKnowledge(event, teamId)) return;
@@ -213,7 +227,8 @@ export function createKnowledgeStore(
     followSelection(docId: string | null): void {
       if (docId === state.get().selectedDocId) return;
       change({ selectedDocId: docId });
-      openSelected();
+      // What the page had selected before waits behind a new document that the user comes back to.
+      if (isOpen || !state.get().isCreating) openSelected();
     },
 
     refresh: () => loadList(),
@@ -222,7 +237,7 @@ export function createKnowledgeStore(
     setShowsArchived: (showsArchived: boolean) => narrow({ showsArchived }),
 
     selectDoc(docId: string): void {
-      change({ isCreating: false });
+      setCreating(false);
       select(docId);
       openSelected();
     },
@@ -237,11 +252,15 @@ export function createKnowledgeStore(
       drafts.set(draftKey(docId), draft);
     },
 
-    startCreating: () => change({ isCreating: true, isHistoryOpen: false, ...NO_MESSAGES }),
+    startCreating(): void {
+      setCreating(true);
+      change({ isHistoryOpen: false, ...NO_MESSAGES });
+    },
     cancelCreating(): void {
       drafts.delete(draftKey(undefined));
       const { selectedDocId, docs } = state.get();
-      change({ isCreating: false, ...NO_MESSAGES });
+      setCreating(false);
+      change(NO_MESSAGES);
       if (selectedDocId === null) select(docs[0]?.docId ?? null);
       openSelected();
     },
@@ -259,7 +278,7 @@ export function createKnowledgeStore(
           const { currentVersion = 1 } = doc;
           showDoc(doc, docId ? undefined : []);
           if (!docId) {
-            change({ isCreating: false });
+            setCreating(false);
             select(doc.docId);
           }
           change({ notice: docId ? notices.saved(currentVersion) : notices.created(currentVersion) });

@@ -14,8 +14,12 @@ import { Switch } from '../../design/switch';
 import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { KnowledgeTabProps } from '../group_panels';
 import { KnowledgeDocForm } from './knowledge_doc_form';
-import type { KnowledgeDraft } from './knowledge_form';
-import { createKnowledgeStore, type KnowledgeFilter, type KnowledgeStore } from './knowledge_store';
+import {
+  createKnowledgeStore,
+  type KnowledgeFilter,
+  type KnowledgeStore,
+  UnsavedKnowledge,
+} from './knowledge_store';
 import { useKnowledgeTexts } from './knowledge_texts';
 import { KNOWLEDGE_KINDS, kindVariant, readKind, readLoadMode } from './knowledge_words';
 import { KnowledgeVersionHistory } from './version_history';
@@ -309,7 +313,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
 }
 
 /** What is typed lives as long as the window. */
-const drafts = new Map<string, KnowledgeDraft>();
+const unsaved = new UnsavedKnowledge();
 
 function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: KnowledgeTabProps) {
   const texts = useKnowledgeTexts();
@@ -320,7 +324,7 @@ function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: K
       team.id,
       { ...teamOperations, onProjectEventChanged },
       (docId) => latest.current(docId),
-      drafts,
+      unsaved,
     ),
   );
   useLayoutEffect(() => store.followSelection(selectedDocId), [store, selectedDocId]);
