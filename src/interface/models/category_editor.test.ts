@@ -308,7 +308,7 @@ describe('supply', () => {
     const providers = [
       provider({ credentialStatus: 'configured', models: ['a', 'b', 'c', 'd'], modelObjects }),
     ];
-    const catalog = [a, { ...b, isRuntimeAvailable: false }];
+    const catalog = [entry, { ...b, isRuntimeAvailable: false }];
     expect(keepTalkingModels({ catalog, providers })[0]?.models).toEqual(['a', 'd']);
   });
 
