@@ -1,6 +1,7 @@
 import { CircleCheck, CircleX, Info, TriangleAlert } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import { Toaster, type ToasterProps } from 'sonner';
+import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 
 const icons = {
@@ -23,6 +24,7 @@ const rootTheme = () => (document.documentElement.classList.contains('dark') ? '
 /** The window's one list of toasts; its looks are in toasts.css. Without `theme` it follows the page. */
 export function AppToaster({ position = 'top-center', theme }: Pick<ToasterProps, 'position' | 'theme'>) {
   const formatMessage = useMessages();
+  const inLocale = useInLocale();
   const pageTheme = useSyncExternalStore(theme ? watchNothing : watchRootClass, rootTheme);
   return (
     <Toaster
@@ -32,6 +34,7 @@ export function AppToaster({ position = 'top-center', theme }: Pick<ToasterProps
       closeButton
       richColors
       icons={icons}
+      containerAriaLabel={inLocale({ zh: '通知', en: 'Notifications' })}
       offset={{ top: 'calc(var(--spacing-header-h) + 8px)' }}
       toastOptions={{ closeButtonAriaLabel: formatMessage('common.close') }}
     />

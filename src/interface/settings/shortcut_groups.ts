@@ -42,6 +42,7 @@ export function listShortcutGroups(
         row(texts.closeWindow, `${command} + W`),
         row(texts.reload, `${command} + R`),
         row(texts.zoom, `${command} + +`, `${command} + -`, `${command} + 0`),
+        row(texts.notifications, `${option} + T`),
         row(texts.quit, `${command} + Q`),
       ],
     },
