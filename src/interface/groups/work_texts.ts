@@ -58,7 +58,7 @@ const english: typeof chinese = {
   lead: 'Lead',
   agent: 'Agent',
   member: 'Member',
-  user: 'User',
+  user: 'You',
   thinking: (name) => `${name} is thinking`,
   leadAsSender: (name) => `${name} · Lead`,
   steerPlaceholder: 'At work. Press Enter to add something to the running turn…',

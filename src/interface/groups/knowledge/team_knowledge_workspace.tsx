@@ -88,7 +88,8 @@ function DocItem({ store, doc, isCurrent }: PartProps & { doc: TeamKnowledgeDoc;
           <span className="shrink-0 text-2xs text-muted-foreground tabular-nums">v{doc.currentVersion}</span>
         </span>
         <span className="flex flex-wrap items-center gap-stack text-2xs text-muted-foreground">
-          <Badge variant={kindVariant(doc.kind)} size="2xs">
+          {/* The tints of the others are too close to the chosen row's ground. */}
+          <Badge variant={isCurrent ? 'outline' : kindVariant(doc.kind)} size="2xs">
             {texts.kindBadges[readKind(doc.kind)]}
           </Badge>
           <Badge variant="outline" size="2xs">
@@ -96,7 +97,11 @@ function DocItem({ store, doc, isCurrent }: PartProps & { doc: TeamKnowledgeDoc;
           </Badge>
           {doc.status === 'archived' && texts.archived}
           {doc.lastOrigin === 'auto_distilled' && (
-            <Badge variant="info" size="2xs" testid={`knowledge-doc-auto-badge-${doc.docId}`}>
+            <Badge
+              variant={isCurrent ? 'outline' : 'info'}
+              size="2xs"
+              testid={`knowledge-doc-auto-badge-${doc.docId}`}
+            >
               <Sparkles aria-hidden className="size-icon-2xs" />
               {texts.origins.auto_distilled}
             </Badge>
