@@ -6,7 +6,7 @@ export interface ServeCommand {
   token: string;
 }
 
-export interface MigrateCommand {
+interface MigrateCommand {
   kind: 'migrate';
   dataDir: string;
   profile: { from: string; to: string } | null;

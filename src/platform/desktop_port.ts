@@ -11,7 +11,7 @@ export interface OpenDialogAnswer {
   filePaths: string[];
 }
 
-export interface DecodedImage {
+interface DecodedImage {
   isEmpty: boolean;
   toPng(): Uint8Array;
 }

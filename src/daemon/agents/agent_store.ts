@@ -10,8 +10,8 @@ export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic',
 /** What an agent says of itself. */
 export const PROFILE_TEXTS = ['name', 'signature', 'systemPrompt', 'desiredWork'] as const;
 
-export type StoredAgent = Agent & { spaceId: string };
-export type StoredMemory = AgentMemory & { agentId: string };
+type StoredAgent = Agent & { spaceId: string };
+type StoredMemory = AgentMemory & { agentId: string };
 
 /** Somebody to talk to and to appoint, before the user has made agents of their own. */
 const firstAgents = (): Agent[] => [

@@ -7,7 +7,7 @@ import { newId } from '../state/new_id';
 import { replaceFile } from '../state/replace_file';
 
 /** What stands beside an attachment; the client reads `id` and `mime_type` from the file. */
-export interface AttachmentRecord {
+interface AttachmentRecord {
   id: string;
   name: string;
   mime_type: string;

@@ -23,7 +23,7 @@ function splitIntoChunks(text: string): string[] {
   return text.match(/\s*(?:[\u3400-\u9fff，。！？、；：]{1,4}|[^\s\u3400-\u9fff]+)\s*/g) ?? [];
 }
 
-export interface ToolCall {
+interface ToolCall {
   name: string;
   callId?: string;
   arguments: object;

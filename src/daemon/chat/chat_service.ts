@@ -31,7 +31,7 @@ const brokenOff = {
   en: 'The daemon broke down before the answer was finished.',
 };
 
-export interface ChatRequest {
+interface ChatRequest {
   requestId: string;
   session: SessionRecord;
   message: ChatMessage;

@@ -19,7 +19,7 @@ export interface Steer {
   createdAtUnixMs: number;
 }
 
-export interface SentContext {
+interface SentContext {
   instructions: string;
   /** As texts: pictures would stay in memory with the turn. */
   messages: readonly object[];

@@ -7,7 +7,7 @@ export const ANSWERING_PROTOCOLS = ['openai-compatible', 'openai-responses', 'an
 
 export type AnsweringProtocol = (typeof ANSWERING_PROTOCOLS)[number];
 
-export interface ServiceAddress {
+interface ServiceAddress {
   baseUrl: string;
   key: string | null;
   proxy: string | null;

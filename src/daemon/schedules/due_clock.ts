@@ -1,7 +1,7 @@
 const TICK_MS = 1000;
 
 /** Something that has jobs of its own and runs those whose time has come. */
-export interface JobOwner {
+interface JobOwner {
   runDue(now: number): void;
 }
 

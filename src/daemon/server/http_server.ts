@@ -88,7 +88,7 @@ async function callRoute(
   answerJson(response, 200, await found.route(daemon, { request, response, parameters, body, json }));
 }
 
-export interface RunningServer {
+interface RunningServer {
   url: string;
   close(): void;
 }

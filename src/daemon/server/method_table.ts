@@ -8,7 +8,7 @@ export type RpcMethod = (daemon: Daemon, request: JsonRecord) => unknown;
 export type MethodTable = Readonly<Record<string, RpcMethod>>;
 
 /** A call answered by a stream. It checks the request first and opens the stream only when all is well. */
-export type StreamMethod = (daemon: Daemon, request: JsonRecord, open: () => ConnectStream) => void;
+type StreamMethod = (daemon: Daemon, request: JsonRecord, open: () => ConnectStream) => void;
 export type StreamTable = Readonly<Record<string, StreamMethod>>;
 
 export interface HttpCall {

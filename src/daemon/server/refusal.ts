@@ -14,7 +14,7 @@ const statusByCode = {
   unavailable: 503,
 } as const;
 
-export type RefusalCode = keyof typeof statusByCode;
+type RefusalCode = keyof typeof statusByCode;
 
 /** A request that the daemon turns down; its message is meant for the caller. */
 export class Refusal extends Error {

@@ -7,7 +7,7 @@ import type { StoredTeam } from './team_store';
 
 const MOST_ENTRIES = 5000;
 
-export interface UploadedFile {
+interface UploadedFile {
   name: string;
   bytes: Uint8Array;
 }

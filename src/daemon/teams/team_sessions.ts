@@ -8,7 +8,7 @@ import { JsonList } from '../state/json_list';
 import type { StoredMember, StoredTeam } from './team_store';
 
 /** What opened a session that is not the member's own conversation. */
-export interface SessionOrigin {
+interface SessionOrigin {
   role: 'topic' | 'reflection';
   parentSessionId?: string;
   originSourceType?: 'schedule' | 'connector';

@@ -13,7 +13,7 @@ export interface Dialect {
   end(call?: PlannedCall): object[];
 }
 
-export const TOKENS = { input: 1200, output: 34 };
+const TOKENS = { input: 1200, output: 34 };
 const { input, output } = TOKENS;
 
 const chunk = (delta: object, finish_reason: string | null = null) => ({

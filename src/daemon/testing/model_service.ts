@@ -18,7 +18,7 @@ export const SERVICE_KEY = 'sk-of-the-test-service';
 const MODELS = ['steady', 'slow', 'endless', 'cut', 'busy', 'simple'];
 const WORDS_BEFORE_THE_CUT = 3;
 
-export interface ReceivedRequest {
+interface ReceivedRequest {
   path: string;
   body: JsonRecord;
   /** Whether the caller ended the connection before the answer was whole. */

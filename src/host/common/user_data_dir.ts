@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 
 /** Where the desktop keeps the windows' storage, and where earlier versions kept it. */
-export interface ProfileResolution {
+interface ProfileResolution {
   userDataDir: string;
   isSit: boolean;
   /** The user named the folder on the command line. */

@@ -11,7 +11,7 @@ import { createKeychainCipher } from '../call/storage/keychain_cipher';
 import { DIRECT_TAB_PROXY } from '../domainservice/browser/browser_tab';
 import { BrowserControlServer } from '../openservice/control/browser_control_server';
 
-export interface BrowserServicesOptions {
+interface BrowserServicesOptions {
   platform: Platform;
   state: HostState;
   dataDir: string;

@@ -1,7 +1,7 @@
 import { Tabs, TabsList, TabsTrigger } from '../design/tabs';
 import { UnreadIndicator } from '../design/unread_indicator';
 
-export interface SegmentTabItem<Id extends string> {
+interface SegmentTabItem<Id extends string> {
   id: Id;
   label: string;
   /** Something behind the tab waits to be seen. */

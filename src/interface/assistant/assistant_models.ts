@@ -19,12 +19,12 @@ import type { PageStorage } from '../stores/page_storage';
 /** Where earlier versions kept the assistant's choice, and where it outlives its session. */
 const CHOICE_KEY = 'tessarin.assistant_model_choice';
 
-export interface AnsweringModel {
+interface AnsweringModel {
   providerName: string;
   modelId: string;
 }
 
-export interface ModelsSurroundings {
+interface ModelsSurroundings {
   providerNames: Pick<typeof capabilityBridgeStore, 'mergeProviderDisplayNames' | 'subscribe'>;
   choices: Pick<typeof modelChoiceStore, 'resolveModelChoice' | 'saveModelChoice'>;
   storage: PageStorage;
@@ -33,7 +33,7 @@ export interface ModelsSurroundings {
   loadProviders(): Promise<ProviderRecord[]>;
 }
 
-export interface TextModels {
+interface TextModels {
   /** None as long as they are not loaded. */
   settings: CategorySettings | null;
   error: string | null;

@@ -4,7 +4,7 @@ import type { createAssistantSession, listAssistantSessions } from '../data/sess
 import { toastError } from '../design/notify';
 import type { SessionChat } from '../session_chat/session_chat';
 
-export interface SessionsSurroundings {
+interface SessionsSurroundings {
   client: {
     listAssistantSessions: typeof listAssistantSessions;
     createAssistantSession: typeof createAssistantSession;

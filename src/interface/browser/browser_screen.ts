@@ -17,7 +17,7 @@ export interface ProxyDialog {
   readonly isOpening: boolean;
 }
 
-export interface BrowserScreenState {
+interface BrowserScreenState {
   /** The extensions stand in place of the page. */
   readonly isExtensionsOpen: boolean;
   /** Reopening a tab with another proxy closes the old one. */
@@ -25,7 +25,7 @@ export interface BrowserScreenState {
   readonly proxyDialog: ProxyDialog | null;
 }
 
-export interface BrowserScreenSurroundings {
+interface BrowserScreenSurroundings {
   browser: InAppBrowser;
   address: Pick<Location, 'hash'>;
   /** Where the user last worked. */

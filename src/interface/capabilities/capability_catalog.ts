@@ -14,7 +14,7 @@ import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { getCapabilityTexts } from './capability_texts';
 import { readSettingsForm, type SettingsFormSpec } from './settings_forms/settings_form_spec';
 
-export interface CapabilityCatalogState {
+interface CapabilityCatalogState {
   snapshot: CapabilitySnapshot | null;
   drivers: readonly ProviderDriverSpec[];
   providers: readonly ProviderRecord[];
@@ -29,7 +29,7 @@ export interface CapabilityCatalogState {
 
 type Cache = typeof spaceCatalogCache;
 
-export interface CapabilityCatalogSurroundings {
+interface CapabilityCatalogSurroundings {
   cache: Pick<
     Cache,
     | 'getCachedCapabilities'
@@ -182,8 +182,6 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     },
   };
 }
-
-export type CapabilityCatalog = ReturnType<typeof createCapabilityCatalog>;
 
 const activeSpaceId = computed(workspaceStore.state, (state) => state.activeSpaceId ?? LOCAL_SPACE_ID);
 

@@ -18,7 +18,7 @@ export const CAPABILITY_CATEGORIES = [
   { id: 'tools', label: 'capabilities.categories.tools' },
 ] as const satisfies readonly { id: string; label: MessageKey | BilingualText }[];
 
-export type CapabilityCategory = (typeof CAPABILITY_CATEGORIES)[number];
+type CapabilityCategory = (typeof CAPABILITY_CATEGORIES)[number];
 export type CapabilityCategoryId = CapabilityCategory['id'];
 
 /** The one that the address names, else the first. */

@@ -114,7 +114,7 @@ const chinese = {
   parameters: '参数 Schema',
 };
 
-export type CapabilityTexts = typeof chinese;
+type CapabilityTexts = typeof chinese;
 
 const english: CapabilityTexts = {
   subtitle: 'What this space’s agents can draw on',

@@ -4,7 +4,7 @@ import { getProviderQuota } from '../data/provider_operations';
 import { formatErrorMessage } from '../design/notify';
 import { failedQuotaResult, providerQuotaApplies } from '../providers/quota_texts';
 
-export interface QuotaState {
+interface QuotaState {
   quota: ProviderQuota | null;
   isLoading: boolean;
 }

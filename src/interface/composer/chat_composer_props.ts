@@ -6,7 +6,7 @@ import type { DraftEditor } from './draft/draft_editor';
 import type { Draft, DraftPart } from './draft/draft_parts';
 import type { QueueResumeContext, QueueScope } from './queue/queue_tray';
 
-export interface MemberInstance {
+interface MemberInstance {
   instanceId: string;
   ordinal: number;
 }

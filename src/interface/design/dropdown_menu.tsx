@@ -38,7 +38,7 @@ export function DropdownMenuTrigger({ child, children }: { child?: RenderTrigger
   );
 }
 
-export function DropdownMenuPortal({ children }: { children?: ReactNode }) {
+function DropdownMenuPortal({ children }: { children?: ReactNode }) {
   return (
     <span data-slot="dropdown-menu-portal" style={boxless}>
       <Kit.Portal>{children}</Kit.Portal>

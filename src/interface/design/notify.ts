@@ -1,7 +1,7 @@
 import { type ExternalToast, toast } from 'sonner';
 import { describeFailure, unknownFailure } from '../texts/failure_text';
 
-export interface ErrorToastOptions extends Omit<ExternalToast, 'id' | 'description'> {
+interface ErrorToastOptions extends Omit<ExternalToast, 'id' | 'description'> {
   description?: string;
 }
 

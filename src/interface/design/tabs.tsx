@@ -6,7 +6,7 @@ import type { TestIdProps } from './test_id';
 
 export { Activity as ActivityIcon, CircleCheck as CircleCheckIcon, Cpu as CpuIcon } from 'lucide-react';
 
-export const tabsListVariants = cva(
+const tabsListVariants = cva(
   `group/tabs-list inline-flex w-fit items-center justify-center text-muted-foreground
    group-data-[orientation=horizontal]/tabs:h-control-sm group-data-[orientation=vertical]/tabs:h-fit
    group-data-[orientation=vertical]/tabs:flex-col`,

@@ -14,7 +14,7 @@ interface TooltipProps {
   children?: ReactNode;
 }
 
-/** Brings its own timing: a `TooltipProvider` around it doesn't reach it. */
+/** Brings its own timing. */
 export function Tooltip({
   open,
   onOpenChange,
@@ -34,14 +34,6 @@ export function Tooltip({
           {children}
         </Kit.Root>
       </Kit.Provider>
-    </span>
-  );
-}
-
-export function TooltipProvider({ delayDuration = 0, ...rest }: ComponentProps<typeof Kit.Provider>) {
-  return (
-    <span data-slot="tooltip-provider" style={boxless}>
-      <Kit.Provider delayDuration={delayDuration} {...rest} />
     </span>
   );
 }

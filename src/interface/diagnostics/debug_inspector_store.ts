@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { loadTurnContext, resetTurnContext } from './turn_context_store';
 
-export interface DebugInspectorState {
+interface DebugInspectorState {
   open: boolean;
   target: string | null;
   label: string | null;

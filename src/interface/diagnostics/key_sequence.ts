@@ -1,7 +1,7 @@
 import { isEditableTarget } from '../design/editable_target';
 
 /** Switches debug mode, typed anywhere outside a text field. */
-export const DEBUG_KEY_SEQUENCE: readonly string[] = [
+const DEBUG_KEY_SEQUENCE: readonly string[] = [
   'ArrowRight',
   'ArrowLeft',
   'ArrowDown',
@@ -12,7 +12,7 @@ export const DEBUG_KEY_SEQUENCE: readonly string[] = [
   'ArrowUp',
 ];
 
-export function isPlainKeydown(event: KeyboardEvent): boolean {
+function isPlainKeydown(event: KeyboardEvent): boolean {
   return !(
     event.defaultPrevented ||
     event.isComposing ||

@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_recor
 import { finiteOrNull, textOrNull } from '../../shared/api/json_value';
 import { redactNamedValue, redactSecrets } from '../stores/secret_redaction';
 
-export interface TurnContextToolCall {
+interface TurnContextToolCall {
   id: string | null;
   name: string;
   argumentsJson: string;
@@ -17,13 +17,13 @@ export interface TurnContextMessage {
   toolCalls: TurnContextToolCall[];
 }
 
-export interface TurnContextToolSchema {
+interface TurnContextToolSchema {
   name: string;
   description: string;
   parametersJsonSchema: string;
 }
 
-export interface TurnContextOption {
+interface TurnContextOption {
   label: string;
   value: string;
 }
@@ -107,7 +107,7 @@ export function normalizeTurnContext(answer: unknown): TurnContextSnapshot | nul
   };
 }
 
-export interface TurnMessageGroups {
+interface TurnMessageGroups {
   instructions: TurnContextMessage[];
   conversation: TurnContextMessage[];
   toolResults: TurnContextMessage[];

@@ -8,7 +8,7 @@ import { normalizeTurnContext, type TurnContextSnapshot } from './turn_context';
 export type TurnContextReason =
   'desktop-bridge-absent' | 'ipc-contract-pending' | 'no-session' | 'no-capture';
 
-export interface TurnContextState {
+interface TurnContextState {
   status: 'idle' | 'loading' | 'ready' | 'empty' | 'unavailable' | 'error';
   /** Why there is no snapshot. */
   reason: TurnContextReason | null;

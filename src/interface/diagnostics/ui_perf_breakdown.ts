@@ -12,7 +12,7 @@ const startOf = (call: UiPerfBridgeCall) => call.startOffsetMs ?? 0;
 const endOf = (call: UiPerfBridgeCall) => call.endOffsetMs ?? startOf(call);
 
 /** How many times calls had to wait for earlier ones. */
-export function computeIpcWaterfallDepth(calls: readonly UiPerfBridgeCall[]): number {
+function computeIpcWaterfallDepth(calls: readonly UiPerfBridgeCall[]): number {
   let depth = 0;
   let runningEnd = Number.NEGATIVE_INFINITY;
   for (const call of calls.toSorted((left, right) => startOf(left) - startOf(right))) {

@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '../data/page';
 
-export type RecordBridgeCall = (method: string, values: readonly unknown[], call: () => unknown) => unknown;
+type RecordBridgeCall = (method: string, values: readonly unknown[], call: () => unknown) => unknown;
 
 const MARK = '__isUiPerfProxy';
 

@@ -17,7 +17,7 @@ export interface UiPerfBridgeCall {
   error: string | null;
 }
 
-export interface UiPerfLongTask {
+interface UiPerfLongTask {
   startOffsetMs: number;
   durationMs: number;
 }

@@ -7,8 +7,6 @@ import {
 
 const VERY_SLOW_MS = 600;
 
-export type UiPerfReport = ReturnType<typeof buildUiPerfReport>;
-
 interface UiPerfRecords {
   traces: readonly UiPerfInteractionTrace[];
   ipcLog: readonly UiPerfBridgeCall[];

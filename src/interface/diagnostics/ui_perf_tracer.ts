@@ -16,8 +16,8 @@ import {
 } from './ui_perf_summaries';
 
 /** An open trace without a call in flight ends this long after its last event. */
-export const UI_PERF_SEAL_QUIET_MS = 180;
-export const UI_PERF_TRACE_CAP_MS = 8000;
+const UI_PERF_SEAL_QUIET_MS = 180;
+const UI_PERF_TRACE_CAP_MS = 8000;
 
 /** Carries every key that the user presses in a web page, also those of a password. */
 const PAGE_INPUT_METHOD = 'sendInAppBrowserInput';

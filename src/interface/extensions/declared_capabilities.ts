@@ -46,7 +46,7 @@ export function readCapabilityList(record: JsonRecord, fields: readonly string[]
   return [];
 }
 
-export interface DeclaredCapabilities {
+interface DeclaredCapabilities {
   id: CapabilityKindId;
   entries: readonly unknown[];
 }
@@ -57,7 +57,7 @@ export const declaredCapabilities = (manifest: JsonRecord): DeclaredCapabilities
     ({ entries }) => entries.length > 0,
   );
 
-export interface CapabilityCount {
+interface CapabilityCount {
   id: CapabilityKindId;
   count: number;
 }

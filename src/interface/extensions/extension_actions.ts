@@ -19,7 +19,7 @@ import { getExtensionTexts } from './extension_texts';
 import { extensionsStore } from './extensions_store';
 import { isCorePackage } from './package_ids';
 
-export interface ExtensionActionsSurroundings {
+interface ExtensionActionsSurroundings {
   previewExtensionBundle(input: { source: string }): Promise<BundlePreview>;
   installExtensionBundle(input: BundleInstallInput): Promise<ExtensionOutcome>;
   removeExtensionBundle(input: { bundleId: string }): Promise<ExtensionOutcome>;
@@ -29,9 +29,9 @@ export interface ExtensionActionsSurroundings {
   reload(): Promise<string | null>;
 }
 
-export type ExtensionAction = 'install' | 'install-source' | 'remove' | 'select';
+type ExtensionAction = 'install' | 'install-source' | 'remove' | 'select';
 
-export interface ExtensionActionsState {
+interface ExtensionActionsState {
   /** What runs; everything else has to wait. */
   running: { action: ExtensionAction; subject: string } | null;
   /** How the last action ended, where that needs words. */
@@ -139,8 +139,6 @@ function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
     },
   };
 }
-
-export type ExtensionActions = ReturnType<typeof createExtensionActions>;
 
 export const extensionActions = createExtensionActions({
   previewExtensionBundle,

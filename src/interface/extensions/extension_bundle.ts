@@ -99,7 +99,7 @@ export function bundleFromInstalled(extension: InstalledExtension): ExtensionBun
   };
 }
 
-export interface ExtensionDisplay {
+interface ExtensionDisplay {
   name: string;
   description: string;
   /** The version, else the author. */

@@ -12,7 +12,7 @@ import {
 import { packageKey, sameCoordinate } from './package_ids';
 
 /** The catalogue and the installed extensions of a space. */
-export interface ExtensionLists {
+interface ExtensionLists {
   bundles: readonly ExtensionBundle[];
   installed: readonly InstalledExtension[];
 }
@@ -42,7 +42,7 @@ export interface ExtensionSidebarRow {
   item: ExtensionBundle;
 }
 
-export interface ExtensionSidebarGroups {
+interface ExtensionSidebarGroups {
   external: ExtensionSidebarRow[];
   /** Part of the daemon itself. */
   builtin: ExtensionSidebarRow[];

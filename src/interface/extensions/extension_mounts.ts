@@ -6,10 +6,10 @@ import { getSkillDetail } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
 import { collectRuntimeMounts, type ExtensionRuntimeMount } from './capability_summary';
 
-export type SkillBodyState =
+type SkillBodyState =
   { phase: 'loading' } | { phase: 'ready'; content: string } | { phase: 'error'; error: string };
 
-export interface ExtensionMountsState {
+interface ExtensionMountsState {
   mounts: readonly ExtensionRuntimeMount[];
   isLoading: boolean;
   error: string | null;
@@ -17,7 +17,7 @@ export interface ExtensionMountsState {
   skillBodies: Readonly<Record<string, SkillBodyState | undefined>>;
 }
 
-export interface ExtensionMountsClient {
+interface ExtensionMountsClient {
   getSpaceCapabilities(input: { spaceId: string }): Promise<SpaceCapabilitiesAnswer>;
   getSkillDetail(skillId: string, spaceId: string): Promise<SkillDetail>;
 }

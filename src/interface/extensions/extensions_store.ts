@@ -6,7 +6,7 @@ import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { readBundles } from './extension_bundle';
 
-export interface ExtensionsState {
+interface ExtensionsState {
   searchQuery: string;
   /** Package id or coordinate of the extension on show; without one the catalogue shows. */
   selectedBundleId: string | null;
@@ -17,7 +17,7 @@ export interface ExtensionsState {
   bundlesError: string | null;
 }
 
-export interface ExtensionsSurroundings {
+interface ExtensionsSurroundings {
   cache: {
     getCachedExtensions(spaceId: string): SpaceExtensions | null;
     setCachedExtensions(spaceId: string, lists: SpaceExtensions): void;
@@ -148,8 +148,6 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
     },
   };
 }
-
-export type ExtensionsStore = ReturnType<typeof createExtensionsStore>;
 
 export const extensionsStore = createExtensionsStore({
   cache: spaceCatalogCache,

@@ -67,7 +67,7 @@ const answer = `登录页的加载时间主要花在两处：
 我把读取移到了首屏之后，并给字体加了预加载。改动如下：
 
 \`\`\`ts
-export async function restoreSession(): Promise<Session | null> {
+async function restoreSession(): Promise<Session | null> {
   await firstPaint();
   return readCache('session');
 }

@@ -30,7 +30,7 @@ Object.assign(
 );
 
 /** The board with its dialog; cards can be renamed and moved, groups created. */
-export function SampleBoard({ teams: firstTeams = sampleTeams, ...rest }: Partial<OverviewBoardProps>) {
+function SampleBoard({ teams: firstTeams = sampleTeams, ...rest }: Partial<OverviewBoardProps>) {
   const [teams, setTeams] = useState(firstTeams);
   const [renamed, setRenamed] = useState<{ id: string; title: string } | null>(null);
   const [isCreating, setCreating] = useState(false);

@@ -1,7 +1,7 @@
 import type { MessagePart } from './records/chat_message';
 
 /** In Chinese, as the daemon writes them. */
-export type MailKind = '回信' | '请求邮件' | '通知';
+type MailKind = '回信' | '请求邮件' | '通知';
 
 /** A mail between agents, as it stands in a user's message. */
 export interface AgentMailBlock {

@@ -115,7 +115,7 @@ export function truncateValue(value: unknown, maxLength = 60): string {
   return text.length > maxLength ? `${limitText(text, maxLength)}…` : text;
 }
 
-export function shortenUuid(text: string): string {
+function shortenUuid(text: string): string {
   const trimmed = text.trim();
   return isUuid(trimmed) ? `${trimmed.slice(0, 8)}…${trimmed.slice(-4)}` : trimmed;
 }

@@ -11,7 +11,7 @@ import { ModelMenuList } from './model_menu_list';
 import { useModelTexts } from './model_texts';
 import { ProviderBrandIcon } from './provider_brand_icon';
 
-export interface ComposerModelSelectProps extends ModelMenuInputs {
+interface ComposerModelSelectProps extends ModelMenuInputs {
   showModelIcon?: boolean;
   className?: string;
   onSelectModel(choice: ModelChoiceCommand): void;

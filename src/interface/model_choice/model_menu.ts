@@ -206,5 +206,3 @@ export function searchModelMenu(menu: ModelMenu, search: string) {
     direct: find(menu.direct),
   };
 }
-
-export type FoundModels = ReturnType<typeof searchModelMenu>;

@@ -13,13 +13,13 @@ export interface ModelRecord {
   [member: string]: unknown;
 }
 
-export interface ServiceTier {
+interface ServiceTier {
   id: string;
   name?: string;
   description?: string;
 }
 
-export interface ModelOption {
+interface ModelOption {
   id: string;
   label: string;
   category?: string;
@@ -112,10 +112,6 @@ export const directModelKey = (
   modelId: string | null | undefined,
   wireProtocol: string | null | undefined,
 ): string => `direct:${JSON.stringify([providerInstanceId ?? null, modelId ?? null, wireProtocol ?? null])}`;
-
-/** For the eye. */
-export const providerModelKey = (providerInstanceId: string, modelId: string): string =>
-  `${providerInstanceId}/${modelId}`;
 
 /** How many of the meter's four bars are lit. */
 export function countEffortBars(effort: string, levels: readonly string[] = []): number {

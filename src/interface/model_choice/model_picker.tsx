@@ -32,7 +32,7 @@ import { classifyModelCategory } from './provider_brands';
 import { ProviderCategoryIcon } from './provider_icon';
 import { ReasoningEffortMeter } from './reasoning_effort_meter';
 
-export interface ModelPickerProps {
+interface ModelPickerProps {
   options: readonly ModelPickerOption[];
   /** The ids of what is selected. */
   value?: readonly string[];

@@ -2,7 +2,7 @@ import { DEFAULT_REASONING_EFFORTS, type ModelRecord, readEfforts } from './mode
 import { classifyModelCategory, type ModelFamily } from './provider_brands';
 
 /** Test ids of a row's parts, for screens that had lists of their own before. */
-export interface PickerTestIds {
+interface PickerTestIds {
   item?: string;
   defaultPrimary?: string;
   context?: string;
@@ -83,7 +83,7 @@ const searchTextOf = ({ displayName, label, id, provider, category, protocol, hi
     .join(' ')
     .toLowerCase();
 
-export interface PickerFilter {
+interface PickerFilter {
   entry: SidebarEntry;
   search: string;
   /** Only these ids, when given. */

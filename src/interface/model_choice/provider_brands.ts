@@ -1,4 +1,4 @@
-export const KNOWN_PROVIDER_BRANDS = [
+const KNOWN_PROVIDER_BRANDS = [
   'vudezi',
   'cliproxyapi',
   'newapi',

@@ -2,7 +2,7 @@ import type { ModelGroup } from '../../shared/api/category_settings';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 
 /** A model as one provider offers it. */
-export interface DirectModelEntry {
+interface DirectModelEntry {
   providerInstanceId: string;
   modelId: string;
   displayName: string;

@@ -72,7 +72,7 @@ export function listCandidates(
   );
 }
 
-export interface ModelTraits {
+interface ModelTraits {
   reasoning?: boolean;
   efforts: string[];
   serviceTiers: ModelServiceTier[];

@@ -205,5 +205,3 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     },
   };
 }
-
-export type CategoryStore = ReturnType<typeof createCategoryStore>;

@@ -13,7 +13,7 @@ export function setProviderDriverCatalog(drivers: readonly ProviderDriverSpec[])
   providerDriverCatalog.splice(0, Number.POSITIVE_INFINITY, ...drivers);
 }
 
-export interface PresetModel {
+interface PresetModel {
   id: string;
   protocol: string;
   category?: string;

@@ -13,7 +13,7 @@ import { listVoicesForModel } from './tts_voices';
 export const nameGroup = ({ name, members: [primary] }: EditableModelGroup): string =>
   name.trim() || (primary ? nameModel(primary) : '');
 
-export interface DirectOption extends ModelPickerOption {
+interface DirectOption extends ModelPickerOption {
   identity: ModelIdentity;
 }
 
@@ -110,7 +110,7 @@ export function listDefaultOptions(
   return { groups, direct: [...direct.values()] };
 }
 
-export interface CandidateOption extends ModelPickerOption {
+interface CandidateOption extends ModelPickerOption {
   model: CatalogEntry;
 }
 

@@ -5,14 +5,14 @@ import { inferModelWireProtocol } from './wire_protocol';
 const WORKFLOW_PROTOCOL = 'runninghub';
 
 /** A model that is a workflow of an outside service. */
-export interface WorkflowEntry {
+interface WorkflowEntry {
   modelId: string;
   displayName: string;
   workflowId: string;
   parameterMappings: readonly { param: string; nodeId: string; fieldName: string }[];
 }
 
-export interface ModelObjectsInput {
+interface ModelObjectsInput {
   selectedIds: readonly string[];
   existingObjects: readonly ProviderModelObject[];
   providerProtocols: readonly string[];

@@ -70,7 +70,7 @@ function UnresolvedGroups({ entries }: { entries: readonly ModelGroup[] }) {
   );
 }
 
-export interface SpaceModelsCardProps {
+interface SpaceModelsCardProps {
   initialCategory?: ModelCategory;
   /** Those that the card offers; all by default. */
   visibleCategories?: readonly ModelCategory[];

@@ -108,7 +108,7 @@ export function listVoicesForModel(modelId: string, declared: CatalogModel['voic
   }));
 }
 
-export type VoiceInputMode = 'voice_id' | 'preset';
+type VoiceInputMode = 'voice_id' | 'preset';
 
 /** ElevenLabs takes ids of voices that only the account's owner knows. */
 export const resolveVoiceInputMode = (wireProtocol?: string, officialProvider?: string): VoiceInputMode =>

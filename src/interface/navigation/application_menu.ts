@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 
 /** Where the menu opens, in the window's pixels. */
-export interface MenuPlace {
+interface MenuPlace {
   left: number;
   top: number;
 }

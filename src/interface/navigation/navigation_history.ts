@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 
-export interface NavigationAvailability {
+interface NavigationAvailability {
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
   /** Where nothing tells how far the history reaches, both ways stay open. */
@@ -8,7 +8,7 @@ export interface NavigationAvailability {
 }
 
 /** What of the window the history needs. */
-export interface HistoryPage extends Pick<EventTarget, 'addEventListener'> {
+interface HistoryPage extends Pick<EventTarget, 'addEventListener'> {
   readonly history: Pick<History, 'back' | 'forward'>;
   readonly navigation?: Pick<EventTarget, 'addEventListener'> & {
     readonly canGoBack: boolean;

@@ -1,7 +1,7 @@
 import { Blocks, Bot, Brain, Globe, type LucideIcon, Server, Settings, Zap } from 'lucide-react';
 import type { MessageKey } from '../texts/message_keys';
 
-export interface RouteDefinition {
+interface RouteDefinition {
   readonly id: string;
   readonly titleKey: MessageKey;
   readonly icon: LucideIcon;

@@ -10,7 +10,7 @@ import { ManualModelForm } from './manual_model_form';
 import { ProviderModelDiscovery } from './provider_model_discovery';
 import { useProvidersTexts } from './providers_texts';
 
-export interface ManualModelEntryProps {
+interface ManualModelEntryProps {
   /** As stored; none while it isn't. */
   provider: ProviderRecord | null;
   /** As they are being edited. */

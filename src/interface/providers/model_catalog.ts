@@ -60,7 +60,7 @@ export function mergeDiscoveredModels(
   return catalogOf([...merged.values()]);
 }
 
-export interface ManualModel {
+interface ManualModel {
   modelId: string;
   category: ModelCategory;
   protocol: string;

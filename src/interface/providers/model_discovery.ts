@@ -10,13 +10,13 @@ import { formatErrorMessage } from '../design/notify';
 import { mergeDiscoveredModels, type ProviderCatalogClient, saveProviderCatalog } from './model_catalog';
 import { getProvidersTexts } from './providers_texts';
 
-export interface ModelDiscoveryState {
+interface ModelDiscoveryState {
   phase: 'discovering' | 'saving' | null;
   errorText: string;
   noticeText: string;
 }
 
-export interface ModelDiscoverySurroundings extends ProviderCatalogClient {
+interface ModelDiscoverySurroundings extends ProviderCatalogClient {
   testProviderConnection(input: ProviderTestInput): Promise<ProviderTestResult>;
   announceProviderModels(providerName: string): void;
   /** As it is being edited at this moment. */

@@ -20,7 +20,7 @@ import {
 import { useProvidersTexts } from './providers_texts';
 import { QuotaPill } from './quota_pill';
 
-export interface ProviderAccountsPanelProps extends PingState {
+interface ProviderAccountsPanelProps extends PingState {
   providerName: string;
   driverKey?: string;
   supportsQuota: boolean;

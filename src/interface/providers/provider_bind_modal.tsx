@@ -8,7 +8,7 @@ import { getProviderPresetCatalog, type ProviderPreset, toProviderDriverPresets 
 import { useProvidersTexts } from './providers_texts';
 import { useLeaveQuestion } from './unsaved_changes';
 
-export interface ProviderBindModalProps {
+interface ProviderBindModalProps {
   open: boolean;
   onOpenChange: (isOpen: boolean) => void;
   /** Those of the window by default. */

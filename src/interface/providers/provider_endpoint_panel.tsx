@@ -5,7 +5,7 @@ import { useMessages } from '../texts/message_formatter';
 import { PingResult, type PingState } from './ping_result';
 import { useProvidersTexts } from './providers_texts';
 
-export interface ProviderEndpointPanelProps extends PingState {
+interface ProviderEndpointPanelProps extends PingState {
   endpoint: string;
   onEndpointChange: (endpoint: string) => void;
   proxy: string;

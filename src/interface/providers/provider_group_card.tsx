@@ -12,7 +12,7 @@ import { useProvidersTexts } from './providers_texts';
 import { QuotaPill } from './quota_pill';
 import { describeAccountCount, lacksCredential, providerQuotaApplies } from './quota_texts';
 
-export interface ProviderGroupCardProps {
+interface ProviderGroupCardProps {
   provider: ProviderRecord;
   drivers?: readonly ProviderDriverSpec[];
   quota?: ProviderQuota | null;

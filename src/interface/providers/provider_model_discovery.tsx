@@ -13,7 +13,7 @@ import { createModelDiscovery } from './model_discovery';
 import { typedKeyOf } from './provider_accounts';
 import { useProvidersTexts } from './providers_texts';
 
-export interface ProviderModelDiscoveryProps {
+interface ProviderModelDiscoveryProps {
   /** With address, proxy and protocols as they are being edited. */
   provider: ProviderRecord;
   apiKey: string;

@@ -63,7 +63,7 @@ export const getProviderPresetCatalog = (): ProviderPreset[] =>
   toProviderDriverPresets(providerDriverCatalog);
 
 export const PROVIDER_GROUPS = ['plugin', 'vendor', 'local'] as const;
-export type ProviderGroup = (typeof PROVIDER_GROUPS)[number];
+type ProviderGroup = (typeof PROVIDER_GROUPS)[number];
 
 const CORE_PACKAGE = '@tessarin.core';
 const LOCAL_PROVIDER_IDS = ['cliproxyapi', 'cpa', 'ollama', 'custom'];
@@ -99,7 +99,7 @@ export function providerGroupCategory(preset: GroupedPreset): ProviderGroup {
   return VENDOR_PROVIDER_IDS.includes(id) ? 'vendor' : 'plugin';
 }
 
-export interface DriverModelOption {
+interface DriverModelOption {
   id: string;
   protocol: string;
   displayName: string;

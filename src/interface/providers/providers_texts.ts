@@ -145,7 +145,7 @@ const chinese = {
   providerSaved: (name: string) => `供应商 ${name} 配置已更新`,
 };
 
-export type ProvidersTexts = Readonly<typeof chinese>;
+type ProvidersTexts = Readonly<typeof chinese>;
 
 const english: ProvidersTexts = {
   customDriver: 'Custom',

@@ -3,7 +3,7 @@ import { isNonBlankText } from '../../shared/api/json_value';
 import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
 
-export interface ToolServerDescription {
+interface ToolServerDescription {
   id: string;
   serverName: string;
   command: string;

@@ -7,19 +7,19 @@ import type {
 } from '../../shared/api/provider_records';
 import { inLocale } from '../texts/bilingual_text';
 
-export interface ParameterMapping {
+interface ParameterMapping {
   param: string;
   nodeId: string;
   fieldName: string;
 }
 
 /** How the requests to a model reach the workflow behind it. */
-export interface WorkflowMapping {
+interface WorkflowMapping {
   workflowId: string;
   parameterMappings: ParameterMapping[];
 }
 
-export interface WorkflowMappingWrite {
+interface WorkflowMappingWrite {
   modelId: string;
   /** Needed when the model is listed with several. */
   protocol?: string;
@@ -27,7 +27,7 @@ export interface WorkflowMappingWrite {
   config: unknown;
 }
 
-export interface SavedMapping {
+interface SavedMapping {
   modelId: string;
   protocol: string;
   config: WorkflowMapping;
@@ -152,7 +152,7 @@ const workflowMappingsEqual = (stored: unknown, saved: readonly ParameterMapping
     );
   });
 
-export interface MappingSaveOptions {
+interface MappingSaveOptions {
   loadProviders(): Promise<ProviderRecord[]>;
   saveProvider(input: ProviderSaveInput): Promise<ProviderSaveResult>;
   presetModels?: readonly ProviderModelObject[];

@@ -1,9 +1,9 @@
-export const PROJECT_SCHEMES = ['image', 'video', 'audio', 'file'] as const;
-export type ProjectScheme = (typeof PROJECT_SCHEMES)[number];
+const PROJECT_SCHEMES = ['image', 'video', 'audio', 'file'] as const;
+type ProjectScheme = (typeof PROJECT_SCHEMES)[number];
 
 const UNSUPPORTED_SCHEMES = ['memory', 'skill', 'context', 'browser', 'agent', 'shell'] as const;
 
-export type RejectionReason =
+type RejectionReason =
   | 'empty'
   | 'unknown-scheme'
   | 'javascript'

@@ -37,7 +37,7 @@ export interface CachedResource {
 
 export type ResourceScope = Pick<ProjectResourceRequest, 'sessionId' | 'turnId' | 'spaceId'>;
 
-export interface TaskArtifactInput {
+interface TaskArtifactInput {
   execId: string;
   index: number;
   filename: string;
@@ -47,7 +47,7 @@ export interface TaskArtifactInput {
   endpoint?: string | null;
 }
 
-export class ResourceError extends Failure {
+class ResourceError extends Failure {
   override name = 'ResourceError';
 
   constructor(
@@ -62,7 +62,7 @@ type ReadResult =
   | { ok: true; mime: string; etag?: string; bytes: BlobPart }
   | { ok: false; errorCode: string; message: string };
 
-export interface ResourceClient {
+interface ResourceClient {
   readProjectResource(request: ProjectResourceRequest): Promise<ReadResult>;
   readAttachment(request: { attachmentId: string; sessionId?: string | null }): Promise<ReadResult>;
   getWindowConfig(): Promise<Pick<WindowConfig, 'daemonUrl'> | null>;
@@ -121,7 +121,7 @@ const isServedBy = ({ resource }: Entry, daemonUrl: string) =>
 const isImage = ({ mime, path }: CachedResource) =>
   [mime, resolveMimeType(path)].some((type) => type.toLowerCase().startsWith('image/'));
 
-export function guessMimeFromName(filename: string, declaredType?: string | null): string {
+function guessMimeFromName(filename: string, declaredType?: string | null): string {
   if (declaredType && declaredType !== 'application/octet-stream') return declaredType;
   return resolveMimeType(filename);
 }

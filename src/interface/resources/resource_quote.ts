@@ -20,7 +20,7 @@ export interface QuoteContext {
 }
 
 /** The path within its project; empty for an address of another kind. */
-export function relativeResourcePath(path?: string | null): string {
+function relativeResourcePath(path?: string | null): string {
   const trimmed = path?.trim() ?? '';
   return /^[a-z][a-z0-9+.-]*:\/\//i.test(trimmed) ? '' : trimmed.replace(/^\.\//, '');
 }

@@ -2,7 +2,7 @@ import { createContext, useContext, useMemo } from 'react';
 import type { ResourceQuote } from './resource_quote';
 
 /** Takes what the user quotes into the composer of the screen. */
-export interface MessageQuoteScope {
+interface MessageQuoteScope {
   quoteResource(resource: ResourceQuote): void;
 }
 

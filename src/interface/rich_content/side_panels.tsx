@@ -11,7 +11,7 @@ const PluginTabDrawer = fetchedPart(() => import('./renderers/plugin_tab_drawer'
 const ExecutionTaskSidebar = fetchedPart(() => import('./executions/execution_task_sidebar'));
 
 /** A file, an address or a text that someone wants to see beside the page. */
-export interface PreviewRequest {
+interface PreviewRequest {
   path?: string;
   title?: string;
   text?: string;

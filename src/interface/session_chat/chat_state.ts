@@ -2,7 +2,7 @@ import { atom, computed } from 'nanostores';
 import type { ChatMessage } from '../messages/records/chat_message';
 
 /** The turn that this window has started and whose stream it follows. */
-export interface OwnRequest {
+interface OwnRequest {
   requestId: string;
   /** Its stream fell silent or lost the daemon; it is over once the host says so. */
   isInterrupted: boolean;

@@ -28,7 +28,7 @@ import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_mess
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
 
-export interface OutgoingMessage {
+interface OutgoingMessage {
   sessionId: string;
   spaceId: string;
   text: string;

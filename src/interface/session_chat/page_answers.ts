@@ -5,7 +5,7 @@ import { pageEvents } from '../stores/page_events';
 /** Fired by the cards that an answer may hold, with the card's action. */
 const CARD_ACTION_EVENT = 'tessarin:openui-action';
 
-export interface AnsweredConversation {
+interface AnsweredConversation {
   hasSession(sessionId: string): boolean;
   /** The user has it before him, so that a card without a session must be one of its own. */
   isShown(): boolean;

@@ -13,7 +13,7 @@ import { type ChatTurnsOptions, createChatTurns } from './chat_turns';
 import { submissionOfMessage } from './messages/outgoing_message';
 import { createRelayedTurns } from './relayed_turns';
 
-export interface SessionChatOptions extends ChatTurnsOptions, HistorySource {
+interface SessionChatOptions extends ChatTurnsOptions, HistorySource {
   /** None for a chat whose session is yet to be found. */
   sessionId: string | null;
 }

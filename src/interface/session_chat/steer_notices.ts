@@ -9,7 +9,7 @@ import {
   steerEventText,
 } from '../stores/pending_steer_store';
 
-export interface SteeredSession {
+interface SteeredSession {
   sessionId: string;
   projectId: string;
 }

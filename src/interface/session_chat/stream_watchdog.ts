@@ -14,7 +14,7 @@ function isStreamWatchdogExpired(
   return stream !== null && stream.requestId !== '' && limit > 0 && now - stream.lastEventAtUnixMs >= limit;
 }
 
-export interface WatchdogOwner {
+interface WatchdogOwner {
   /** The turn waits for a tool or for the user's word: its stream is silent for a good reason. */
   isWaiting(requestId: string): boolean;
   onSilence(): void;

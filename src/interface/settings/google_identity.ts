@@ -13,7 +13,7 @@ export interface GoogleIdentityState {
   isMissing: boolean;
 }
 
-export interface GoogleIdentitySurroundings {
+interface GoogleIdentitySurroundings {
   getGoogleIdentityStatus(): Promise<GoogleIdentityEvent>;
   startGoogleIdentityLogin(): Promise<unknown>;
   logoutGoogleIdentity(): Promise<unknown>;

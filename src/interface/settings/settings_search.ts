@@ -181,7 +181,7 @@ const SEARCH_WORDS: Record<
   },
 };
 
-export interface SettingsNames {
+interface SettingsNames {
   nickname: string;
   assistantName: string;
 }

@@ -1,7 +1,7 @@
 import { SETTINGS_SECTIONS, type SettingsSectionId } from './settings_sections';
 
 /** Who asks for a section: the page's caller, the address, or another screen while the page is open. */
-export type TabRequestSource = 'caller' | 'address' | 'event';
+type TabRequestSource = 'caller' | 'address' | 'event';
 
 export interface TabRequestOutcome {
   /** The section to show; without one the shown section stays. */

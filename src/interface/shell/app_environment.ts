@@ -3,7 +3,7 @@ import type { AppUpdateClientInfo } from '../../shared/api/app_update_records';
 import { getAppUpdateClientInfo } from '../data/app_update_operations';
 import { getWindowConfig } from '../data/window_operations';
 
-export interface EnvironmentClass {
+interface EnvironmentClass {
   env: 'sit' | 'prod';
   isSit: boolean;
   isProd: boolean;
@@ -15,7 +15,7 @@ export interface AppEnvironment extends EnvironmentClass {
 }
 
 /** A known name decides; otherwise the version does. */
-export function classifyAppEnvironment(name = '', version = ''): EnvironmentClass {
+function classifyAppEnvironment(name = '', version = ''): EnvironmentClass {
   const [knownName, versionText] = [name, version].map((text) => text.trim().toLowerCase());
   const isNamed = ['sit', 'dev', 'prod'].includes(knownName ?? '');
   const source = (isNamed ? knownName : versionText) ?? '';
@@ -24,7 +24,7 @@ export function classifyAppEnvironment(name = '', version = ''): EnvironmentClas
   return { env: isSit ? 'sit' : 'prod', isSit, isProd: !isSit, isDev };
 }
 
-export interface AppEnvironmentSurroundings {
+interface AppEnvironmentSurroundings {
   build: { env?: string; version?: string };
   getWindowConfig(): Promise<{ appEnv?: string; appVersion?: string } | null>;
   getClientInfo(): Promise<Pick<AppUpdateClientInfo, 'version'>>;

@@ -38,7 +38,7 @@ export interface ScreenTable {
   fetched: Record<FetchedRouteId, PageLoader>;
 }
 
-export interface ExtensionList {
+interface ExtensionList {
   /** Stands beside the rail. */
   SideList: ComponentType<{ onOpen(): void }>;
   /** Makes the extensions screen open on its catalogue. */

@@ -5,16 +5,16 @@ import { getBrowserSessionStatus } from '../data/browser_operations';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { createLazyStore } from '../stores/lazy_store';
 
-export interface BrowserPresenceClient {
+interface BrowserPresenceClient {
   getBrowserSessionStatus(): Promise<BrowserSessionStatus | null>;
   onSessionChanged(callback: (status: BrowserSessionStatus) => void): () => void;
   readonly hasTabs: ReadableAtom<boolean>;
 }
 
 /** An agent drives a browser, tabs are open in the window's own, or neither. */
-export type BrowserPresence = 'running' | 'open' | 'none';
+type BrowserPresence = 'running' | 'open' | 'none';
 
-export function createBrowserPresence(client: BrowserPresenceClient): ReadableAtom<BrowserPresence> {
+function createBrowserPresence(client: BrowserPresenceClient): ReadableAtom<BrowserPresence> {
   const isRunning = createLazyStore(atom(false), () => {
     let isPushed = false;
     const stop = client.onSessionChanged((status) => {

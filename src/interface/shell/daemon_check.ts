@@ -3,7 +3,7 @@ import type { MobileCompanionStatus } from '../../shared/api/companion_records';
 import type { DaemonConnectionState, DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { failureDetails, hostFailures } from '../../shared/api/failure';
 
-export interface DaemonCheckSurroundings {
+interface DaemonCheckSurroundings {
   daemonStatus: ReadableAtom<DaemonStatusPayload | null>;
   refreshDaemonStatus(): Promise<unknown>;
   ensureDaemonStatus(): Promise<unknown>;

@@ -77,7 +77,7 @@ function Tile({ caption, value, testid }: TileProps) {
   );
 }
 
-export function DaemonCompanionPage() {
+function DaemonCompanionPage() {
   const formatMessage = useMessages();
   const status = useStore(daemonStatus);
   const [daemonCheck] = useState(() =>

@@ -4,7 +4,7 @@ import { isChildWindowRoute } from '../navigation/routes';
 
 const MOUNT_DELAY_MS = 250;
 
-export interface KeptPanes {
+interface KeptPanes {
   readonly assistant: boolean;
   readonly work: boolean;
 }

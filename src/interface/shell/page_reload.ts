@@ -4,7 +4,7 @@ const RETRY_MS = 400;
 const LONGEST_WAIT_MS = 5000;
 const STORAGE_KEY = 'tessarin.reloaded-for.';
 
-export interface PageReloadSurroundings {
+interface PageReloadSurroundings {
   /** Lives as long as the window. */
   storage: PageStorage;
   /** Names the running build; the next one may reload again. */

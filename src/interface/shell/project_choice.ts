@@ -5,7 +5,7 @@ import type { RouteParams } from '../navigation/route_hash';
 /** The first answer may fail, as the daemon is still busy with its start. */
 const RETRY_DELAYS_MS = [500, 1000, 2000];
 
-export interface ProjectChoiceSurroundings {
+interface ProjectChoiceSurroundings {
   currentParams: ReadableAtom<Readonly<RouteParams>>;
   listProjects(): Promise<Project[]>;
   /** Those of the space on show. */

@@ -3,12 +3,12 @@ import type { RoutedPageProps } from '../navigation/routes';
 import type { RoutedPage, ScreenTable } from './areas';
 import { createFetchedPage, type FetchedPage } from './fetched_page';
 
-export type ShownScreen = { readonly routeId: string } & (
+type ShownScreen = { readonly routeId: string } & (
   | FetchedPage<RoutedPageProps>
   | { readonly status: 'absent' }
 );
 
-export interface ScreenLoaderSurroundings {
+interface ScreenLoaderSurroundings {
   screens: Pick<ScreenTable, 'routed' | 'fetched'>;
   /** Called when a page's file is gone, as after an update. */
   onFileMissing(routeId: string): void;

@@ -2,7 +2,7 @@ import type { NavigationHistory } from '../navigation/navigation_history';
 import { buildRouteHash, parseRouteId } from '../navigation/route_hash';
 import type { Router } from '../navigation/router';
 
-export interface ShellNavigationSurroundings {
+interface ShellNavigationSurroundings {
   router: Router;
   history: Pick<NavigationHistory, 'canGoBack' | 'goBack' | 'onNavigationHistoryChange'>;
   page: Pick<Window, 'dispatchEvent'> & {

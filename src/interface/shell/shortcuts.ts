@@ -1,7 +1,7 @@
 import { isEditableTarget } from '../design/editable_target';
 import { isFullscreenRoute } from '../navigation/routes';
 
-export type ShortcutAction = 'stop-turn' | 'back' | 'forward';
+type ShortcutAction = 'stop-turn' | 'back' | 'forward';
 
 export interface ShortcutKey
   extends Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'defaultPrevented'> {

@@ -13,7 +13,7 @@ const MIME_OF_LANGUAGE: Readonly<JsonRecord> = {
   html: 'text/html',
 };
 
-export interface RequestContext {
+interface RequestContext {
   routeId: string;
   spaceId: string | null;
   activeProjectId: string | null;
@@ -67,7 +67,7 @@ const WAYS: Readonly<Record<EntityKind, BilingualText>> = {
   flow: OPEN_GROUP,
 };
 
-export interface SidePanelRequestSurroundings {
+interface SidePanelRequestSurroundings {
   panels: Pick<SidePanels, 'openTab' | 'openTask' | 'openPreview'>;
   events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
   getContext(): RequestContext;

@@ -1,7 +1,7 @@
 import { Fragment, type MouseEvent } from 'react';
 import { useShellTexts } from '../navigation/shell_texts';
 
-export interface BreadcrumbItem {
+interface BreadcrumbItem {
   label: string;
   onClick?: (event: MouseEvent) => void;
 }

@@ -13,7 +13,7 @@ function carriesFiles({ dataTransfer }: DragEvent): boolean {
   return dataTransfer.files.length > 0 || dataTransfer.types.some(isFileType);
 }
 
-export interface WindowGestures {
+interface WindowGestures {
   /** The title bar was double-clicked. */
   toggleMaximized(): void;
   /** Files were dropped where nothing takes them. */

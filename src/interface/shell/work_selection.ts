@@ -1,7 +1,7 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { RouteParams } from '../navigation/route_hash';
 
-export interface WorkSelectionSurroundings {
+interface WorkSelectionSurroundings {
   currentRouteId: ReadableAtom<string>;
   currentParams: ReadableAtom<Readonly<RouteParams>>;
   activeSpaceId: ReadableAtom<string | null>;

@@ -8,7 +8,7 @@ const seenKeyOf = (agentId: string, lane: AgentSessionLane, sessionId: string) =
   `${agentId}:${lane}:${sessionId}`;
 
 /** Agents that have said something since the user last looked. */
-export function createAgentUnreadStore(seenIds: SeenIdStore) {
+function createAgentUnreadStore(seenIds: SeenIdStore) {
   /** Each as the agent's id, a colon and the lane. */
   const unread = atom<ReadonlySet<string>>(new Set());
   const laneUnread = (agentId: string, lane: AgentSessionLane) => unread.get().has(`${agentId}:${lane}`);

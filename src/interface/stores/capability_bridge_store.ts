@@ -5,9 +5,9 @@ import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin.capability_bridge.v1';
-export const CAPABILITY_BRIDGE_EVENT = 'tessarin:capability-bridge-updated';
+const CAPABILITY_BRIDGE_EVENT = 'tessarin:capability-bridge-updated';
 
-export interface ProviderReadiness {
+interface ProviderReadiness {
   providerKey: string;
   displayName: string;
   enabled: boolean;
@@ -15,7 +15,7 @@ export interface ProviderReadiness {
   models: string[];
 }
 
-export interface CapabilityBridgeState {
+interface CapabilityBridgeState {
   providers: Record<string, ProviderReadiness>;
 }
 

@@ -9,7 +9,7 @@ const MAX_STORED_LENGTH = 65_536;
 const SAVE_PAUSE_MS = 500;
 
 /** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
-export interface ComposerDraft {
+interface ComposerDraft {
   text: string;
   draftParts: readonly unknown[];
   draftAttachments: readonly unknown[];
@@ -17,7 +17,7 @@ export interface ComposerDraft {
   updatedAt: number;
 }
 
-export type ComposerDraftInput = Pick<ComposerDraft, 'text'> &
+type ComposerDraftInput = Pick<ComposerDraft, 'text'> &
   Partial<Pick<ComposerDraft, 'draftParts' | 'draftAttachments'>>;
 
 type Key = string | null | undefined;

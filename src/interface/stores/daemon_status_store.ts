@@ -6,7 +6,7 @@ import { createLazyStore } from './lazy_store';
 
 const RETRY_PAUSE_MS = 1000;
 
-export interface DaemonStatusClient {
+interface DaemonStatusClient {
   getDaemonStatus(): Promise<DaemonStatusPayload | null>;
   retryConnection(): Promise<DaemonStatusPayload>;
   onDaemonStatusChanged(callback: (status: DaemonStatusPayload) => void): () => void;

@@ -6,7 +6,7 @@ const STORAGE_KEY = 'kyt.debug';
 /** Fired with the new flag at each change. */
 export const DEBUG_CHANGE_EVENT = 'kyt:debug-change';
 
-export function createDebugMode(storage: PageStorage, events: EventTarget) {
+function createDebugMode(storage: PageStorage, events: EventTarget) {
   const isDebugModeEnabled = () => ['1', 'true'].includes(storage.read(STORAGE_KEY) ?? '');
 
   function setDebugMode(enabled: boolean): void {

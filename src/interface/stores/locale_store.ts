@@ -5,7 +5,7 @@ import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin-locale';
 
-export interface LocaleSurroundings {
+interface LocaleSurroundings {
   storage: PageStorage;
   /** The language that the system prefers, as a language tag. */
   systemLanguage?: string;

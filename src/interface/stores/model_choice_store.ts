@@ -11,7 +11,7 @@ export type ModelChoice =
 /** A choice to save; `reset` forgets the stored one. */
 export type ModelChoiceCommand = ModelChoice | { kind: 'reset' };
 
-export interface ModelChoiceScope {
+interface ModelChoiceScope {
   sessionId?: string | null;
   projectId?: string | null;
 }

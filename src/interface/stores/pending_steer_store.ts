@@ -4,7 +4,7 @@ import { finiteOrNull } from '../../shared/api/json_value';
 import type { AgUiStreamEvent, QueueState } from '../../shared/api/sessions/types';
 
 /** What the user said into a running turn, as long as the agent hasn't taken it in. */
-export interface PendingSteer {
+interface PendingSteer {
   /** The daemon's id; until that is known, the same as `clientPendingId`. */
   steerId: string;
   clientPendingId?: string;
@@ -17,7 +17,7 @@ export interface PendingSteer {
 
 type Text = string | null | undefined;
 
-export interface PendingSteerInput {
+interface PendingSteerInput {
   sessionId: Text;
   content: Text;
   steerId?: Text;
@@ -27,7 +27,7 @@ export interface PendingSteerInput {
   createdAtUnixMs?: number | null;
 }
 
-export type SteerEvent = Partial<
+type SteerEvent = Partial<
   Pick<
     AgUiStreamEvent,
     | 'sessionId'

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 
-export interface BreadcrumbSegment {
+interface BreadcrumbSegment {
   label: string;
   onClick?: () => void;
 }
@@ -12,7 +12,7 @@ export interface RouteBreadcrumb {
 
 /** A title that a screen doesn't know yet may be missing; its segment is left out. */
 type SegmentInput = Omit<BreadcrumbSegment, 'label'> & { label?: string | null };
-export type RouteBreadcrumbInput =
+type RouteBreadcrumbInput =
   readonly SegmentInput[] | { onRootClick?: () => void; segments?: readonly SegmentInput[] };
 
 const EMPTY_BREADCRUMB: RouteBreadcrumb = Object.freeze({ segments: Object.freeze([]) });

@@ -36,7 +36,7 @@ const STORED_MAPS: readonly StoredMap[] = [
   { storageKey: 'tessarin:project-unread-seen:v1' },
 ];
 
-export interface SessionCleanupOptions {
+interface SessionCleanupOptions {
   now?: number;
   /** Nothing of these sessions is removed. */
   activeSessionIds?: readonly string[];

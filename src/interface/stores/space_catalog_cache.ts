@@ -25,7 +25,7 @@ export interface SpaceExtensions {
 }
 
 /** The lists of a space that several screens need. */
-export interface SpaceCatalog {
+interface SpaceCatalog {
   teams: Team[];
   experts: Record<string, Expert>;
   agents: Agent[];
@@ -37,7 +37,7 @@ export interface SpaceCatalog {
 
 type Kind = keyof SpaceCatalog;
 
-export interface SpaceCatalogEntry<Data> {
+interface SpaceCatalogEntry<Data> {
   data: Data;
   updatedAtUnixMs: number;
 }
@@ -46,7 +46,7 @@ type SpaceEntries = { readonly [K in Kind]?: SpaceCatalogEntry<SpaceCatalog[K]> 
 
 export type SpaceCatalogLoaders = { [K in Kind]: (spaceId: string) => Promise<SpaceCatalog[K]> };
 
-export interface SpaceCatalogSurroundings {
+interface SpaceCatalogSurroundings {
   loaders: SpaceCatalogLoaders;
   /** The renderers follow the capabilities that were stored last. */
   setRendererCatalog(renderers?: RendererSpec[]): void;

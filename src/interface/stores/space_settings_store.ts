@@ -9,7 +9,7 @@ import { onDaemonReconnected } from './daemon_status_store';
 import { warnInDebugMode } from './debug_mode';
 import { createLazyStore } from './lazy_store';
 
-export interface SpaceSettingsClient {
+interface SpaceSettingsClient {
   getSpaceSettings(): Promise<SpaceSettings>;
   updateSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
   onDaemonReconnected(hook: () => void): () => void;

@@ -3,13 +3,13 @@ import { createLazyStore } from './lazy_store';
 import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
-export const THEME_PREFERENCES = ['light', 'dark', 'system'] as const;
-export type ThemePreference = (typeof THEME_PREFERENCES)[number];
+const THEME_PREFERENCES = ['light', 'dark', 'system'] as const;
+type ThemePreference = (typeof THEME_PREFERENCES)[number];
 
 const STORAGE_KEY = 'kyt.theme';
 const CHANGE_EVENT = 'kyt:theme-change';
 
-export interface ThemeSurroundings {
+interface ThemeSurroundings {
   storage: PageStorage;
   events: EventTarget;
   /** The element that carries the theme's marks. */

@@ -22,7 +22,7 @@ export interface UsageSnapshot extends UsageWindow {
   updatedAtUnixMs: number;
 }
 
-export interface UsageClient {
+interface UsageClient {
   getUsageOverview(query: UsageQuery): Promise<UsageOverview>;
   getUsageTimeseries(query: UsageQuery): Promise<UsageTimeseries>;
   getUsageBreakdown(query: UsageQuery): Promise<UsageBreakdown>;

@@ -18,7 +18,7 @@ export const AVATARS = ['default', 'robot', 'sparkle', 'terminal', 'coffee'] as 
 export type Avatar = (typeof AVATARS)[number];
 
 /** The preferences as the screens see them: always complete. */
-export type KnownPreferences = Readonly<{ nickname: string; avatar: Avatar; assistantName: string }>;
+type KnownPreferences = Readonly<{ nickname: string; avatar: Avatar; assistantName: string }>;
 
 export interface UserPreferencesClient {
   /** An empty record when the host has none. */
@@ -41,7 +41,7 @@ function mergePreferences(
   };
 }
 
-export interface UserPreferencesSurroundings {
+interface UserPreferencesSurroundings {
   storage: PageStorage;
   events: EventTarget;
   assistantName: AssistantNameStore;

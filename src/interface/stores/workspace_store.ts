@@ -9,7 +9,7 @@ import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin.workspace.state.v1';
 /** Fired with the new state at each save. */
-export const WORKSPACE_EVENT = 'tessarin:workspace-changed';
+const WORKSPACE_EVENT = 'tessarin:workspace-changed';
 
 export const LOCAL_SPACE_ID = 'space_default';
 /** The name of a space that nobody has named: stored in Chinese, and shown in each screen's own language. */
@@ -19,7 +19,7 @@ const RESEARCH_SPACE = '研发创新空间';
 /** The one project that belongs to the research space without having been put there. */
 const RESEARCH_PROJECT = { id: 'proj_7c3a91e05fd2b648', name: 'morvel' };
 
-export interface WorkspaceState {
+interface WorkspaceState {
   /** A space's name, as are the members of `spaces`. */
   currentSpace: string;
   spaces: string[];
@@ -77,7 +77,7 @@ function normalizeState(stored: unknown): WorkspaceState {
   };
 }
 
-export interface WorkspaceSurroundings {
+interface WorkspaceSurroundings {
   storage: PageStorage;
   events: EventTarget;
   /** The space that the page's address asks for: it holds for this window only and is never stored. */

@@ -17,7 +17,7 @@ import { createModelCapacities } from './model_capacities';
 import { createPublisher, type Frames } from './publisher';
 import { createStreamFollower } from './stream_follower';
 
-export interface GroupSurroundings {
+interface GroupSurroundings {
   storage: PageStorage;
   steers: typeof pendingSteerStore;
   frames: Frames;

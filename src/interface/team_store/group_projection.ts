@@ -293,5 +293,3 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
     },
   };
 }
-
-export type GroupProjection = ReturnType<typeof createGroupProjection>;

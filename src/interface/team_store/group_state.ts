@@ -24,7 +24,7 @@ export const isBindingRunning = ({ status }: Pick<TeamSessionBinding, 'status'>)
 export type TurnStatus = 'running' | 'complete';
 
 /** What has been read of a session's history. */
-export interface SessionHistoryState {
+interface SessionHistoryState {
   status: TurnStatus;
   beforeCursor?: string;
   hasMore: boolean;
@@ -32,7 +32,7 @@ export interface SessionHistoryState {
   messages: Messages;
 }
 
-export interface OwnerPagination {
+interface OwnerPagination {
   sessionId?: string;
   hasMore: boolean;
   loadingEarlier: boolean;

@@ -336,5 +336,3 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
     },
   };
 }
-
-export type MessageSender = ReturnType<typeof createMessageSender>;

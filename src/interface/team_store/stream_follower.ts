@@ -331,5 +331,3 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
     },
   };
 }
-
-export type StreamFollower = ReturnType<typeof createStreamFollower>;

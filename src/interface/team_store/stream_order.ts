@@ -1,7 +1,7 @@
 import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
 
 /** `missing`: something before the event never came. */
-export type StreamPlace = 'next' | 'repeated' | 'missing';
+type StreamPlace = 'next' | 'repeated' | 'missing';
 
 /** Where the stream of a session's turn stands. */
 interface TurnPlace {

@@ -9,8 +9,6 @@ export interface MessageTree {
 /** Every text of the interface, by locale. zh-CN is the reference: en-US has the same keys and placeholders. */
 export const uiMessageCatalog = { 'zh-CN': zhCn, 'en-US': enUs } satisfies Record<string, MessageTree>;
 
-export const UI_MESSAGE_NAMESPACES = Object.keys(zhCn);
-
 /** Rewrites `{{name}}` as `{name}`; every branch without a placeholder stays the same object. */
 export function toIcuPlaceholders(text: string): string;
 export function toIcuPlaceholders(value: unknown): unknown;

@@ -4,7 +4,7 @@ import { oneForms } from './en_us/one_forms';
 import { type MessageTree, toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
 import type { MessageKey } from './message_keys';
 
-export type MessageValues = Readonly<Record<string, string | number>>;
+type MessageValues = Readonly<Record<string, string | number>>;
 
 const catalogs = new Map<string, MessageTree>();
 

@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord } from '../../shared/api/json_record';
 import { formatErrorMessage } from '../design/notify';
 
-export interface RecordListState<Item> {
+interface RecordListState<Item> {
   /** In the daemon's order; none before its first answer. */
   items: readonly Item[] | null;
   /** Why the last read failed. What was read before stays. */

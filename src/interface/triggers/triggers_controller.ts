@@ -33,7 +33,7 @@ export interface TriggersClient {
   listAssistantSessions(): Promise<AssistantSessionSummary[]>;
 }
 
-export interface TriggersSurroundings {
+interface TriggersSurroundings {
   client: TriggersClient;
   daemonStatus: ReadableAtom<DaemonStatusPayload | null>;
   notify: { success(message: string): unknown; error(message: string): unknown };

@@ -14,7 +14,7 @@ import { openWithSystem, revealWithSystem } from './system/system_shell';
 import { DriverViews } from './view/driver_views';
 import { DriverWindows } from './window/driver_windows';
 
-export interface DesktopOptions {
+interface DesktopOptions {
   /** An installed browser of the Chromium family. */
   browserPath: string;
   version: string;

@@ -19,7 +19,7 @@ import { findKeyStore } from './system/key_stores';
 import { KeychainSealer } from './system/keychain_sealer';
 import { notifyWithSystem } from './system/notification';
 
-export interface DriverAppOptions {
+interface DriverAppOptions {
   version: string;
   isPackaged: boolean;
   applicationPath: string;

@@ -9,7 +9,7 @@ const MEDIA_PERMISSIONS: Record<string, PermissionType> = { audio: 'audioCapture
 /** Without it a page could not fetch large byte arrays from the host. */
 const ALWAYS_GRANTED: PermissionType[] = ['loopbackNetwork', 'localNetworkAccess'];
 
-export interface DriverSessionOptions {
+interface DriverSessionOptions {
   getRoot(): Promise<CDPSession>;
   getCookies(url: string): Promise<Cookie[]>;
 }

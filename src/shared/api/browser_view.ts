@@ -75,7 +75,7 @@ export type BrowserViewNotice =
   /** A page waits for an answer; nothing once it no longer does. */
   | { kind: 'dialog'; dialog: BrowserViewDialog | null };
 
-export interface BrowserViewPointerInput {
+interface BrowserViewPointerInput {
   kind: 'pointer';
   action: 'move' | 'down' | 'up';
   x: number;

@@ -68,7 +68,7 @@ export interface ContextPreviewInput extends ActiveModelInput {
   draftRevision: number;
 }
 
-export interface ContextShare {
+interface ContextShare {
   count?: number;
   provenance?: string;
 }

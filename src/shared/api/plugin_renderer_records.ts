@@ -15,7 +15,7 @@ export interface PluginRendererAsset {
 }
 
 /** Where the renderer is shown. */
-export interface PluginRendererContext {
+interface PluginRendererContext {
   spaceId?: string | null;
   teamId?: string | null;
   sessionId?: string | null;

@@ -156,7 +156,7 @@ export interface ProviderQuotaInput {
   accountId?: string;
 }
 
-export interface QuotaWindow {
+interface QuotaWindow {
   remainingPercent?: number;
 }
 

@@ -31,7 +31,7 @@ interface CompactElement {
 }
 
 /** A page as an agent gets to see it after every action, within a few kilobytes. */
-export interface BrowserSessionState {
+interface BrowserSessionState {
   sessionId: string;
   tabId: string;
   proxyLabel: string;
@@ -51,7 +51,7 @@ export interface BrowserSessionState {
   elements: CompactElement[];
 }
 
-export interface SessionNavigateOptions extends PageReadyOptions {
+interface SessionNavigateOptions extends PageReadyOptions {
   tabId?: string;
   newTab?: boolean;
   proxy?: string;
@@ -59,7 +59,7 @@ export interface SessionNavigateOptions extends PageReadyOptions {
   presentToUser?: boolean;
 }
 
-export interface BrowserScreenshotResult {
+interface BrowserScreenshotResult {
   tabId: string;
   proxyLabel: string;
   path: string;
@@ -96,7 +96,7 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const notFound = (tabId: string) => new Error(`[BROWSER_TAB_NOT_FOUND] ${tabId}`);
 
 /** The text within so many bytes of UTF-8, without half a letter at its end. */
-export function clampUtf8(text: string, maximumBytes: number): string {
+function clampUtf8(text: string, maximumBytes: number): string {
   const bytes = Buffer.from(text);
   if (bytes.length <= maximumBytes) return text;
   return bytes
@@ -106,7 +106,7 @@ export function clampUtf8(text: string, maximumBytes: number): string {
 }
 
 /** The first elements whose JSON fits into the budget. */
-export function compactElements(elements: PageElementSummary[], maximum: number): CompactElement[] {
+function compactElements(elements: PageElementSummary[], maximum: number): CompactElement[] {
   const compact: CompactElement[] = [];
   let size = 0;
   for (const { ref, role, text, href } of elements.slice(0, maximum)) {

@@ -31,7 +31,7 @@ import { isPathStrictlyInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
 import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
 
-export interface BrowserExtensionServiceOptions {
+interface BrowserExtensionServiceOptions {
   dataDir: string;
   /** The extensions of the session that tabs without a proxy share. */
   directSession: ViewExtensionsPort;

@@ -39,7 +39,7 @@ export type ProxyPresetRequest = Omit<BrowserProxyPresetInput, 'scheme' | 'port'
   port: unknown;
 };
 
-export interface BrowserProxyServiceOptions {
+interface BrowserProxyServiceOptions {
   storage: BrowserProxyStorage;
   cipher: KeychainCipher;
   now?(): number;
@@ -50,7 +50,7 @@ const AUTH_RETRY_COOLDOWN_MS = 3000;
 /** Sends even the own computer's addresses through the proxy. */
 const EVERYTHING_THROUGH_PROXY = '<-loopback>';
 
-export function createDirectProxy(): ResolvedBrowserProxy {
+function createDirectProxy(): ResolvedBrowserProxy {
   return { info: { ...DIRECT_TAB_PROXY }, rules: undefined };
 }
 

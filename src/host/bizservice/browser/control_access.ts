@@ -6,7 +6,7 @@ import { readJsonRecord } from '../../common/json_file';
 import { replaceFileSync } from '../../common/replace_file';
 
 /** How a program on this computer finds the endpoint that drives the browser. */
-export interface BrowserRuntime {
+interface BrowserRuntime {
   host: string;
   port: number;
   pid: number;
@@ -31,7 +31,7 @@ export function removeBrowserRuntimeFile(runtimeDir: string): void {
   if (readJsonRecord(file)?.pid === process.pid) rmSync(file, { force: true });
 }
 
-export function verifyBrowserAuthorization(
+function verifyBrowserAuthorization(
   header: string | string[] | undefined,
   expectedToken: string | undefined,
 ): boolean {

@@ -29,7 +29,7 @@ import { pushToPage } from '../window/window_push';
 import type { BrowserExtensionService } from './browser_extension_service';
 import type { BrowserProxyService, ResolvedBrowserProxy } from './browser_proxy_service';
 
-export interface InAppBrowserOptions {
+interface InAppBrowserOptions {
   window: WindowPort;
   views: ViewsPort;
   proxies: BrowserProxyService;
@@ -38,7 +38,7 @@ export interface InAppBrowserOptions {
   openExternal(url: string): Promise<void>;
 }
 
-export interface OpenTabOptions {
+interface OpenTabOptions {
   url: string;
   activate?: boolean;
   /** Also shows the browser's area. */
@@ -61,7 +61,7 @@ export interface OpenTab extends TabPage {
   proxy: ResolvedBrowserProxy;
 }
 
-export const NEW_TAB_DEFAULT_URL = 'https://www.bing.com/';
+const NEW_TAB_DEFAULT_URL = 'https://www.bing.com/';
 
 function warn(message: string, error: unknown): void {
   console.warn(`[in-app-browser] ${message}`, redactProxyCredentials(messageOf(error)));

@@ -27,7 +27,7 @@ import type { KeychainCipher } from '../../call/storage/keychain_cipher';
 import { atomicWriteJson, readJsonForChange, readJsonRecord } from '../../common/json_file';
 import { requestTexts } from '../../common/texts/request_texts';
 
-export interface RelayExtensionExporterOptions {
+interface RelayExtensionExporterOptions {
   dataDir: string;
   cipher: KeychainCipher;
   /** The folder with the application's own files, the extension among them. */

@@ -3,7 +3,7 @@ import { browserTexts } from '../../common/texts/browser_texts';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
 
-export type CuaCursorAction = 'open' | 'move' | 'click' | 'type' | 'press' | 'scroll';
+type CuaCursorAction = 'open' | 'move' | 'click' | 'type' | 'press' | 'scroll';
 
 /** Where an agent acts in a tab, and what it does there. */
 export interface CuaCursorState {

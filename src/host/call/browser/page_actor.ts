@@ -42,7 +42,7 @@ export interface BrowserKeySpec {
 }
 
 /** Where an operation took place. */
-export interface ActionTarget extends ViewPoint {
+interface ActionTarget extends ViewPoint {
   label: string;
   ref?: string;
 }

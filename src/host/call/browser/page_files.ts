@@ -46,7 +46,7 @@ export interface BrowserDownloadResult {
   savedInWorkspace: true;
 }
 
-export interface CapturedPng {
+interface CapturedPng {
   png: Uint8Array;
   width: number;
   height: number;

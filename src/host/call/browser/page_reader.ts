@@ -23,7 +23,7 @@ export interface PageElementSummary {
   rect: PageRect;
 }
 
-export interface PageRect {
+interface PageRect {
   x: number;
   y: number;
   width: number;
@@ -38,7 +38,7 @@ export interface PageScroll {
   hasMoreBelow: boolean;
 }
 
-export interface PageSnapshot {
+interface PageSnapshot {
   url: string;
   title: string;
   readyState: string;
@@ -67,7 +67,7 @@ export interface BrowserQueryInput {
   limit?: number;
 }
 
-export interface QueryMatch {
+interface QueryMatch {
   tag: string;
   text: string;
   /** The top left corner and size of its box. */

@@ -38,7 +38,7 @@ export interface RelayExtensionValidation {
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 
-export function validateRelayExtensionDir(folder: string): RelayExtensionValidation {
+function validateRelayExtensionDir(folder: string): RelayExtensionValidation {
   const sourceDir = resolve(folder);
   const entry = lstatSync(sourceDir, { throwIfNoEntry: false });
   if (!entry) return { sourceDir, error: `Extension source directory does not exist: ${sourceDir}` };
@@ -167,7 +167,7 @@ function nameBeside(target: string, purpose: string): string {
   return join(dirname(target), `.${basename(target)}.${purpose}-${unique}`);
 }
 
-export interface RelayExportRequest {
+interface RelayExportRequest {
   sourceDir: string;
   targetDir: string;
   /** This folder belongs to the application, whatever it holds. */

@@ -9,7 +9,7 @@ export interface DaemonCommand {
   args: string[];
 }
 
-export interface DaemonSearchOptions {
+interface DaemonSearchOptions {
   cwd?: string;
   dataDir?: string;
   environment?: NodeJS.ProcessEnv;

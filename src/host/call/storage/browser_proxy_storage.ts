@@ -70,7 +70,7 @@ function sanitizeDocument({ presets: raw, defaultPresetId }: JsonRecord = {}): P
 }
 
 /** Nothing for an entry that no proxy can be made of. */
-export function sanitizeStoredPreset(raw: unknown): StoredProxyPreset | null {
+function sanitizeStoredPreset(raw: unknown): StoredProxyPreset | null {
   if (!isRecord(raw)) return null;
   const { id, name, host, port, username, passwordCiphertext, bypassRules } = raw;
   const scheme = typeof raw.scheme === 'string' ? findProxyScheme(raw.scheme) : undefined;

@@ -24,16 +24,16 @@ const trimmed = (value: unknown): string | undefined => (isNonBlankText(value) ?
 const textOf = (value: unknown): string | undefined => textOrNull(value) ?? undefined;
 const numberOf = (value: unknown): number | undefined => numberOrNull(value) ?? undefined;
 
-export function normalizeRelayState(value: unknown): BrowserRelayStatus['state'] {
+function normalizeRelayState(value: unknown): BrowserRelayStatus['state'] {
   return RELAY_STATES.find((state) => state === value) ?? 'offline';
 }
 
-export function normalizeBrowserKind(value: unknown): RelayBrowserKind {
+function normalizeBrowserKind(value: unknown): RelayBrowserKind {
   return BROWSER_KINDS.find((kind) => kind === value) ?? 'unknown';
 }
 
 /** Nothing for a browser that has no id. */
-export function normalizeConnectedBrowser(raw: unknown): RelayConnectedBrowser | undefined {
+function normalizeConnectedBrowser(raw: unknown): RelayConnectedBrowser | undefined {
   if (!isRecord(raw)) return undefined;
   const connectionId = trimmed(raw.connectionId);
   const browserId = trimmed(raw.browserId) ?? connectionId;
@@ -60,7 +60,7 @@ function readTabId(value: unknown): number | undefined {
 }
 
 /** Nothing for a tab that has no id. */
-export function normalizeAttachedTab(raw: unknown): RelayAttachedTab | undefined {
+function normalizeAttachedTab(raw: unknown): RelayAttachedTab | undefined {
   if (!isRecord(raw)) return undefined;
   const tabId = readTabId(raw.tabId);
   if (tabId === undefined) return undefined;

@@ -9,9 +9,7 @@ const isFiniteNumber = (value: unknown): value is number => Number.isFinite(valu
 const isList = (value: unknown): value is unknown[] => Array.isArray(value);
 
 /** The record that holds the status: one inside the event, also as JSON text, or the event itself. */
-export function extractRecordFields(
-  payload: unknown,
-): { envelope: JsonRecord; fields: JsonRecord } | undefined {
+function extractRecordFields(payload: unknown): { envelope: JsonRecord; fields: JsonRecord } | undefined {
   if (!isRecord(payload)) return undefined;
   const content = payload.payloadJson ?? payload.payload;
   const inner = isText(content) ? parseRecord(content) : content;

@@ -1,7 +1,7 @@
 import type { BrowserTab } from './browser_tab';
 import type { BrowserViewport } from './browser_viewport';
 
-export interface TabRemoval {
+interface TabRemoval {
   removed: boolean;
   /** The tab that the caller has to activate now. */
   nextActiveTabId: string | null;

@@ -17,7 +17,7 @@ const POLL_INTERVAL_MS = 100;
 const CONNECT_WAIT_MS = 4000;
 
 /** What the user reads when the link breaks, in one language. */
-export interface ConnectionLabels {
+interface ConnectionLabels {
   daemonReconnecting: string;
   daemonClosedUnexpectedly: string;
   daemonClosed: string;

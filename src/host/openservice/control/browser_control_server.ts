@@ -14,7 +14,7 @@ import type { InAppBrowserOrchestrator } from '../../bizservice/browser/in_app_b
 import { redactProxyCredentials } from '../../common/proxy_credentials';
 import { runControlRoute } from './control_routes';
 
-export interface BrowserControlOptions {
+interface BrowserControlOptions {
   dataDir: string;
   /** The browser of the primary window, while there is one. */
   getBrowser(): InAppBrowserOrchestrator | undefined;

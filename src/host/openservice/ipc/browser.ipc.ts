@@ -16,7 +16,7 @@ import { trimmedText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { IpcHostCapabilities } from './handler_ports';
 
-export interface BrowserIpcOptions {
+interface BrowserIpcOptions {
   gate: IpcGate;
   host: IpcHostCapabilities;
   proxyService: BrowserProxyService;

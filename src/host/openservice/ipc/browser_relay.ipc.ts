@@ -10,7 +10,7 @@ import { trimmedText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { IpcHostCapabilities } from './handler_ports';
 
-export interface BrowserRelayIpcOptions {
+interface BrowserRelayIpcOptions {
   gate: IpcGate;
   host: IpcHostCapabilities;
   relayExporter: RelayExtensionExporter;

@@ -18,7 +18,7 @@ const failureTexts = {
   stop: 'stopFailed',
 } as const satisfies Record<ChatFailure, string>;
 
-export interface AgentChatOptions {
+interface AgentChatOptions {
   agentId: string;
   sessionId: string;
   spaceId: string;

@@ -35,7 +35,7 @@ const FRESH_MS = 10_000;
 /** So many of an agent's reflections are read. */
 const SHOWN_REFLECTIONS = 3;
 
-export interface ConversationsSurroundings {
+interface ConversationsSurroundings {
   spaceId: string;
   client: { listSessions: typeof listSessions; createAgentSession: typeof createAgentSession };
   storage: PageStorage;
@@ -47,7 +47,7 @@ export interface ConversationsSurroundings {
 }
 
 /** Where the user is looking. */
-export interface ShownLane {
+interface ShownLane {
   agentId: string;
   lane: AgentSessionLane;
   /** False while another module of the agent shows. */

@@ -7,7 +7,7 @@ export interface AgentGrouping {
   ungroupedOrder: readonly string[];
 }
 
-export interface PlacedAgent {
+interface PlacedAgent {
   id: string;
   groupId: string | null;
 }

@@ -6,7 +6,7 @@ import type { AgentGrouping } from './agent_grouping';
 
 const ORDER_PREFIX = 'tessarin.space.agent-ungrouped-order.v1:';
 
-export interface AgentGroupStore {
+interface AgentGroupStore {
   getAgentGroups: typeof getAgentGroups;
   saveAgentGroups: typeof saveAgentGroups;
 }

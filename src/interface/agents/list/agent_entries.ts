@@ -36,7 +36,7 @@ export function appointmentsOf(agentId: string, teams: readonly Team[]): AgentAp
   );
 }
 
-export interface ListedAgents {
+interface ListedAgents {
   profiles: ProfileMap;
   grouping: AgentGrouping;
   teams: readonly Team[];

@@ -17,7 +17,7 @@ const PANEL = { panelId: 'agents-list', side: 'right', defaultWidth: 260, maxWid
 const UNGROUPED = 'ungrouped';
 const NEW_FOLDER = 'agent-new-folder';
 
-export interface AgentListPanelProps extends AgentListActions {
+interface AgentListPanelProps extends AgentListActions {
   agents: readonly AgentListEntry[];
   groups: readonly AgentGroup[];
   selectedId: string;

@@ -4,12 +4,12 @@ import type { listAgentMemories, saveAgentMemory } from '../../data/agent_operat
 import { formatErrorMessage } from '../../design/notify';
 import { describeMemory, type ShownMemory } from './memory_entries';
 
-export interface MemoriesClient {
+interface MemoriesClient {
   listAgentMemories: typeof listAgentMemories;
   saveAgentMemory: typeof saveAgentMemory;
 }
 
-export interface MemoriesState {
+interface MemoriesState {
   memories: readonly ShownMemory[];
   isLoading: boolean;
   isSaving: boolean;

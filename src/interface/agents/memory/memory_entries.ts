@@ -3,7 +3,7 @@ import { inLocale } from '../../texts/bilingual_text';
 
 export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
 
-export interface MemoryKeyStep {
+interface MemoryKeyStep {
   step: string;
   /** From 0 to 1. */
   contribution: number;
@@ -79,7 +79,7 @@ export function describeMemory(memory: AgentMemory): ShownMemory {
   };
 }
 
-export interface MemoryFilter {
+interface MemoryFilter {
   tier: AgentMemoryTier;
   /** None for all of them. */
   category: string | null;

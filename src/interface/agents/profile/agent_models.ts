@@ -5,7 +5,7 @@ import type { listProviders } from '../../data/provider_operations';
 import type { AgentsBanner } from '../agents_banner';
 import type { AgentModels } from './agent_model_options';
 
-export interface AgentModelsClient {
+interface AgentModelsClient {
   getCategoryModelCatalog: typeof getCategoryModelCatalog;
   getCategorySettings: typeof getCategorySettings;
   listProviders: typeof listProviders;

@@ -21,7 +21,7 @@ const TEAM_ACTIONS: readonly unknown[] = [
 export type SaveState = 'idle' | 'saving' | 'saved' | 'error';
 export type ProfileMap = ReadonlyMap<string, Agent>;
 
-export interface ProfilesSurroundings {
+interface ProfilesSurroundings {
   spaceId: string;
   client: {
     getAgent: typeof getAgent;
@@ -36,7 +36,7 @@ export interface ProfilesSurroundings {
   banner: AgentsBanner;
 }
 
-export interface ProfilesLoad {
+interface ProfilesLoad {
   /** There is a list to show, be it an old one. */
   isLoaded: boolean;
   isRefreshing: boolean;

@@ -3,7 +3,7 @@ import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_na
 import type { SettingsTexts } from './settings_texts';
 
 /** Something that an agent refers to, as far as anybody knows it. */
-export interface ShownReference {
+interface ShownReference {
   id: string;
   label: string;
   value: string;

@@ -28,7 +28,7 @@ export interface ChartInput {
   yStep: number;
 }
 
-export interface DrawnSeries {
+interface DrawnSeries {
   series: ChartSeries;
   points: PlacedPoint[];
   /** The outline of a line, or of all bars. */

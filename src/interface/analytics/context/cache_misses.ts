@@ -32,7 +32,7 @@ export interface CacheDiagnosticCard {
   toolNames: string[];
 }
 
-export interface CacheDiagnosis {
+interface CacheDiagnosis {
   cards: CacheDiagnosticCard[];
   trajectories: CacheTrajectory[];
 }

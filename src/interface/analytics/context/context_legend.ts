@@ -10,7 +10,7 @@ export interface LegendEntry {
   share: number;
 }
 
-export interface LegendGroup {
+interface LegendGroup {
   category: ContextCategory;
   /** Its one member's name; a group of several has that of its category. */
   label: string | null;
@@ -40,7 +40,7 @@ function groupContextLegend(entries: readonly LegendEntry[]): LegendGroup[] {
   });
 }
 
-export interface ContextLegend {
+interface ContextLegend {
   groups: LegendGroup[];
   /** Rounds of the conversation that hardly count by themselves. */
   minorRounds: LegendEntry[];

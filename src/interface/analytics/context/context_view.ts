@@ -23,7 +23,7 @@ const newestFirst = (left: RecentModelCall, right: RecentModelCall): number =>
 const shareOf = (part: number | null, whole: number | null): number | null =>
   part !== null && whole ? part / whole : null;
 
-export interface CacheFigures {
+interface CacheFigures {
   reportedRequests: number;
   runtimeRequests: number | null;
   read: number | null;
@@ -119,7 +119,7 @@ export interface ContextView {
   cache: CacheFigures;
 }
 
-export interface ContextViewInput {
+interface ContextViewInput {
   records: UsageRecords;
   chosenModelId: string | undefined;
   selectedSession: string | null;

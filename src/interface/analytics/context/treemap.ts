@@ -1,4 +1,4 @@
-export interface TreemapEntry {
+interface TreemapEntry {
   id: string;
   tokens: number;
 }

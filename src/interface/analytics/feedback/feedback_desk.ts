@@ -23,7 +23,7 @@ export interface FeedbackDeskState {
   resolvedIds: ReadonlySet<string>;
 }
 
-export interface FeedbackDeskSurroundings {
+interface FeedbackDeskSurroundings {
   resolveFeedback(input: { feedbackId: string; resolution: string }): Promise<unknown>;
   writeClipboardText(text: string): Promise<void>;
   onResolved(): void;

@@ -76,7 +76,7 @@ export function mergeFeedbackItems(feedbacks: readonly ToolFeedback[]): Feedback
   return [...new Set(known.values())].map(({ item }) => item);
 }
 
-export interface FeedbackFilter {
+interface FeedbackFilter {
   search: string;
   status: FeedbackStatus | 'all';
   toolName: string | null;

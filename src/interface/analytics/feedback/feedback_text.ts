@@ -15,7 +15,7 @@ export function extractErrorCodes(text: string): string[] {
 export const feedbackErrorCodes = ({ problem = '', suggestion = '' }): string[] =>
   extractErrorCodes(`${problem}\n${suggestion}`).slice(0, SHOWN_CODES);
 
-export interface NumberedItem {
+interface NumberedItem {
   /** Empty for text without a number of its own. */
   ordinal: string;
   text: string;

@@ -4,7 +4,7 @@ import type { ModelsTexts } from './models_texts';
 
 type Figures = ModelUsageRow | RecentModelCall;
 
-export interface CacheRateText {
+interface CacheRateText {
   text: string;
   title?: string;
   isAnomalous: boolean;

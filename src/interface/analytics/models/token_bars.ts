@@ -40,7 +40,7 @@ export function modelTokenLegend(ranking: readonly ModelUsageRow[], overviewToke
   });
 }
 
-export interface TokenBarsInput {
+interface TokenBarsInput {
   range: RangePreset;
   window: UsageWindow;
   now: number;
@@ -179,7 +179,7 @@ export function formatBucketSpan(
   return `${date} ${formats.formatClock(start)}–${formatEnd(formats, end, range)}`;
 }
 
-export interface AxisLabel {
+interface AxisLabel {
   /** The bar under whose middle it stands. */
   index: number;
   text: string;

@@ -2,7 +2,7 @@ import type { ModelUsageRow, UsageBreakdown } from '../../../shared/api/usage_re
 import type { AnalyticsTexts } from '../analytics_texts';
 import type { UsageFilterName } from './usage_cache';
 
-export interface FilterOption {
+interface FilterOption {
   value: string;
   label: string;
 }

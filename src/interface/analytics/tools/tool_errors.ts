@@ -11,7 +11,7 @@ const stdoutBlock = new RegExp(
 );
 const stderrBlock = new RegExp(`\\n?${escapePattern(STDERR_MARKER)}:[\\s\\S]*$`, 'i');
 
-export interface ToolErrorSummary {
+interface ToolErrorSummary {
   headline: string;
   commandPreview: string | null;
   rootCauseTag: string | null;
@@ -20,7 +20,7 @@ export interface ToolErrorSummary {
   fullText: string;
 }
 
-export interface RootCauseTexts {
+interface RootCauseTexts {
   refusedBySafety: string;
   timeout(duration: string): string;
   forbiddenCommand(command: string): string;

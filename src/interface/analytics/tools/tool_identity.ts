@@ -31,7 +31,7 @@ export function resolveCanonicalToolId(name: string): string {
   return TOOL_ID_ALIASES.get(short) ?? id;
 }
 
-export interface ToolIdentity {
+interface ToolIdentity {
   canonical: string;
   shortName: string;
   /** Empty when the id names no package. */

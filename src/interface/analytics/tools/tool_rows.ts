@@ -96,7 +96,7 @@ const sortKeys: Readonly<Record<ToolSort, (row: AggregatedToolRow) => number[]>>
   duration: (row) => [row.avgDurationMs, row.errorCount],
 };
 
-export interface ToolFilter {
+interface ToolFilter {
   search: string;
   onlyFailing: boolean;
   sort: ToolSort;

@@ -74,7 +74,7 @@ const chinese = {
   forbiddenCommand: (command: string) => `禁用命令 (${command})`,
 };
 
-export type ToolsTexts = typeof chinese;
+type ToolsTexts = typeof chinese;
 
 const english: ToolsTexts = {
   calls: 'Tool calls',

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { findActiveTab, type InAppBrowser } from '../in_app_browser';
 
-export interface AddressBarState {
+interface AddressBarState {
   readonly text: string;
   /** The field shall take the focus with its text selected, ready to be typed over. */
   readonly isSelectionDue: boolean;
@@ -74,5 +74,3 @@ export function createAddressBar(browser: Browser) {
     },
   };
 }
-
-export type AddressBar = ReturnType<typeof createAddressBar>;

@@ -8,13 +8,13 @@ import {
 } from '../../data/browser_operations';
 import { onBrowserRelayStatusChanged } from '../../data/browser_relay_operations';
 
-export interface AgentBrowserState {
+interface AgentBrowserState {
   readonly session: BrowserSessionStatus | null;
   readonly targets: readonly BrowserSessionStatus[];
 }
 
 /** What agents drive now: the browser of the window or, over the relay, one of the user's own. */
-export interface BrowserDriver {
+interface BrowserDriver {
   readonly kind: 'relay' | 'builtin';
   readonly name: string | null;
   readonly isPasskeySupported: boolean;

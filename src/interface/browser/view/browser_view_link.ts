@@ -11,7 +11,7 @@ import {
 } from '../../../shared/api/browser_view';
 import { readPackets } from './packet_reader';
 
-export interface BrowserViewRoad {
+interface BrowserViewRoad {
   /** Answers where the picture can be read, or nothing when there is no picture to see. */
   open(display: BrowserViewDisplay): Promise<string | null>;
   send(input: BrowserViewInput): Promise<void>;
@@ -19,7 +19,7 @@ export interface BrowserViewRoad {
 }
 
 /** What belongs on the screen beside the picture itself. */
-export interface BrowserViewState {
+interface BrowserViewState {
   readonly cursor: string;
   readonly caret: BrowserViewArea | null;
   /** What the page says of the thing under the pointer. */
@@ -39,7 +39,7 @@ const NOTHING: BrowserViewState = {
   dialog: null,
 };
 
-export interface BrowserViewScreen {
+interface BrowserViewScreen {
   read(image: Blob): Promise<ImageBitmap>;
   /** Completes when the picture is on the screen or, without one, when nothing is there any more. */
   draw(picture: ImageBitmap | null): Promise<void>;
@@ -156,5 +156,3 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
     },
   };
 }
-
-export type BrowserViewLink = ReturnType<typeof createBrowserViewLink>;

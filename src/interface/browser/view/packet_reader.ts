@@ -1,4 +1,4 @@
-export interface ViewPacket {
+interface ViewPacket {
   kind: number;
   content: Uint8Array<ArrayBuffer>;
 }

@@ -31,7 +31,7 @@ export interface PanelModelWrite {
   config: JsonRecord;
 }
 
-export interface PanelSurroundings {
+interface PanelSurroundings {
   /** Asked for with each request: the provider may have changed meanwhile. */
   getPanel(): ProviderPanelDescriptor;
   getLook(): { locale: string; theme: 'dark' | 'light' };

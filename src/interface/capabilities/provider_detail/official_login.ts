@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { recordOf, textOf } from '../../../shared/api/json_record';
 import { formatErrorMessage } from '../../design/notify';
 
-export interface OfficialLoginState {
+interface OfficialLoginState {
   isWaiting: boolean;
   userCode: string;
   /** Where the code is confirmed. */
@@ -10,7 +10,7 @@ export interface OfficialLoginState {
   error: string | null;
 }
 
-export interface OfficialLoginSurroundings {
+interface OfficialLoginSurroundings {
   start(): Promise<unknown>;
   onEvent(callback: (event: unknown) => void): () => void;
   /** Where the code is confirmed, unless the provider names another page. */

@@ -18,13 +18,13 @@ import {
   type ProviderEdits,
 } from './provider_edits';
 
-export interface ProviderDetailState extends PingState {
+interface ProviderDetailState extends PingState {
   edits: ProviderEdits;
   isSaving: boolean;
   saveError: string | null;
 }
 
-export interface ProviderDetailSurroundings {
+interface ProviderDetailSurroundings {
   /** As the daemon has it at this moment; the catalog may be read anew while the detail is open. */
   getProvider(): ProviderRecord;
   getDriver(): ProviderDriverSpec | undefined;

@@ -15,7 +15,7 @@ export interface RobotQrCode {
   pairCode: string;
 }
 
-export interface RobotQrState {
+interface RobotQrState {
   code: RobotQrCode | null;
   isGenerating: boolean;
   /** While the scan is waited for. */
@@ -23,14 +23,14 @@ export interface RobotQrState {
   error: string | null;
 }
 
-export interface RobotQrSurroundings {
+interface RobotQrSurroundings {
   runTool(tool: string, input: JsonRecord): Promise<unknown>;
   /** The extension has stored the new robot, of which its answer tells. */
   onAdded(answer: JsonRecord): unknown;
 }
 
 /** What the robot is to be. */
-export interface RobotQrInput {
+interface RobotQrInput {
   domain: string;
   name?: string;
 }

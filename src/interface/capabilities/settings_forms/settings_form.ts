@@ -14,7 +14,7 @@ export interface SettingsFormRow {
   loadedAppId: string;
 }
 
-export interface SettingsFormState {
+interface SettingsFormState {
   rows: readonly SettingsFormRow[];
   isLoading: boolean;
   isSaving: boolean;

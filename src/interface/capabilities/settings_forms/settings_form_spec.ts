@@ -10,7 +10,7 @@ export interface SettingsFormField {
 }
 
 /** The messengers' robots have a form of their own, with the words of their platforms. */
-export type SettingsFormKind = 'feishu' | 'zuli' | 'generic';
+type SettingsFormKind = 'feishu' | 'zuli' | 'generic';
 
 /** A list of entries that an extension keeps itself: its tools read and write them. */
 export interface SettingsFormSpec {

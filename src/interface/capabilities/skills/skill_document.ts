@@ -1,4 +1,4 @@
-export interface SkillDocument {
+interface SkillDocument {
   /** What stands in front of the text, without the description, which the lists show. */
   facts: { key: string; value: string }[];
   body: string;

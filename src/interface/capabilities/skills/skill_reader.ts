@@ -13,7 +13,7 @@ export interface SkillReaderState {
   content: string;
 }
 
-export interface SkillReaderSurroundings {
+interface SkillReaderSurroundings {
   getActiveSpaceId(): string | null;
   getSkillDetail(skillId: string, spaceId: string): Promise<SkillDetail>;
 }

@@ -141,5 +141,3 @@ export function createDraftUploads(findTarget: () => Promise<UploadTarget | null
     drop: (files: readonly File[]) => run((target) => uploadDropped(target, files)),
   };
 }
-
-export type DraftUploads = ReturnType<typeof createDraftUploads>;

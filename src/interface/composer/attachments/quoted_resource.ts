@@ -49,7 +49,7 @@ async function loadBytes(resource: ResourceQuote, context: QuoteContext): Promis
 }
 
 /** A quoted image as an attachment of the draft: its own, or its bytes uploaded. Null when neither can be had. */
-export async function imageDraftPartFromResource(
+async function imageDraftPartFromResource(
   resource: ResourceQuote,
   context: QuoteContext,
 ): Promise<DraftAttachmentPart | null> {

@@ -7,7 +7,7 @@ import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { getComposerTexts } from '../composer_texts';
 
-export type CompactStrategy = (typeof CONTEXT_COMPACT_STRATEGIES)[number];
+type CompactStrategy = (typeof CONTEXT_COMPACT_STRATEGIES)[number];
 
 export const compactStrategyKeys: Readonly<Record<CompactStrategy, MessageKey>> = {
   auto: 'settings.space.sessionCompactAuto',
@@ -25,7 +25,7 @@ export interface ContextOwner {
   onContextCleared?(): void;
 }
 
-export interface ContextActionState {
+interface ContextActionState {
   isCompactOpen: boolean;
   isCompacting: boolean;
   strategy: CompactStrategy;

@@ -29,7 +29,7 @@ export interface DraftField {
   focus(): void;
 }
 
-export interface WantedCaret {
+interface WantedCaret {
   place: number;
   /** Unless the user writes somewhere else by now. */
   takesFocus: boolean;

@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/api/json_record';
 import { finiteOrNull, isNonBlankText } from '../../../shared/api/json_value';
 import type { ChatContentPart, ChatTextPart } from '../../../shared/api/sessions/types';
 
-export type DraftTextPart = ChatTextPart;
+type DraftTextPart = ChatTextPart;
 
 export interface DraftAttachmentPart {
   type: 'image' | 'file';
@@ -26,9 +26,6 @@ export interface DraftCursor {
   partIndex: number;
   textOffset?: number;
 }
-
-/** An attachment that a screen keeps beside the parts. */
-export type DraftAttachment = Omit<DraftAttachmentPart, 'type'>;
 
 /** What a conversation sends for one message. */
 export interface ComposerSubmission {
@@ -98,7 +95,7 @@ export function serializeComposerDraft(draft: Draft): ComposerSubmission {
   };
 }
 
-export function insertDraftPartsAtIndex(parts: Draft, index: number, added: Draft): DraftPart[] {
+function insertDraftPartsAtIndex(parts: Draft, index: number, added: Draft): DraftPart[] {
   const at = clamp(index, parts.length);
   return mergeAdjacentTextParts([...parts.slice(0, at), ...added, ...parts.slice(at)]);
 }
@@ -192,17 +189,6 @@ export function countSameCharacters(left: string, right: string, edge: 'start' |
   else
     while (count < shorter && left[left.length - 1 - count] === right[right.length - 1 - count]) count += 1;
   return count;
-}
-
-export function draftAttachmentToPart(attachment: DraftAttachment): DraftAttachmentPart | null {
-  const [part] = normalizePart({ ...attachment, type: 'file' });
-  if (part === undefined || part.type === 'text') return null;
-  return part.mimeType.startsWith('image/') ? { ...part, type: 'image' } : part;
-}
-
-export function attachmentToComposerImagePart(attachment: DraftAttachment): DraftAttachmentPart | null {
-  const part = draftAttachmentToPart(attachment);
-  return part?.type === 'image' ? part : null;
 }
 
 /**

@@ -61,7 +61,7 @@ const isSamePart = (left: DraftPart | undefined, right: DraftPart | undefined): 
   return fields.every((field) => left[field] === right[field]);
 };
 
-export const isSameDraft = (left: Draft, right: Draft): boolean =>
+const isSameDraft = (left: Draft, right: Draft): boolean =>
   left === right ||
   (left.length === right.length && left.every((part, index) => isSamePart(part, right[index])));
 

@@ -11,7 +11,7 @@ import {
 const FILLER = '\u200b';
 
 /** The element that an attachment is drawn into. */
-export interface ChipPlace {
+interface ChipPlace {
   key: string;
   part: DraftAttachmentPart;
   partIndex: number;

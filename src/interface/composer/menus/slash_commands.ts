@@ -13,7 +13,7 @@ export interface SlashCommand {
 const MAX_COMMANDS = 12;
 
 /** What the composer around the menu can do. */
-export interface CommandConditions {
+interface CommandConditions {
   hasSession: boolean;
   canSetYolo: boolean;
   isYoloOn: boolean;

@@ -164,7 +164,7 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps)
   );
 }
 
-export interface PendingQueueTrayProps {
+interface PendingQueueTrayProps {
   sessionId: string;
   projectId?: string;
   scope?: QueueScope;

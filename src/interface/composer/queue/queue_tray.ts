@@ -29,7 +29,7 @@ import { listWaitingItems, swapNeighbours } from './queue_view';
 /** A screen fires it after it has queued a message, with the state when it has one. */
 export const QUEUE_REFRESH_EVENT = 'tessarin:queue-refresh';
 
-export interface QueueRefreshDetail {
+interface QueueRefreshDetail {
   sessionId?: string;
   projectId?: string;
   state?: QueueState;
@@ -42,7 +42,7 @@ export type QueueResumeContext = Pick<
   'spaceId' | 'modelId' | 'providerName' | 'workspaceRoot' | 'sharedAssetRoot' | 'teamId'
 >;
 
-export interface QueueTrayState {
+interface QueueTrayState {
   queue: QueueState | null;
   /** The message that is being rewritten, and its new text. */
   edit: { queueItemId: string; text: string } | null;
@@ -67,7 +67,7 @@ const assistantQueue: typeof teamQueue = {
   resume: assistantQueueResume,
 };
 
-export interface QueueOwner {
+interface QueueOwner {
   sessionId: string;
   projectId: string;
   scope?: QueueScope;

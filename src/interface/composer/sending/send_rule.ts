@@ -15,7 +15,7 @@ export interface SendConditions {
   inFlightMode: InFlightMode;
 }
 
-export type SendAction = 'submit' | 'steer' | 'queue';
+type SendAction = 'submit' | 'steer' | 'queue';
 
 const isBlocked = ({ canSend, isConnected, isModelMissing }: SendConditions) =>
   !canSend || !isConnected || isModelMissing;

@@ -20,7 +20,7 @@ const statusTones: Readonly<Record<string, BadgeProps['variant']>> = {
 };
 
 /** Which instance of a member is shown, or how many there are. */
-export function describeInstances({ instances }: ComposerMember, activeInstanceId?: string): string {
+function describeInstances({ instances }: ComposerMember, activeInstanceId?: string): string {
   const [first, ...others] = instances;
   if (!first) return '';
   if (others.length === 0) return `#${first.ordinal}`;

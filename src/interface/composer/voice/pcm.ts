@@ -1,4 +1,4 @@
-export const VOICE_SAMPLE_RATE = 16_000;
+const VOICE_SAMPLE_RATE = 16_000;
 
 /** Brings a block of sound to the rate that the speech engine takes: each sample is the mean of those it covers. */
 export function downsample(samples: Float32Array, rate: number): Float32Array {

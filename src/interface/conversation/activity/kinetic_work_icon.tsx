@@ -2,7 +2,7 @@ import { Pickaxe, Sparkles, Zap } from 'lucide-react';
 import { mergeClasses } from '../../design/merge_classes';
 import './kinetic_work_icon.css';
 
-export type WorkKind = 'mine' | 'think' | 'spark' | 'dispatch';
+type WorkKind = 'mine' | 'think' | 'spark' | 'dispatch';
 
 interface KineticWorkIconProps {
   kind?: WorkKind;

@@ -4,7 +4,7 @@ import { formatElapsedSeconds } from '../../texts/formats';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import { useSeconds } from '../../tool_cards/card/call_duration';
 
-export type PendingPhase = NonNullable<ChatMessage['pendingPhase']>;
+type PendingPhase = NonNullable<ChatMessage['pendingPhase']>;
 
 const phaseKeys = {
   connecting: 'daemonAssistant.pendingConnecting',

@@ -2,7 +2,7 @@ import { type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/
 import type { MessagePart } from '../../messages/records/chat_message';
 
 /** What a browser action that waits for approval is about. */
-export interface ApprovalTargetPreview {
+interface ApprovalTargetPreview {
   reason?: string;
   driver?: string;
   browserName?: string;

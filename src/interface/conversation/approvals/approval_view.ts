@@ -5,7 +5,7 @@ import { redactArguments } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 
 /** `ended`: the turn was over before the user had decided. */
-export type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
+type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
 
 export function approvalStateOf({ state, approvalDecision }: MessagePart): ApprovalState {
   if (state === 'canceled') return 'ended';

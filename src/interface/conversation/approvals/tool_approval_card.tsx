@@ -17,7 +17,7 @@ import { useMessages } from '../../texts/message_formatter';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
 
-export interface ToolApprovalCardProps {
+interface ToolApprovalCardProps {
   part: MessagePart;
   /** Applies and sends the user's decision; a rejection is shown. */
   onDecision?(decision: ApprovalDecision): unknown;

@@ -1,7 +1,7 @@
 import type { EntityRefDisplay } from '../../rich_content/entities/entity_titles';
 import { inLocale } from '../../texts/bilingual_text';
 
-export interface MailAuthor {
+interface MailAuthor {
   agentId: string;
   name: string;
   /** Empty when nothing is known. */

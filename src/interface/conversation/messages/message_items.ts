@@ -32,7 +32,7 @@ function showAsk(item: PartGroupItem): MessageItem {
   return found ? { kind: 'ask', ...found } : item;
 }
 
-export interface ItemOptions {
+interface ItemOptions {
   isLive: boolean;
   /** Shows what was read from and sent to channels as such, not as calls of tools. */
   showsChannelTurns?: boolean;

@@ -2,7 +2,7 @@ import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { ProviderDisplayNames } from '../../tool_cards/card/row_badges';
 
-export interface MessageDisplay {
+interface MessageDisplay {
   /** Who writes to the agent. */
   userSenderLabel?: string;
   /** Who answers. */

@@ -1,5 +1,5 @@
 /** Changes a text line by line, or drops lines by answering null, but leaves fenced code as it is. */
-export function changeProse(text: string, change: (line: string, index: number) => string | null): string {
+function changeProse(text: string, change: (line: string, index: number) => string | null): string {
   const lines: string[] = [];
   let closing: RegExp | null = null;
   text.split('\n').forEach((line, index) => {

@@ -20,7 +20,7 @@ export interface VirtualRowOptions<Item> {
   onLoadEarlier?(): void;
 }
 
-export interface ScrollTarget {
+interface ScrollTarget {
   align?: 'start' | 'center' | 'end';
   /** How much further to scroll. */
   offset?: number;

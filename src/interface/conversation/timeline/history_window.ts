@@ -4,7 +4,7 @@ const FIRST_SHOWN = 16;
 const REVEALED_AT_ONCE = 24;
 
 /** How many messages of a conversation stay folded away at its beginning. */
-export interface HistoryWindow {
+interface HistoryWindow {
   sessionId: string | undefined;
   hidden: number;
   isEmpty: boolean;

@@ -1,9 +1,9 @@
 import { map, readonlyType } from 'nanostores';
 import { formatErrorMessage } from '../../design/notify';
 
-export type ActivityAction = 'trigger' | 'toggle' | 'open-session';
+type ActivityAction = 'trigger' | 'toggle' | 'open-session';
 
-export interface ActivityState<Entry> {
+interface ActivityState<Entry> {
   entries: readonly Entry[];
   isLoading: boolean;
   loadError: string;

@@ -33,7 +33,7 @@ const SCOPE_KEYS: Readonly<Record<string, MessageKey>> = {
   databaseId: 'work.connectorActivity.scopeDatabaseId',
 };
 
-export interface ConnectorActivityPanelProps {
+interface ConnectorActivityPanelProps {
   connector: TeamConnector;
   onLoadEvents(): Promise<ConnectorEvent[]>;
   /** The changed connector comes back as a new `connector`. */

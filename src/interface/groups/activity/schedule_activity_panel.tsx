@@ -20,7 +20,7 @@ type RunState = keyof typeof RUN_VARIANTS;
 const isRunState = (status?: string | null): status is RunState =>
   Boolean(status && Object.hasOwn(RUN_VARIANTS, status));
 
-export interface ScheduleActivityPanelProps {
+interface ScheduleActivityPanelProps {
   schedule: TeamSchedule;
   onLoadRuns(): Promise<ScheduleRun[]>;
   onTrigger(): Promise<ScheduleRun>;

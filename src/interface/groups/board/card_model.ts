@@ -21,7 +21,7 @@ type Profiles = readonly Agent[];
 type PlanItems = readonly TeamPlanItem[];
 
 /** Who is doing what. */
-export interface ActionLine {
+interface ActionLine {
   text: string;
   /** Somebody is at work now. */
   active: boolean;
@@ -30,12 +30,12 @@ export interface ActionLine {
   itemId?: string;
 }
 
-export interface CardQueues extends PlanQueues {
+interface CardQueues extends PlanQueues {
   hiddenInProgressCount: number;
   hasItems: boolean;
 }
 
-export interface MemberSummary {
+interface MemberSummary {
   avatars: { id: string; agentId: string; name: string; initial: string; isLead: boolean }[];
   totalCount: number;
   countLabel: string;

@@ -20,7 +20,7 @@ import {
 import { getConnectorTexts } from './connector_texts';
 import { type ConnectorRobot, createRobotPicker } from './robot_picker';
 
-export interface ConnectorEditorState {
+interface ConnectorEditorState {
   /** First the kind, then its settings. */
   step: 1 | 2;
   form: ConnectorForm;

@@ -21,7 +21,7 @@ interface KindRules {
   capabilities: readonly ConnectorCapability[];
 }
 
-export interface ConnectorPreset extends KindRules {
+interface ConnectorPreset extends KindRules {
   kind: ConnectorKind;
   /** Names its texts and its test id. */
   name: keyof ConnectorTexts['presets'];

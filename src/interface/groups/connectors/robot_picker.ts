@@ -16,7 +16,7 @@ export interface ConnectorRobot {
   [member: string]: unknown;
 }
 
-export interface RobotCredentials {
+interface RobotCredentials {
   robotName: string;
   appId: string;
   /** The access token or the App Secret. */
@@ -24,7 +24,7 @@ export interface RobotCredentials {
   domain: 'feishu' | 'lark';
 }
 
-export interface RobotPickerState {
+interface RobotPickerState {
   robots: readonly ConnectorRobot[];
   isLoading: boolean;
   /** Why the robots couldn't be read. */
@@ -35,9 +35,9 @@ export interface RobotPickerState {
   credentials: RobotCredentials;
 }
 
-export type RobotState = 'mounted' | 'disabled' | 'ready';
+type RobotState = 'mounted' | 'disabled' | 'ready';
 
-export interface RobotPickerSurroundings {
+interface RobotPickerSurroundings {
   kind: 'zuli' | 'feishu';
   /** The other connectors of the group. */
   connectors: readonly TeamConnector[];

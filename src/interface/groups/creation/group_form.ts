@@ -5,14 +5,14 @@ import { getCreationTexts } from './creation_texts';
 
 export const MAX_GROUP_TITLE_LENGTH = 120;
 
-export type NewGroup = Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>;
+type NewGroup = Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>;
 
 interface GroupFormState extends NewGroup {
   error: string;
   isSubmitting: boolean;
 }
 
-export interface GroupFormSurroundings {
+interface GroupFormSurroundings {
   /** Null when the user chose none. */
   chooseProjectDirectory(): Promise<string | null>;
   isDirectory(path: string): Promise<boolean>;

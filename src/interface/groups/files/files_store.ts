@@ -33,7 +33,7 @@ import {
 
 const MAX_UPLOAD_BYTES = 50 * 1024 * 1024;
 
-export interface FilesState {
+interface FilesState {
   entries: readonly TeamWorkspaceEntry[];
   tree: readonly WorkspaceTreeNode[];
   rootPath: string;
@@ -57,7 +57,7 @@ export interface FilesState {
   revealed: { path: string } | null;
 }
 
-export type FilesClient = Pick<
+type FilesClient = Pick<
   typeof teamOperations,
   | 'listTeamWorkspaceFiles'
   | 'createTeamWorkspaceFolder'

@@ -69,7 +69,7 @@ export function expandByMode(
   return new Map([...usual, ...known]);
 }
 
-export interface VisibleRow {
+interface VisibleRow {
   entry: TeamWorkspaceEntry;
   /** From 1. */
   level: number;

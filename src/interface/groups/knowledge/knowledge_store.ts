@@ -16,7 +16,7 @@ import type { KnowledgeKind } from './knowledge_words';
 export type KnowledgeFilter = 'all' | KnowledgeKind;
 export type KnowledgeAction = 'save' | 'status' | 'delete' | 'rollback';
 
-export interface KnowledgeState {
+interface KnowledgeState {
   filter: KnowledgeFilter;
   searchText: string;
   showsArchived: boolean;
@@ -40,7 +40,7 @@ export interface KnowledgeState {
   rollbackError: string;
 }
 
-export type KnowledgeClient = Pick<
+type KnowledgeClient = Pick<
   typeof teamOperations,
   | 'listTeamKnowledge'
   | 'getTeamKnowledgeDoc'

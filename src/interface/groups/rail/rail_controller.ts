@@ -32,17 +32,17 @@ import { getRailTexts } from './rail_texts';
 
 export type RailFilter = 'all' | 'goal' | RailResource['kind'] | 'member';
 
-export interface RemoveTarget {
+interface RemoveTarget {
   resource: RailResource;
   name: string;
   isRemoving: boolean;
   error: string;
 }
 
-export type RailEditor =
+type RailEditor =
   { kind: 'schedule'; schedule?: TeamSchedule } | { kind: 'connector'; connector: TeamConnector | null };
 
-export interface RailState {
+interface RailState {
   filter: RailFilter;
   /** The job or connector that is on show. */
   resource: RailResource | null;
@@ -67,7 +67,7 @@ export type RailClient = Pick<
   | 'listTeamAgentSessions'
 >;
 
-export interface RailSurroundings {
+interface RailSurroundings {
   client: RailClient;
   getTeam(): Team;
   /** What the page shows of the group, unless a job or connector is on show. */

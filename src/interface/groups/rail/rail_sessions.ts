@@ -62,7 +62,7 @@ function groupByAgent(sessions: readonly TeamAgentSession[]): Map<string, TeamAg
   return lists;
 }
 
-export interface ListedSessions {
+interface ListedSessions {
   lists: SessionLists;
   /** The agents that have sessions at all. */
   agentIds: readonly string[];
@@ -88,7 +88,7 @@ export interface LinkedSession {
 }
 
 /** Which side sessions belong to a job or connector and so stand below it. */
-export interface SessionAttribution {
+interface SessionAttribution {
   byResource: ReadonlyMap<ResourceKey, readonly LinkedSession[]>;
   resourceKeyBySessionId: ReadonlyMap<string, ResourceKey>;
 }

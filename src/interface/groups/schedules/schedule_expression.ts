@@ -4,7 +4,7 @@ export const SCHEDULE_MODES = ['daily', 'interval', 'cron'] as const;
 export type ScheduleMode = (typeof SCHEDULE_MODES)[number];
 
 /** What the user enters for when a job runs; the fields of the other modes keep their texts. */
-export interface ScheduleTiming extends Record<ScheduleMode, string> {
+interface ScheduleTiming extends Record<ScheduleMode, string> {
   mode: ScheduleMode;
 }
 

@@ -29,18 +29,18 @@ export interface GroupSettingsClient {
   isDirectory(path: string): Promise<boolean>;
 }
 
-export interface TeamMetadataDraft {
+interface TeamMetadataDraft {
   title: string;
   description: string;
   enabled: boolean;
 }
 
-export interface MemberDraft {
+interface MemberDraft {
   title: string;
   description: string;
 }
 
-export interface SettingsUndoEntry {
+interface SettingsUndoEntry {
   label: string;
   undo(): Promise<unknown>;
 }
@@ -48,7 +48,7 @@ export interface SettingsUndoEntry {
 /** What the last look at the typed folder found; null while there is nothing to say yet. */
 export type FolderFinding = boolean | 'unknown' | null;
 
-export interface GroupSettingsState {
+interface GroupSettingsState {
   /** The last copy from the service. */
   server: Team;
   draft: TeamMetadataDraft;

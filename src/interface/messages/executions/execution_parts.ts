@@ -10,7 +10,7 @@ import {
 const longer = <Item>(next: readonly Item[], earlier?: readonly Item[]) => (next.length > 0 ? next : earlier);
 
 /** A tool call with what an event tells about the execution that it started. */
-export function mergeExecutionTaskIntoPart(part: MessagePart, task: ExecutionTaskRecord): MessagePart {
+function mergeExecutionTaskIntoPart(part: MessagePart, task: ExecutionTaskRecord): MessagePart {
   const isFailed = task.status === 'failed' || task.error !== null;
   const { startedAtUnixMs: startedAt, updatedAtUnixMs: updatedAt } = task;
   const merged: MessagePart = {

@@ -4,7 +4,7 @@ import type { OriginSourceType } from '../records/chat_message';
 import { readText } from './execution_records';
 
 /** The schedule or connector that started a turn. */
-export interface OriginSource {
+interface OriginSource {
   type: OriginSourceType;
   id: string;
 }

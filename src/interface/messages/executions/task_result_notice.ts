@@ -5,7 +5,7 @@ import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/c
 import { readArtifacts, readCallId, readError, readExecId, readText } from './execution_records';
 
 /** The end of an execution, as history keeps it in a message of its own. */
-export interface TaskResultRecord {
+interface TaskResultRecord {
   eventId: string;
   taskId?: string;
   toolId: string;

@@ -3,13 +3,13 @@ import { type HistoryMessage, metadataTextOf, recordsOf } from './history_messag
 
 const MAX_REPLAY_METADATA = 64 * 1024;
 
-export interface HistoryImage {
+interface HistoryImage {
   dataBase64: string;
   mediaType: string;
   name?: string;
 }
 
-export function parseHistoryImage(value: unknown): HistoryImage | null {
+function parseHistoryImage(value: unknown): HistoryImage | null {
   if (!isRecord(value)) return null;
   const dataBase64 = textOf(value, 'dataBase64', 'data_base64', 'data', 'imageData').trim();
   if (dataBase64 === '') return null;

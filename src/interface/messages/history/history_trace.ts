@@ -21,7 +21,7 @@ import {
 /** What one history may spend on parsing its answers' metadata; the rest is only searched for its tool calls. */
 const PARSE_BUDGET = 4 * 1024 * 1024;
 
-export interface ParseBudget {
+interface ParseBudget {
   left: number;
 }
 

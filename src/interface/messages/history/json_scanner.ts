@@ -1,5 +1,5 @@
 /** A text found in a JSON text, and the place behind its closing quote. */
-export interface ScannedText {
+interface ScannedText {
   value: string;
   end: number;
 }

@@ -4,7 +4,7 @@ import { recordsOf } from './history_message';
 import { scanJsonStringField } from './json_scanner';
 import { truncateToolText } from './tool_results';
 
-export interface ScannedCall {
+interface ScannedCall {
   callId: string;
   name: string;
   argumentsJson: string;

@@ -6,7 +6,7 @@ import { type MessagePart, type MessagePartState, makeMessagePart } from '../rec
 import type { OrderedPart } from './history_message';
 import { cutToolText, type ToolResultIndex } from './tool_results';
 
-export interface OrderedPartsOptions {
+interface OrderedPartsOptions {
   /** The turn is over, so nothing in it still runs. */
   isTerminal: boolean;
   isCanceledOrFailed: boolean;

@@ -28,7 +28,7 @@ export interface ListedCall {
 
 const contentOf = ({ content }: HistoryMessage): string => textOrNull(content) ?? '';
 
-export const isCanceledStatus = (status: unknown): boolean => status === 'canceled' || status === 'cancelled';
+const isCanceledStatus = (status: unknown): boolean => status === 'canceled' || status === 'cancelled';
 
 /** Whether the daemon keeps the message for the model alone. */
 export function isCheckpointMessage(message: HistoryMessage): boolean {
@@ -60,7 +60,7 @@ export function readStoredRecord(message: HistoryMessage): StoredRecord {
 }
 
 /** Whether the message says by itself that its turn still runs. */
-export function isMarkedStreaming(message: HistoryMessage): boolean {
+function isMarkedStreaming(message: HistoryMessage): boolean {
   return (
     textOrNull(message.id)?.startsWith('draft-') === true ||
     scanJsonBooleanField(metadataTextOf(message), 'streaming') === true

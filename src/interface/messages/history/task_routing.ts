@@ -3,19 +3,19 @@ import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessageRole, makeMessagePart } from '../records/chat_message';
 
 /** What a project group's lead decides about a message: open a task, join one, or drop it. */
-export interface TaskRoutingDecision {
+interface TaskRoutingDecision {
   action: 'open' | 'join' | 'drop';
   title?: string;
   taskId?: string;
   expertIds?: string[];
 }
 
-export type ResolveExpertName = (expertId: string) => string | undefined;
+type ResolveExpertName = (expertId: string) => string | undefined;
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isAbsentOrText = (value: unknown): value is string | undefined => value === undefined || isText(value);
 
-export function parseTaskRoutingJson(text: string): TaskRoutingDecision | undefined {
+function parseTaskRoutingJson(text: string): TaskRoutingDecision | undefined {
   const trimmed = text.trim();
   // Asked anew for every piece of an answer that streams in, so don't parse what cannot be whole.
   const isWhole = trimmed.startsWith('{') && trimmed.endsWith('}');
@@ -93,13 +93,13 @@ export function taskRoutingJsonToToolParts(
 const ROUTING_START = '{"task":';
 
 /** Whether a text that is still being written may become a routing decision. */
-export function isPartialTaskJson(text: string): boolean {
+function isPartialTaskJson(text: string): boolean {
   const [start = ''] = /^\s*(?:\S\s*){1,8}/.exec(text) ?? [];
   const isStart = start !== '' && ROUTING_START.startsWith(start.replace(/\s/g, ''));
   return isStart && !parseTaskRoutingJson(text);
 }
 
-export interface TaskRoutingContext {
+interface TaskRoutingContext {
   messageId: string;
   role: MessageRole;
   streaming: boolean;

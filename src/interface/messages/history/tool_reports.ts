@@ -24,7 +24,7 @@ export interface ToolReport {
   durationMs?: number;
 }
 
-export function resolveHistoryToolState(
+function resolveHistoryToolState(
   call: { isFailed: boolean; isRunning: boolean; hasSucceeded: boolean },
   { isTerminal, isCanceledOrFailed }: TurnEnd,
 ): MessagePartState {

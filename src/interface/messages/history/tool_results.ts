@@ -1,6 +1,7 @@
 import { inLocale } from '../../texts/bilingual_text';
+
 /** Longer results would only slow the page down; a tool's card shows their beginning. */
-export const MAX_TOOL_TEXT = 64 * 1024;
+const MAX_TOOL_TEXT = 64 * 1024;
 
 export interface StoredToolResult {
   content: string;

@@ -128,7 +128,7 @@ export function isBuiltInBrowserActionCall(part: ToolUiPart): boolean {
   return ![call.input, part.input, part.output].some(isRoutedToExternalBrowser);
 }
 
-export const BUILT_IN_BROWSER_NAME = 'tessarin built-in';
+const BUILT_IN_BROWSER_NAME = 'tessarin built-in';
 
 const isRoutedToExternalBrowser = (value: unknown): boolean =>
   [...recordsInside(value)].some(namesOtherBrowser);

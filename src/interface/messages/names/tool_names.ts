@@ -15,7 +15,7 @@ const INVOKE_NAMES: ReadonlySet<string> = new Set([
 export const TOOL_SCOPE = /^@[\w.-]+(?:\/[\w-]+)?[/:]/;
 
 /** The tool's name without the scope of its package. */
-export function stripToolNamespace(name: unknown): string {
+function stripToolNamespace(name: unknown): string {
   if (typeof name !== 'string') return '';
   return name
     .trim()
@@ -25,7 +25,7 @@ export function stripToolNamespace(name: unknown): string {
 
 export const bareToolName = (name: unknown): string => stripToolNamespace(name).toLowerCase();
 
-export interface UnwrappedCall {
+interface UnwrappedCall {
   type: string;
   input?: unknown;
 }
@@ -47,7 +47,7 @@ function readInnerArguments(value: unknown): JsonRecord {
   return (typeof value === 'string' ? parseRecord(value) : undefined) ?? { raw: value };
 }
 
-export function lookupToolCatalogEntry(name: string, input?: unknown): ToolCatalogEntry | undefined {
+function lookupToolCatalogEntry(name: string, input?: unknown): ToolCatalogEntry | undefined {
   const call = unwrapToolInvoke(name, input);
   const bare = bareToolName(call.type);
   // Without saying which skill, a reading is a search.

@@ -19,7 +19,7 @@ const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
 /** How the daemon's hub begins the errors that it passes on. */
 const HUB_PREFIX = /^(?:An error occurred on the server while streaming results\.\s*)?HubException:\s*/;
 
-export interface AssistantErrorInfo {
+interface AssistantErrorInfo {
   code: string | null;
   friendlyMessage: string;
   rawError: string;

@@ -209,7 +209,7 @@ const messageFields = [
 type ValuedPartField = (typeof valuedPartFields)[number];
 
 /** A part as its makers know it: some of its texts may be null, which then counts as absent. */
-export type MessagePartFields = Omit<MessagePart, ValuedPartField> & {
+type MessagePartFields = Omit<MessagePart, ValuedPartField> & {
   [Name in ValuedPartField]?: string | null;
 };
 

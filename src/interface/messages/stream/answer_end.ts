@@ -38,7 +38,7 @@ export function stopAnswer(messages: Messages, answerId: string): Messages {
   );
 }
 
-export interface AnswerError {
+interface AnswerError {
   id: string;
   errorCode: string;
   errorText: string;

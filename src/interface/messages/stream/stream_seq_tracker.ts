@@ -44,7 +44,7 @@ export function createStreamSeqTracker(
 }
 
 /** What becomes of an event: `repeated` and `late` ones are ignored, text behind a gap is dropped. */
-export type SeqVerdict = 'accepted' | 'repeated' | 'late' | 'gap';
+type SeqVerdict = 'accepted' | 'repeated' | 'late' | 'gap';
 
 /** The next number, given that task events take numbers of the stream without going through the check. */
 function nextSeqOf({ expectedSeq, taskSeqs }: StreamSeqTracker): number {

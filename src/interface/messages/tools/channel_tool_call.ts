@@ -20,7 +20,7 @@ export interface ChannelTurnView {
   failed: boolean;
 }
 
-export interface ChannelToolCall {
+interface ChannelToolCall {
   name?: string;
   argumentsJson?: string;
   input?: unknown;

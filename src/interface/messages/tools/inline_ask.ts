@@ -9,7 +9,7 @@ export interface InlineAsk {
 }
 
 /** What an ask tool's call may hold its question in. */
-export interface AskToolPart {
+interface AskToolPart {
   input?: unknown;
   argumentsJson?: string;
   resultText?: string;
@@ -26,7 +26,7 @@ function readOption(option: unknown): InlineAsk['options'] {
   return [{ ...rest, label, ...(typeof description === 'string' && { description }) }];
 }
 
-export function parseInlineAskPayload(payload: unknown): InlineAsk | null {
+function parseInlineAskPayload(payload: unknown): InlineAsk | null {
   const value = typeof payload === 'string' ? parseRecord(payload) : payload;
   if (!isRecord(value)) return null;
   let ask: unknown = isRecord(value.data) ? value.data : value;

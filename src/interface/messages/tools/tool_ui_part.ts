@@ -39,7 +39,7 @@ export interface ToolUiPart
 }
 
 /** The message's side of a tool part. */
-export type ToolPartMessage = Pick<ChatMessage, 'status' | 'sessionId' | 'verdict'>;
+type ToolPartMessage = Pick<ChatMessage, 'status' | 'sessionId' | 'verdict'>;
 
 interface CacheEntry {
   isStreaming: boolean;

@@ -1,7 +1,7 @@
 import { map } from 'nanostores';
 import { type PageStorage, pageStorage } from '../../stores/page_storage';
 
-export const PANEL_IDS = [
+const PANEL_IDS = [
   'nav-secondary',
   'work-groups',
   'agents-list',
@@ -58,8 +58,6 @@ export function createPanelSizes(storage: PageStorage) {
     togglePanelCollapsed: (panelId: string) => setPanelCollapsed(panelId, !isPanelCollapsed(panelId)),
   };
 }
-
-export type PanelSizes = ReturnType<typeof createPanelSizes>;
 
 export const panelSizes = createPanelSizes(pageStorage);
 

@@ -6,7 +6,7 @@ interface Registered {
   element?: Element | null;
 }
 
-export interface OpenGallery {
+interface OpenGallery {
   images: readonly ImagePreviewEntry[];
   index: number;
 }

@@ -10,7 +10,7 @@ const QUARTER_TURN = 90;
 const CLICK_SLIP = 4;
 const SWIPE_DISTANCE = 64;
 
-export interface Point {
+interface Point {
   x: number;
   y: number;
 }

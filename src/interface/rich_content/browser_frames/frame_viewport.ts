@@ -13,7 +13,7 @@ export interface DrawnFrame {
   drawnAtUnixMs: number;
 }
 
-export interface FrameViewportState {
+interface FrameViewportState {
   /** The session whose frames are drawn; empty until there is one. */
   sessionId: string;
   /** Null until a frame was drawn. */

@@ -16,8 +16,6 @@ export const markdownResourceRenderer = atom<ComponentType<ResourceRendererProps
 
 export const setMarkdownResourceRenderer = (component: ComponentType<ResourceRendererProps>): void =>
   markdownResourceRenderer.set(component);
-export const getMarkdownResourceRenderer = (): ComponentType<ResourceRendererProps> | null =>
-  markdownResourceRenderer.get();
 
 export function MarkdownResource(props: ResourceRendererProps) {
   const Renderer = useStore(markdownResourceRenderer);

@@ -2,7 +2,7 @@ export interface AssistantMessage {
   text: string;
 }
 
-export type AssistantMessageSink = (message: AssistantMessage) => void | Promise<void>;
+type AssistantMessageSink = (message: AssistantMessage) => void | Promise<void>;
 
 /** Who takes texts meant for the assistant; the last one does. */
 let sinks: readonly AssistantMessageSink[] = [];

@@ -51,7 +51,7 @@ const FILE_NAME =
 
 const isStored = (kind: EntityKind) => kind === 'file' || kind === 'attachment';
 
-export function makeEntityRef(kind: EntityKind, rawId: string, rawLabel = ''): EntityRef | null {
+function makeEntityRef(kind: EntityKind, rawId: string, rawLabel = ''): EntityRef | null {
   const text = decodePercent(rawId.trim()).trim();
   const value = text.replace(/^(?:file|attachment|agent|plan|team|task|exec):\/\//i, '');
   if (value === '' || /[\r\n]/.test(value)) return null;

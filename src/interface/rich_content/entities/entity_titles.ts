@@ -4,7 +4,7 @@ import { basenameOfPath } from '../../resources/media_types';
 import { inLocale } from '../../texts/bilingual_text';
 import type { EntityKind, EntityRef } from './entity_ref';
 
-export interface EntityTitle {
+interface EntityTitle {
   title: string;
   subtitle?: string;
   avatar?: string;
@@ -48,7 +48,7 @@ const FILE_ICONS: readonly (readonly [EntityIconKind, ReadonlySet<string>])[] = 
 const titleKey = ({ kind, id }: Pick<EntityRef, 'kind' | 'id'>) => `${kind}\0${id}`;
 
 /** What the screens know of the things that messages name. It only grows. */
-export const entityTitleRegistry = map<Record<string, EntityTitle>>({});
+const entityTitleRegistry = map<Record<string, EntityTitle>>({});
 
 export type EntityTitleEntry = { kind: EntityKind; id: string } & EntityTitle;
 

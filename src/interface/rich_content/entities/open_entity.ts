@@ -6,7 +6,7 @@ import { openInPreviewHost } from './preview_host';
 import { entityRefPreviewTarget, type PreviewContext, toRendererTarget } from './preview_target';
 
 /** Files open in the preview host; the screens open what they manage themselves. */
-export function openEntityRefInPanel(ref: EntityRef, context?: PreviewContext): void {
+function openEntityRefInPanel(ref: EntityRef, context?: PreviewContext): void {
   const { kind, id } = ref;
   if (kind !== 'file' && kind !== 'attachment') {
     openEntity(kind, id, describeEntityRef(ref).title);
@@ -16,7 +16,7 @@ export function openEntityRefInPanel(ref: EntityRef, context?: PreviewContext): 
   if (!openInPreviewHost(toRendererTarget(target))) openPreview(target);
 }
 
-export type EntityOpenMode = 'window' | 'sidepanel';
+type EntityOpenMode = 'window' | 'sidepanel';
 
 export async function openEntityRef(
   ref: EntityRef,

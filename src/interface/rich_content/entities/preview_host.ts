@@ -10,7 +10,7 @@ export interface PreviewHostOptions {
 }
 
 /** Answers whether something shows the target now. */
-export type PreviewOpener = (target: RendererTarget, options?: PreviewHostOptions) => boolean;
+type PreviewOpener = (target: RendererTarget, options?: PreviewHostOptions) => boolean;
 
 let previewOpener: PreviewOpener | null = null;
 
@@ -30,7 +30,7 @@ export function openInPreviewHost(target: RendererTarget, options?: PreviewHostO
   return previewOpener?.(wanted, options) ?? false;
 }
 
-export type PreviewSlotComponent = ComponentType<{
+type PreviewSlotComponent = ComponentType<{
   placement: 'message-block' | 'sidebar';
   target: RendererTarget;
 }>;
@@ -39,4 +39,3 @@ export type PreviewSlotComponent = ComponentType<{
 export const previewSlot = atom<PreviewSlotComponent | null>(null);
 
 export const setPreviewSlot = (component: PreviewSlotComponent | null): void => previewSlot.set(component);
-export const getPreviewSlot = (): PreviewSlotComponent | null => previewSlot.get();

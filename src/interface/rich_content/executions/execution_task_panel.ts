@@ -13,7 +13,7 @@ import { type PreviewTarget, toRendererTarget } from '../entities/preview_target
 const LIST_LIMIT = 100;
 const TEXT_RENDERER = '@tessarin.core:text';
 
-export type ExecutionTaskView = 'list' | 'detail' | 'preview';
+type ExecutionTaskView = 'list' | 'detail' | 'preview';
 
 export interface ExecutionTaskPanelState {
   open: boolean;
@@ -38,7 +38,7 @@ const CLOSED = {
   detailError: '',
 } as const;
 
-export interface ExecutionTaskClient {
+interface ExecutionTaskClient {
   listTasks: typeof listTasks;
   getTask: typeof getTask;
   openPluginRendererWindow(payload: Partial<PluginRendererPayload>): Promise<boolean>;

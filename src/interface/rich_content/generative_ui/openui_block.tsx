@@ -28,7 +28,7 @@ function renderNode(node: OpenUiValue): ReactNode {
   );
 }
 
-export interface OpenUiBlockProps {
+interface OpenUiBlockProps {
   text: string;
   /** More of it is to come. */
   isOpen?: boolean;

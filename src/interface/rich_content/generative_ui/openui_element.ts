@@ -6,7 +6,7 @@ export type OpenUiValue = string | number | boolean | null | readonly OpenUiValu
 
 export type OpenUiProps = Readonly<Record<string, OpenUiValue | undefined>>;
 
-export interface OpenUiElement {
+interface OpenUiElement {
   readonly definition: OpenUiDefinition;
   readonly props: OpenUiProps;
 }

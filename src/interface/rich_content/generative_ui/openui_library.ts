@@ -45,7 +45,7 @@ export const openUiLibrary: readonly CatalogDefinition[] = [
   },
 ];
 
-export interface OpenUIComponentEntry {
+interface OpenUIComponentEntry {
   id: string;
   name: string;
   title: string;

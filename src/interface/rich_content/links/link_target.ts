@@ -11,7 +11,7 @@ export interface MarkdownLinkFields {
   text: string;
 }
 
-export interface GoalAddress {
+interface GoalAddress {
   goalId: string;
   /** The project group that has the goal, where the address names it. */
   scopeId?: string;

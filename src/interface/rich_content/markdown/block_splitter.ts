@@ -41,7 +41,7 @@ function closingOf(line: string): ClosingTest | null {
   return element ? closingOfHtml(element, line) : null;
 }
 
-export interface SplitText {
+interface SplitText {
   /** Blocks that no later text can change. The same list until there is one more. */
   completed: readonly string[];
   /** What follows them and may still grow. */

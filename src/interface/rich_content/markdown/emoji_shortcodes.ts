@@ -12,7 +12,7 @@ const TABLE = `
   checkered_flag 🏁  recycle ♻️  infinity ♾️  info ℹ️  information_source ℹ️  question ❓  exclamation ❗
 `;
 
-export const EMOJI_SHORTCODES: ReadonlyMap<string, string> = new Map(
+const EMOJI_SHORTCODES: ReadonlyMap<string, string> = new Map(
   [...TABLE.matchAll(/(\S+) (\S+)/g)].map(([, name = '', emoji = '']) => [name, emoji]),
 );
 

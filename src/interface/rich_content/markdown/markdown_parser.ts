@@ -203,7 +203,7 @@ function convertTokens(tokens: readonly Token[]): MarkdownNodes {
   return joinFootnotes(buildHtmlTree(pieces));
 }
 
-export interface ParsedMarkdown {
+interface ParsedMarkdown {
   nodes: MarkdownNodes;
   /** Those that the text itself brings. */
   definitions: LinkDefinitions;

@@ -3,7 +3,7 @@ import type { AlertKind } from './markdown_syntax';
 
 export type MarkdownNode = string | MarkdownElement;
 export type MarkdownNodes = readonly MarkdownNode[];
-export type CellAlignment = 'left' | 'center' | 'right' | null;
+type CellAlignment = 'left' | 'center' | 'right' | null;
 
 export interface TableCell {
   align: CellAlignment;
@@ -16,7 +16,7 @@ export interface ListItem {
   children: MarkdownNodes;
 }
 
-export interface Footnote {
+interface Footnote {
   label: string;
   children: MarkdownNodes;
 }

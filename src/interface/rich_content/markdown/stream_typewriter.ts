@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { createTypewriterState, initialTypewriterText, nextTypewriterFrame } from './typewriter';
 
-export interface TypewriterSurroundings {
+interface TypewriterSurroundings {
   /** Calls back once, at the page's next frame; answers how to call that off. */
   requestFrame(callback: (nowMs: number) => void): () => void;
   prefersReducedMotion(): boolean;

@@ -11,7 +11,7 @@ const STEADY_BACKLOG = 236;
 const TYPED_OPENING = 120;
 const SHORT_TEXT = 24;
 
-export interface TypewriterState {
+interface TypewriterState {
   /** Characters earned and not shown yet; seldom a whole number. */
   charBudget: number;
   lastTickMs: number | null;
@@ -30,7 +30,7 @@ export function typewriterCharsPerSecond(pending: number): number {
 }
 
 /** The cut, moved behind a character that it would halve. */
-export function surrogateSafeCut(text: string, index: number): number {
+function surrogateSafeCut(text: string, index: number): number {
   if (index <= 0) return 0;
   if (index >= text.length) return text.length;
   const before = text.charCodeAt(index - 1);
@@ -44,7 +44,7 @@ export function initialTypewriterText(text: string, reducedMotion: boolean): str
   return text.slice(0, surrogateSafeCut(text, shown));
 }
 
-export interface TypewriterFrame {
+interface TypewriterFrame {
   target: string;
   /** What shows now. */
   emitted: string;

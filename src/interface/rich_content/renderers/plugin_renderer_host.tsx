@@ -10,7 +10,7 @@ import { nameOfRenderer } from './tab_title';
 import { WebPageView } from './web_page_view';
 import './renderers.css';
 
-export interface PluginRendererHostProps {
+interface PluginRendererHostProps {
   target: RendererTarget;
   placement: RendererPlacement;
   /** Whether it can be seen: the window has one browser for all its pages of the web. */

@@ -31,7 +31,7 @@ export interface PluginTabsState {
   maximized: boolean;
 }
 
-export interface PluginTabsSurroundings {
+interface PluginTabsSurroundings {
   resolveRenderer(target: RendererTarget, placement: RendererPlacement): CatalogRenderer | null;
   openWindow: typeof openPluginRendererWindow;
   getLocale(): string;

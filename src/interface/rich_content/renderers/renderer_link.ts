@@ -1,7 +1,7 @@
 import { PORT_MESSAGE, type RendererInit, type RendererPush } from './renderer_protocol';
 import type { AnswerRenderer } from './renderer_requests';
 
-export interface RendererLinkSurroundings {
+interface RendererLinkSurroundings {
   getFrameWindow(): Pick<Window, 'postMessage'> | null | undefined;
   createInit(): RendererInit;
   answer: AnswerRenderer;
@@ -47,5 +47,3 @@ export function createRendererLink({ getFrameWindow, createInit, answer }: Rende
     },
   };
 }
-
-export type RendererLink = ReturnType<typeof createRendererLink>;

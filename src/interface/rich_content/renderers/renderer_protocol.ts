@@ -15,7 +15,7 @@ export interface RendererView {
 export const READY_MESSAGE = 'tessarin-renderer-ready';
 export const PORT_MESSAGE = { type: 'tessarin-renderer-port', apiVersion: 1 } as const;
 
-export interface RendererTheme {
+interface RendererTheme {
   mode: 'dark' | 'light';
   /** Colours under the names of the renderers' own variables. */
   tokens: Record<string, string>;

@@ -25,7 +25,7 @@ export interface RendererClient {
   isWebPage(target: RendererTarget, placement: RendererPlacement): boolean;
 }
 
-export interface RendererSurroundings {
+interface RendererSurroundings {
   client: RendererClient;
   /** Asked for with each request: target and permissions may have changed meanwhile. */
   getView(): RendererView;

@@ -7,13 +7,13 @@ import { readBlob } from '../resources/acquire_resource';
 const DEFAULT_PROJECT_ID = 'default_project';
 const UNKNOWN_TYPE = 'application/octet-stream';
 
-export interface ResourceRequest {
+interface ResourceRequest {
   uri?: string;
   path?: string;
   as?: 'text' | 'bytes' | 'dataUrl';
 }
 
-export interface RendererResource {
+interface RendererResource {
   mime: string;
   byteCount: number;
   path: string;
@@ -24,7 +24,7 @@ export interface RendererResource {
   dataUrl?: string;
 }
 
-export type RendererResourceClient = Pick<
+type RendererResourceClient = Pick<
   typeof resourceBlobCache,
   'acquireTaskArtifact' | 'acquireAttachment' | 'releaseResource'
 > & { readResourceBlob: typeof readResourceBlob };
@@ -37,7 +37,7 @@ interface FoundResource {
 
 const firstText = (...values: (string | undefined)[]) => values.map((value) => value?.trim()).find(Boolean);
 
-export function isEditablePath(path: string): boolean {
+function isEditablePath(path: string): boolean {
   return (
     path.trim() !== '' &&
     !/^(?:(?:https?|task|exec|execution|attachment|data|blob):|file:\/\/|\/|[a-z]:[\\/])/i.test(path)

@@ -7,7 +7,7 @@ const UPDATE_EVENT = 'tessarin:plugin-renderer-updated';
 const UPDATE_TOPIC = 'plugin.renderer.updated';
 
 /** What a pushed record says about a renderer's data; null when it is about something else. */
-export function readRendererUpdate(pushed: unknown): JsonRecord | null {
+function readRendererUpdate(pushed: unknown): JsonRecord | null {
   if (!isRecord(pushed)) return null;
   const topic = pushed.topic ?? pushed.eventType ?? pushed.type ?? pushed.operation;
   if (topic !== UPDATE_TOPIC) return null;

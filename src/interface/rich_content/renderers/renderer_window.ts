@@ -24,7 +24,7 @@ export interface RendererWindowState {
   isLoading: boolean;
 }
 
-export interface RendererWindowClient {
+interface RendererWindowClient {
   /** The payload that waited for this window; null when there is none. */
   getPayload(): Promise<PluginRendererPayload | null>;
   onPayload(listener: (payload: PluginRendererPayload) => void): () => void;

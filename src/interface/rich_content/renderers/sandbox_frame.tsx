@@ -24,7 +24,7 @@ import { sealRendererDocument } from './sealed_document';
 /** Of a frame in a message, until its page asks for another. */
 const FIRST_HEIGHT = 160;
 
-export interface SandboxFrameProps extends RendererView {
+interface SandboxFrameProps extends RendererView {
   title: string;
   onSendMessage: PluginMessageSink;
   onTitleChange?(title: string): void;

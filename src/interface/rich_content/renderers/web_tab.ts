@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { InAppBrowser } from '../../browser/in_app_browser';
 import { formatErrorMessage } from '../../design/notify';
 
-export type WebTabState =
+type WebTabState =
   | { readonly status: 'opening' }
   | { readonly status: 'open'; readonly tabId: string }
   /** The window has no browser, or the address went elsewhere. */
@@ -11,7 +11,7 @@ export type WebTabState =
 /** Who shows the window's browser now: only its last keeper may hide it. */
 let keeper: object | null = null;
 
-export interface WindowBrowser extends Pick<InAppBrowser, 'open' | 'navigate' | 'activate' | 'setVisible'> {
+interface WindowBrowser extends Pick<InAppBrowser, 'open' | 'navigate' | 'activate' | 'setVisible'> {
   /** Whether the user hasn't closed the tab. */
   hasTab(tabId: string): boolean;
 }

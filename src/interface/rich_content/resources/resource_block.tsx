@@ -20,9 +20,7 @@ import { useResource } from './use_resource';
 import '../links/chips.css';
 import './resources.css';
 
-export interface ResourceBlockProps
-  extends Partial<ResourceRendererProps>,
-    Omit<ProjectResourceScope, 'baseDir'> {
+interface ResourceBlockProps extends Partial<ResourceRendererProps>, Omit<ProjectResourceScope, 'baseDir'> {
   /** What the message says the resource is. */
   mimeType?: string;
 }

@@ -9,7 +9,7 @@ import type { CachedResource } from '../../resources/resource_blob_cache';
 import { type ResolvedPath, resolveResourcePath } from '../../resources/resource_path';
 import type { ProjectResourceScope } from '../project_resource_scope';
 
-export interface ResourceAddress {
+interface ResourceAddress {
   href?: string;
   /** How the message calls it. */
   caption?: string;
@@ -19,7 +19,7 @@ export interface ResourceAddress {
 }
 
 /** What has bytes that the resource cache reads. */
-export type StoredLocator = Extract<ResourceLocator, { kind: 'project' | 'attachment' | 'task' }>;
+type StoredLocator = Extract<ResourceLocator, { kind: 'project' | 'attachment' | 'task' }>;
 
 export interface ResourceDetails extends ResourceAddress {
   locator: StoredLocator;

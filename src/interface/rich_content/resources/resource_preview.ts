@@ -26,12 +26,12 @@ const SHOWN_BY_RENDERERS: readonly { path: RegExp; type: RegExp; fallback: strin
   { path: /\.(?:png|jpe?g|webp|gif|svg)$/, type: /^image\//, fallback: 'image/png' },
 ];
 
-export type PreviewContent =
+type PreviewContent =
   | { mime: string; content?: string }
   /** Why it isn't shown. */
   | { title: MessageKey; reason: MessageKey };
 
-export interface PreviewedFile {
+interface PreviewedFile {
   path: string;
   mime: string;
   blob: Blob;

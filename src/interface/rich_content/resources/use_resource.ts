@@ -7,7 +7,7 @@ import type { ResourceDetails } from './resource_details';
 /** How far outside the visible part a resource starts to load. */
 const MARGIN = '480px 0px';
 
-export type LoadedResource =
+type LoadedResource =
   | { status: 'loading' }
   | ({ status: 'error' } & ReturnType<typeof describeFailure>)
   | { status: 'ready'; resource: CachedResource };

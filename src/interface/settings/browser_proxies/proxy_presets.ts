@@ -65,7 +65,7 @@ function toPresetInput(draft: ProxyDraft): BrowserProxyPresetInput | null {
   };
 }
 
-export interface ProxyPresetsState {
+interface ProxyPresetsState {
   /** The preset in the editor, while that is open. */
   readonly draft: ProxyDraft | null;
   readonly portError: string | null;

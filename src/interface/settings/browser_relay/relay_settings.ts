@@ -23,7 +23,7 @@ import { createScreenTexts } from '../../texts/screen_texts';
 /** Controls that a running request holds back. */
 type BusyPart = 'status' | 'token' | 'port' | 'export';
 
-export interface RelaySettingsState {
+interface RelaySettingsState {
   readonly config: BrowserRelayConfig | null;
   readonly port: string;
   /** Until another one is typed. */

@@ -8,7 +8,7 @@ import type { FormatMessage } from '../../texts/message_formatter';
 /** Quicker saves show no spinner. */
 const SLOW_SAVE_MS = 180;
 
-export interface StrategyEditorState {
+interface StrategyEditorState {
   /** What the user sees and changes; only a save brings it to the daemon. */
   strategy: ContextStrategy;
   isSaving: boolean;
@@ -18,7 +18,7 @@ export interface StrategyEditorState {
   errorText: string | null;
 }
 
-export interface StrategyEditorSurroundings {
+interface StrategyEditorSurroundings {
   spaceSettings: ReadableAtom<SpaceSettings | null>;
   patchSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
   notify: { error(message: string): unknown };

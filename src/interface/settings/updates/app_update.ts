@@ -11,7 +11,7 @@ import type {
 import { formatErrorMessage } from '../../design/notify';
 import type { BridgeEventChannel, BridgeEventRecord } from '../../stores/bridge_event_channels';
 
-export interface AppUpdateState {
+interface AppUpdateState {
   /** None until the host has answered. */
   prefs: AppUpdatePrefs | null;
   busy: 'idle' | 'checking' | 'downloading' | 'installing';

@@ -6,7 +6,7 @@ import type { ContextStats } from '../../../shared/api/model_records';
 const DEFAULT_PROVIDER = 'cpa';
 const DEFAULT_MODEL = 'gemini-3.8-flash-high';
 
-export interface ModelCapacity {
+interface ModelCapacity {
   capacityTokens: number;
   reservedOutputTokens: number;
 }

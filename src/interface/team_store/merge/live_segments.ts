@@ -86,7 +86,7 @@ export function segmentIndexes(messages: Messages): ReadonlyMap<ChatMessage, num
   return indexes;
 }
 
-export interface SteerSplits {
+interface SteerSplits {
   /** How often steers have split the turn's answer. */
   splits: number;
   /** The answers before the last split. */

@@ -83,7 +83,7 @@ export function matchHistoryAndLive(pulled: Messages, live: Messages): SegmentKe
 }
 
 /** What the earlier segments of a turn already show. */
-export interface SegmentCoverage {
+interface SegmentCoverage {
   callIds: ReadonlySet<string>;
   reasoningTexts: readonly string[];
 }

@@ -18,7 +18,7 @@ import type { ProviderDisplayNames } from './row_badges';
 import { getToolCallFacts } from './tool_call_facts';
 import { ToolCardRow } from './tool_card_row';
 
-export type ToolResourceComponent = ComponentType<{ href: string; intent: 'inline'; sessionId?: string }>;
+type ToolResourceComponent = ComponentType<{ href: string; intent: 'inline'; sessionId?: string }>;
 
 export interface ToolCallCardProps {
   toolPart: ToolUiPart;

@@ -54,7 +54,7 @@ function readProjectTask(type: string, input: JsonRecord): NamedEntity | undefin
 }
 
 /** Cuts a sentence around the name that it holds, with or without brackets. */
-export function splitAroundName(
+function splitAroundName(
   sentence: string,
   name: string,
 ): { before: string; name: string; after: string } | undefined {

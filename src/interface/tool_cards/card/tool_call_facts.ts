@@ -11,10 +11,10 @@ import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { resolveResourceUri } from '../../resources/tool_resources';
 import { type CallExecution, isBusyCall, outputRecordOf, readCallExecution } from './call_execution';
 
-export type CardStatus = 'error' | 'running' | 'canceled' | 'success';
+type CardStatus = 'error' | 'running' | 'canceled' | 'success';
 
 /** What a card shows around its summary, in no language. */
-export interface ToolCallFacts {
+interface ToolCallFacts {
   category: ToolCategory;
   status: CardStatus;
   execution: CallExecution;

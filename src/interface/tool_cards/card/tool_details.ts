@@ -15,7 +15,7 @@ import { isBusyCall } from './call_execution';
 import { getToolCallFacts } from './tool_call_facts';
 
 /** What an open card shows. Expensive to read, so only for open cards. */
-export interface ToolDetails {
+interface ToolDetails {
   output: (FormattedValue & { sources: readonly SearchSource[]; diff?: ToolDiffModel }) | null;
   errorText: string;
   /** Behind a button when there is a result to see first. */

@@ -14,7 +14,7 @@ import {
 import type { CallSubject } from './known_tools';
 
 /** Every verb stands in the catalogs twice: as it is, and for a call that failed. */
-export type VerbName = {
+type VerbName = {
   [Key in MessageKey]: Key extends `chat.toolVerb${infer Name}Failed` ? Name : never;
 }[MessageKey];
 
@@ -251,7 +251,7 @@ const toolOfName = new Map(
   plainTools.flatMap((tool) => tool.names.split(' ').map((name) => [name, tool] as const)),
 );
 
-export interface PlainSubject extends CallSubject {
+interface PlainSubject extends CallSubject {
   /** The name of the verb's message, or the operator of a call that does something unusual. */
   verb: { name: VerbName } | { operator: string };
 }

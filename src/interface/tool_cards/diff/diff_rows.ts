@@ -1,4 +1,4 @@
-export type DiffRowKind = 'hunk' | 'meta' | 'context' | 'add' | 'remove';
+type DiffRowKind = 'hunk' | 'meta' | 'context' | 'add' | 'remove';
 
 export interface DiffRow {
   kind: DiffRowKind;

@@ -4,7 +4,7 @@ import { countRows, type DiffRow, type DiffRows, linesOf } from './diff_rows';
 /** The most lines that either side of a comparison may have. */
 export const MAX_DIFF_LINES = 4000;
 
-export interface LineOperation {
+interface LineOperation {
   kind: 'context' | 'add' | 'remove';
   text: string;
 }
@@ -18,7 +18,7 @@ export function lcsLineDiff(oldLines: readonly string[], newLines: readonly stri
   });
 }
 
-export interface LineDiff extends DiffRows {
+interface LineDiff extends DiffRows {
   unifiedDiff: string;
 }
 

@@ -24,7 +24,7 @@ export interface ToolDiffModel extends DiffRows {
   errorText: string | null;
 }
 
-export interface ToolDiffOptions {
+interface ToolDiffOptions {
   state?: string;
   errorText?: string | null;
   /** The output's, when the caller has parsed it. */

@@ -5,7 +5,7 @@ import { formatErrorMessage } from '../../design/notify';
 import { getWorkTexts } from '../../groups/work_texts';
 import type { GroupCatalogue } from './group_catalogue';
 
-export interface GroupRename {
+interface GroupRename {
   teamId: string;
   title: string;
   isSaving: boolean;

@@ -81,5 +81,3 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
     },
   };
 }
-
-export type LiveActions = ReturnType<typeof createLiveActions>;

@@ -8,7 +8,7 @@ import type { PageStorage } from '../../stores/page_storage';
 const STORAGE_KEY = 'tessarin.work.sessionResume.v1';
 
 /** Where the user has last worked. */
-export interface SessionResume {
+interface SessionResume {
   teamId: string;
   tab: WorkTab;
   conversation: GroupConversation;

@@ -133,5 +133,3 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
     },
   };
 }
-
-export type WorkNavigation = ReturnType<typeof createWorkNavigation>;

@@ -13,7 +13,7 @@ export interface BrowserPage {
   targetId: string;
 }
 
-export interface BrowserLaunch {
+interface BrowserLaunch {
   browserPath: string;
   profilePath: string;
   arguments: string[];

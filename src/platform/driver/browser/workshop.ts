@@ -7,7 +7,7 @@ import type { BrowserPage } from './launched_browser';
 const ORIGIN = 'http://workshop.localhost';
 
 /** What lies on a clipboard: Base64 by type. */
-export type ClipboardContent = Record<string, string>;
+type ClipboardContent = Record<string, string>;
 
 /**
  * A page that no window shows, for what the browser can do better than any program that may be installed:

@@ -14,7 +14,7 @@ import { PageFrames } from './page_frames';
 import { PageLink } from './page_link';
 import { PageWatcher } from './page_watcher';
 
-export interface DriverPageOptions {
+interface DriverPageOptions {
   id: number;
   bridge: Bridge;
   byteRoad: ByteRoad;

@@ -15,7 +15,7 @@ import {
 } from './page_transport';
 import { createValueCodec } from './value_codec';
 
-export interface PageLinkOptions {
+interface PageLinkOptions {
   bridge: Bridge;
   byteRoad: ByteRoad;
   createEvent(): BridgeEvent;

@@ -5,7 +5,7 @@ export interface Base64 {
 }
 
 /** A value as one line of JSON, beside the byte arrays that are too large for it. */
-export interface PackedValue {
+interface PackedValue {
   text: string;
   parts: Uint8Array[];
 }

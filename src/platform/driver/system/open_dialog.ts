@@ -52,7 +52,7 @@ function patternsOf(extensions: string[]): string {
   return extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`)).join(' ');
 }
 
-export function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
+function zenityArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
   return [
     '--file-selection',
     ...(title ? [`--title=${title}`] : []),
@@ -64,7 +64,7 @@ export function zenityArguments({ title, isFolder, isMultiple, filters }: Choice
   ];
 }
 
-export function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
+function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): string[] {
   const titleArguments = title ? ['--title', title] : [];
   if (isFolder) return [...titleArguments, '--getexistingdirectory', '.'];
   const filter = filters.map(({ name, extensions }) => `${name} (${patternsOf(extensions)})`).join('\n');

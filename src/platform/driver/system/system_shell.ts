@@ -12,7 +12,7 @@ interface ProgramCall {
 }
 
 /** How each system opens something with the application that it has for it. */
-export function openerOf(target: string, platform: NodeJS.Platform): ProgramCall {
+function openerOf(target: string, platform: NodeJS.Platform): ProgramCall {
   if (platform === 'darwin') return { name: 'open', parameters: [target] };
   if (platform !== 'win32') return { name: 'xdg-open', parameters: [target] };
   const parameters = powerShellArguments('Start-Process -FilePath $env:OPEN_TARGET');
@@ -20,7 +20,7 @@ export function openerOf(target: string, platform: NodeJS.Platform): ProgramCall
 }
 
 /** How each system's file manager shows a file in its folder. */
-export function revealerOf(path: string, platform: NodeJS.Platform): ProgramCall {
+function revealerOf(path: string, platform: NodeJS.Platform): ProgramCall {
   if (platform === 'darwin') return { name: 'open', parameters: ['-R', path] };
   if (platform === 'win32') {
     // A path holds no quotation marks there.

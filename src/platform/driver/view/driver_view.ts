@@ -20,7 +20,7 @@ import { type OpenedPage, ViewWindow } from './view_window';
 import { ViewWorld } from './view_world';
 import type { PictureSource, WindowPicture } from './window_picture';
 
-export interface DriverViewOptions {
+interface DriverViewOptions {
   getBrowser(): Promise<ViewBrowser>;
   getClipboard(): Promise<ViewClipboard>;
   getPicture(window: WindowPort): WindowPicture;

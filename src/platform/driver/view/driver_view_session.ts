@@ -25,7 +25,7 @@ import { ViewDownloads } from './view_downloads';
 import { loadError } from './view_navigation';
 import type { WindowPicture } from './window_picture';
 
-export interface DriverViewSessionOptions {
+interface DriverViewSessionOptions {
   /** What every browser for views starts with; it also has to know when the host itself has ended. */
   getSettings(partition: string): Promise<ViewBrowserSettings>;
   byteRoad: ByteRoad;

@@ -10,7 +10,7 @@ import { keysOfInput } from '../window/menu_keys';
 import { DriverViewSession } from './driver_view_session';
 import { WindowPicture } from './window_picture';
 
-export interface DriverViewsOptions {
+interface DriverViewsOptions {
   /** What every browser for views starts with; its profile lies in a folder of its own below this one. */
   getSettings(): Promise<Omit<ViewBrowserSettings, 'protectedPorts'>>;
   byteRoad: ByteRoad;

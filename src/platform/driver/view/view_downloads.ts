@@ -4,7 +4,7 @@ import { join, parse } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { ViewDownload, ViewDownloadEnd } from '../../view_port';
 
-export interface ViewDownloadsOptions {
+interface ViewDownloadsOptions {
   root: CDPSession;
   /** Where files lie until they are complete. */
   folder: string;
@@ -16,7 +16,7 @@ export interface ViewDownloadsOptions {
   onSaved(path: string): void;
 }
 
-export interface ExpectedDownload {
+interface ExpectedDownload {
   mediaType: string | undefined;
   announce(download: ViewDownload): void;
 }

@@ -11,7 +11,7 @@ export type PageInput = Extract<
   { kind: 'pointer' | 'wheel' | 'key' | 'composition' | 'text' }
 >;
 
-export interface ViewInputOptions {
+interface ViewInputOptions {
   /** Completes when the page takes input. */
   wake(): Promise<CDPSession>;
   getClipboard(): Promise<ViewClipboard>;

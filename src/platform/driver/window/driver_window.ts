@@ -6,7 +6,7 @@ import type { Display, WindowOptions, WindowPort } from '../../window_port';
 import type { DriverPage } from '../page/driver_page';
 import type { WindowView } from '../page/page_watch';
 
-export interface DriverWindowOptions extends WindowOptions {
+interface DriverWindowOptions extends WindowOptions {
   page: DriverPage;
   isWindowless: boolean;
   /** The browser's session, which moves windows. */

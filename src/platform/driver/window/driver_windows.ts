@@ -13,7 +13,7 @@ import { DriverWindow } from './driver_window';
 import { collectMenuKeys, collectTakenKeys } from './menu_keys';
 import { WindowZoom } from './window_zoom';
 
-export interface DriverWindowsOptions {
+interface DriverWindowsOptions {
   bridge: Bridge;
   byteRoad: ByteRoad;
   isWindowless: boolean;

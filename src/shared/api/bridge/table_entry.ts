@@ -77,7 +77,7 @@ export type AnswerOf<Entry> =
 export type PushedValueOf<Entry> = Entry extends ListenerEntry<infer Value> ? Value : never;
 
 /** The bridge member that an entry describes. */
-export type MemberOf<Entry> =
+type MemberOf<Entry> =
   Entry extends RequestEntry<infer Arguments, infer _Payload, infer Answer, infer _HostAnswer>
     ? (...values: Arguments) => Promise<Answer>
     : Entry extends MessageEntry

@@ -1,16 +1,16 @@
 import { isRecord, type JsonRecord } from '../json_record';
 import { isNonBlankText, textOrNull } from '../json_value';
 
-export const CHAT_ATTACHMENT_ID_MAX_LENGTH = 80;
-export const CHAT_CONTENT_NAME_MAX_LENGTH = 200;
-export const CHAT_CONTENT_MIME_MAX_LENGTH = 100;
+const CHAT_ATTACHMENT_ID_MAX_LENGTH = 80;
+const CHAT_CONTENT_NAME_MAX_LENGTH = 200;
+const CHAT_CONTENT_MIME_MAX_LENGTH = 100;
 
 export interface ChatTextPart {
   type: 'text';
   text: string;
 }
 
-export interface ChatAttachmentPart {
+interface ChatAttachmentPart {
   type: 'image' | 'file';
   attachmentId: string;
   name: string | null;
@@ -20,26 +20,22 @@ export interface ChatAttachmentPart {
 /** One part of an outgoing message. */
 export type ChatContentPart = ChatTextPart | ChatAttachmentPart;
 
-export interface ChatOutgoingContent {
+interface ChatOutgoingContent {
   parts: ChatContentPart[];
   /** The prompt when no part has text. */
   text: string;
 }
 
 /** What a turn sends to the daemon. */
-export interface ChatTransport {
+interface ChatTransport {
   userPrompt: string;
   attachmentIds: string[];
   hasContent: boolean;
 }
 
-export interface ChatStartTransport extends ChatTransport {
+interface ChatStartTransport extends ChatTransport {
   content: ChatContentPart[];
 }
-
-/** A content part as the message list shows it. */
-export type ChatContentMessagePart =
-  ChatTextPart | { type: 'image' | 'file'; attachmentId: string; name: string; mimeType: string | null };
 
 const attachmentIdPattern = /^[A-Za-z0-9_-]+$/;
 
@@ -56,7 +52,7 @@ export function normalizeAttachmentId(value: unknown): string | null {
 }
 
 /** The trimmed text; null when nothing is left or it is too long. */
-export function normalizeContentLabel(value: unknown, maxLength: number): string | null {
+function normalizeContentLabel(value: unknown, maxLength: number): string | null {
   const label = textOrNull(value)?.trim() ?? '';
   return label !== '' && label.length <= maxLength ? label : null;
 }
@@ -110,12 +106,6 @@ export function resolveAssistantChatTransport(input: {
     attachmentIds,
     hasContent: transport.hasContent || attachmentIds.length > 0,
   };
-}
-
-export function chatContentMessageParts(parts: readonly ChatContentPart[]): ChatContentMessagePart[] {
-  return parts.map((part) =>
-    part.type === 'text' ? part : { ...part, name: part.name ?? part.attachmentId },
-  );
 }
 
 function toContentPart(element: unknown): ChatContentPart | null {

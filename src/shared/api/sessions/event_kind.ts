@@ -1,7 +1,7 @@
 import { type AgUiEventType, mapEventTypeToAgUiType } from './event_types';
 
 /** What an event can tell a conversation. Streams report the same under several names; here it has one. */
-export const STREAM_EVENT_KINDS = [
+const STREAM_EVENT_KINDS = [
   'turn_started',
   'turn_completed',
   'turn_failed',

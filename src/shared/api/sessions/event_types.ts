@@ -1,5 +1,5 @@
 /** The event types of the AG-UI protocol. */
-export const AG_UI_EVENT_TYPES = [
+const AG_UI_EVENT_TYPES = [
   'RUN_STARTED',
   'RUN_FINISHED',
   'RUN_ERROR',

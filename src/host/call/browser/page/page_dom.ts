@@ -2,7 +2,7 @@
  * What the scripts that the host runs in pages use of a page's document; host code compiles without the
  * browser's types.
  */
-export interface PageBox {
+interface PageBox {
   left: number;
   top: number;
   bottom: number;
@@ -64,7 +64,7 @@ export interface PageElement extends PageNode, PageRoot {
   animate(frames: object[], options: object): void;
 }
 
-export interface PageDocument extends PageRoot {
+interface PageDocument extends PageRoot {
   readyState: string;
   title: string;
   body: PageElement | null;
@@ -74,7 +74,7 @@ export interface PageDocument extends PageRoot {
   execCommand(command: string, withInterface?: boolean, value?: string): boolean;
 }
 
-export interface PageStyle {
+interface PageStyle {
   display: string;
   visibility: string;
   opacity: string;

@@ -21,7 +21,7 @@ export interface PerfHistoryReader {
   readPerfHistory?(request: PerfHistoryReadRequest): Promise<PerfHistoryReadResult>;
 }
 
-export interface ShownBuckets {
+interface ShownBuckets {
   /** In their order. */
   buckets: readonly PerfHistoryBucket[];
   isLoaded: boolean;

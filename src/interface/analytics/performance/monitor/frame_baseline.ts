@@ -36,7 +36,7 @@ export function initialFrameBaseline(intervals: readonly number[]): number {
   return snapBaselineMs(sorted[place] ?? DEFAULT_FRAME_MS);
 }
 
-export interface DisplayKnowledge {
+interface DisplayKnowledge {
   refreshRateHz: number | null;
   /** What was measured belongs to another display, or to none yet. */
   hasChanged: boolean;

@@ -2,7 +2,7 @@ const SAMPLED_AFTER_INPUT_MS = 1500;
 const inputs = ['pointerdown', 'wheel', 'keydown', 'touchstart'] as const;
 const changes = ['hashchange', 'popstate', 'resize'] as const;
 
-export interface FrameLoopListener {
+interface FrameLoopListener {
   onFrame(timestamp: number): void;
   /** Whether more frames are wanted although nobody has done anything for a while. */
   needsMore(): boolean;

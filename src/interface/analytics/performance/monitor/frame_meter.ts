@@ -10,7 +10,7 @@ const SETTLING_INTERVALS = 30;
 const FRAMES_BETWEEN_CHECKS = 15;
 const REPORT_INTERVAL_MS = 1000;
 
-export interface FrameMeterListener {
+interface FrameMeterListener {
   /** The current minute as it stands: about once a second, and once more at its end. */
   onMinute(startUnixMs: number, figures: FrameFigures): void;
   /** The current stretch of the history; final once it is over. */

@@ -21,12 +21,12 @@ export interface PerfDegradeRecord extends DegradeReport {
   atUnixMs: number;
 }
 
-export interface PerfMonitorHost extends PerfHistoryReader, PerfHistoryWriter {
+interface PerfMonitorHost extends PerfHistoryReader, PerfHistoryWriter {
   getProcessMetrics?(): Promise<ProcessMetricsSnapshot>;
   onProcessMetrics?(listener: (snapshot: ProcessMetricsSnapshot) => void): () => void;
 }
 
-export interface PerfMonitorSurroundings {
+interface PerfMonitorSurroundings {
   host: PerfMonitorHost;
   isVisible(): boolean;
   log(scope: string, message: string, details: Record<string, unknown>): void;

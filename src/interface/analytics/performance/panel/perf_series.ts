@@ -46,7 +46,7 @@ function gatherKinds(processes: readonly PerfProcessFigures[]): Map<ProcessKind,
   return kinds;
 }
 
-export interface ProcessSeries {
+interface ProcessSeries {
   cpu: ChartSeries[];
   wakeups: ChartSeries[];
   memory: ChartSeries[];
@@ -87,7 +87,7 @@ const toPercent = (share: number): number => Math.round(share * 100);
 /** Displays that differ by less are taken for one. */
 const SAME_CEILING_FPS = 5;
 
-export interface FrameChart {
+interface FrameChart {
   series: ChartSeries[];
   /** How good a rate is; only where the display stayed the same. */
   areas: ChartArea[];
