@@ -8,11 +8,11 @@ import { migrateProfile } from './migrate_profile';
 import { readCommand, type ServeCommand } from './process_contract';
 import { startServer } from './server/http_server';
 
-async function serve({ dataDir, token }: ServeCommand): Promise<void> {
+async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {
   const stateFolder = join(dataDir, STATE_FOLDER);
   mkdirSync(stateFolder, { recursive: true });
   let daemon: Daemon | null = null;
-  const server = await startServer(token, () => {
+  const server = await startServer({ token, port }, () => {
     if (!daemon) throw new Error('The daemon is still starting.');
     return daemon;
   });

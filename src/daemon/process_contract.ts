@@ -4,6 +4,8 @@ export interface ServeCommand {
   kind: 'serve';
   dataDir: string;
   token: string;
+  /** 0 for a free one. */
+  port: number;
 }
 
 interface MigrateCommand {
@@ -25,7 +27,9 @@ export function readCommand(
   const dataDir = environment.TESSARIN_DATA_DIR?.trim();
   if (!token) throw new Error('TESSARIN_DAEMON_TOKEN is not set.');
   if (!dataDir) throw new Error('TESSARIN_DATA_DIR is not set.');
-  return { kind: 'serve', dataDir: resolve(dataDir), token };
+  const address = environment.ASPNETCORE_URLS ?? '';
+  const port = URL.canParse(address) ? Number(new URL(address).port) : 0;
+  return { kind: 'serve', dataDir: resolve(dataDir), token, port };
 }
 
 function readMigration(args: readonly string[]): MigrateCommand {

@@ -93,8 +93,11 @@ interface RunningServer {
   close(): void;
 }
 
-/** Serves the daemon on a free port of the loopback address; nobody gets past the token check. */
-export async function startServer(token: string, getDaemon: () => Daemon): Promise<RunningServer> {
+/** Serves the daemon on the loopback address, on a free port when it is 0; nobody gets past the token check. */
+export async function startServer(
+  { token, port }: { token: string; port: number },
+  getDaemon: () => Daemon,
+): Promise<RunningServer> {
   const hasToken = createTokenCheck(token);
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -118,7 +121,7 @@ export async function startServer(token: string, getDaemon: () => Daemon): Promi
   server.keepAliveTimeout = 75_000;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
-    server.listen(0, '127.0.0.1', resolve);
+    server.listen(port, '127.0.0.1', resolve);
   });
 
   return {

@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -29,7 +31,7 @@ if (behaviour === 'crash') {
     const isKnown = request.headers.authorization === 'Bearer ' + process.env.TESSARIN_DAEMON_TOKEN;
     response.writeHead(isKnown ? 200 : 401).end(String(process.pid));
   });
-  server.listen(0, '127.0.0.1', () => {
+  server.listen(Number(new URL(process.env.ASPNETCORE_URLS).port), '127.0.0.1', () => {
     const line = 'x'.repeat(9000) + '\\nTESSARIN_DAEMON_READY http://127.0.0.1:' + server.address().port + '/\\n';
     const address = behaviour === 'foreign' ? 'Tessarin host listening on http://0.0.0.0:1\\n' : line;
     process.stdout.write(address.slice(0, -4));
@@ -45,6 +47,7 @@ let daemon: OwnedDaemon;
 let host: HostState;
 let events: unknown[];
 let connected: DaemonEndpoint[];
+let prepareData: () => Promise<void>;
 
 beforeEach(() => {
   setHostLocale('en-US');
@@ -53,6 +56,7 @@ beforeEach(() => {
   behaviour = 'serve';
   events = [];
   connected = [];
+  prepareData = async () => {};
   host = new HostState();
   const binding = createTestBinding({
     locale: 'en-US',
@@ -71,7 +75,7 @@ beforeEach(() => {
       command: process.execPath,
       args: [join(folder, 'daemon.cjs'), join(folder, 'starts'), behaviour],
     }),
-    prepareData: async () => {},
+    prepareData: () => prepareData(),
     failStreams: (_binding, reason) => events.push(reason),
     restartDelaysMs: [250, 250, 10, 10],
   });
@@ -132,6 +136,19 @@ test('restarts at the same time are one, and whoever asks meanwhile gets the new
   expect(starts()).toHaveLength(2);
   expect(runsBesideAnother()).toEqual([]);
   expect(await askForPid(second)).toBe(starts()[1]?.[0]);
+});
+
+test('a new daemon listens where the last one did, unless another program does so by now', async () => {
+  const first = await daemon.getOrStartOwnedDaemon();
+  await daemon.restartOwnedDaemonAndReconnect();
+  expect(daemon.endpoint?.daemonUrl).toBe(first.daemonUrl);
+  const other = createServer();
+  prepareData = async () => {
+    await once(other.listen(Number(new URL(first.daemonUrl).port), '127.0.0.1'), 'listening');
+  };
+  expect(await daemon.restartOwnedDaemonAndReconnect()).toBe(true);
+  expect(daemon.endpoint?.daemonUrl).not.toBe(first.daemonUrl);
+  other.close();
 });
 
 test('a daemon that ends before it is ready fails the start, once and with its words', async () => {

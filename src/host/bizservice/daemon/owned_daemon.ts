@@ -7,6 +7,7 @@ import {
   type DaemonChild,
   followDaemonStart,
   hasChildEnded,
+  isPortFree,
   spawnDaemonProcess,
   waitForChildExitWithDeadline,
 } from '../../call/daemon_proc/daemon_process';
@@ -44,6 +45,8 @@ interface OwnedDaemonOptions {
 export class OwnedDaemon {
   private child: DaemonChild | undefined;
   private currentEndpoint: DaemonEndpoint | undefined;
+  /** Where the last daemon listened; 0 lets the next one choose. */
+  private port = 0;
   private startup: Promise<DaemonEndpoint> | undefined;
   private restart: Promise<boolean> | undefined;
   private waiting: AbortController | undefined;
@@ -106,11 +109,14 @@ export class OwnedDaemon {
   private async spawnAndAwaitOwnedDaemon(): Promise<DaemonEndpoint> {
     const { host, dataDir, prepareData, resolveExecutable } = this.options;
     await prepareData();
+    // A running browser keeps its pages from the last port for certain, and from a new one only for the most part.
+    const port = (await isPortFree(this.port)) ? this.port : 0;
+    this.port = 0;
     if (host.isAppQuitting) throw new Error('Application is quitting.');
     const token = randomBytes(32).toString('hex');
     const child = this.launch(resolveExecutable(), {
       ...process.env,
-      ASPNETCORE_URLS: 'http://127.0.0.1:0',
+      ASPNETCORE_URLS: `http://127.0.0.1:${port}`,
       TESSARIN_DAEMON_TOKEN: token,
       TESSARIN_MANAGED_DAEMON: '1',
       TESSARIN_DATA_DIR: dataDir,
@@ -120,6 +126,7 @@ export class OwnedDaemon {
       const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message));
       if (host.isAppQuitting) throw new Error('Application is quitting.');
       this.startedAt = performance.now();
+      this.port = Number(new URL(daemonUrl).port);
       this.currentEndpoint = { daemonUrl, token };
       this.options.onStarted?.(this.currentEndpoint);
       return this.currentEndpoint;

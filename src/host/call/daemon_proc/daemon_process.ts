@@ -1,4 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { createServer } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
 import { messageOf } from '../../../shared/api/failure';
 import type { DaemonCommand } from './daemon_path_resolver';
@@ -101,6 +102,13 @@ export async function waitForChildExitWithDeadline(
   await waitUpTo(killMs);
   return hasChildEnded(child);
 }
+
+/** Whether a daemon could listen there now. */
+export const isPortFree = (port: number): Promise<boolean> =>
+  new Promise((resolve) => {
+    const server = createServer().once('error', () => resolve(false));
+    server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
+  });
 
 /** The address without its path, if it is one of this machine's own. */
 export function validateLocalDaemonUrl(text: string): string {
