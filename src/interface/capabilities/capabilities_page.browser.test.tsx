@@ -127,7 +127,7 @@ it("shuts an extension's panel off from everything but its port, and saves what 
   await page.getByTestId('detail-title-name-display').click();
   await name.fill('Film flows');
   await userEvent.keyboard('{Escape}{Escape}'); // The second would leave the provider.
-  await page.getByTestId('btn-keep-provider').click();
+  await page.getByTestId('btn-keep-editing').click();
   await page.getByTestId('detail-title-name-display').click();
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByTestId('provider-group-row-Film flows')).toBeVisible();

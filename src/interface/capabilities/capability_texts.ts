@@ -76,7 +76,6 @@ const chinese = {
   providerRenamed: (name: string) => `供应商已重命名为「${name}」并保存。`,
   providerSaved: '供应商配置已保存；默认模型与主力列表未修改。',
   settingsSaved: '配置已保存',
-  settingsUnsaved: '配置的修改尚未保存，离开后将丢失。',
   testFailed: '连接测试失败：未收到成功结果',
 
   openaiLogin: 'OpenAI 官方 OAuth 2.0 设备授权流',
@@ -192,7 +191,6 @@ const english: CapabilityTexts = {
   providerRenamed: (name) => `Provider renamed to ${name} and saved.`,
   providerSaved: 'Provider saved. Default models are unchanged.',
   settingsSaved: 'Settings saved',
-  settingsUnsaved: 'Your changes to these settings aren’t saved. They will be lost if you leave.',
   testFailed: 'The connection test didn’t succeed',
 
   openaiLogin: 'Sign in with OpenAI',

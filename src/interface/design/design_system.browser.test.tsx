@@ -12,6 +12,7 @@ import { CardHeading } from './card';
 import './design.css';
 import { Dialog, DialogContent, DialogTitle } from './dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './dropdown_menu';
+import { FormDialog } from './form_dialog';
 import { IconButton } from './icon_button';
 import { Input } from './input';
 import { notify } from './notify';
@@ -304,4 +305,25 @@ describe('toasts', () => {
       expect(document.querySelector('[data-sonner-theme]')?.getAttribute('data-sonner-theme')).toBe('dark'),
     );
   });
+});
+
+it('asks before Escape takes a written form away, and keeps the focus in it', async () => {
+  const onClose = vi.fn();
+  root.render(
+    <FormDialog onClose={onClose}>
+      <DialogContent>
+        <DialogTitle>Note</DialogTitle>
+        <Input testid="note" />
+      </DialogContent>
+    </FormDialog>,
+  );
+  const field = page.getByTestId('note');
+  await field.fill('Buy bread');
+  await userEvent.keyboard('{Escape}');
+  await page.getByTestId('btn-keep-editing').click();
+  await expect.element(field).toHaveFocus();
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  await page.getByTestId('btn-discard-changes').click();
+  expect(onClose).toHaveBeenCalledOnce();
 });

@@ -9,15 +9,15 @@ import type { TestIdProps } from './test_id';
 
 const boxless = { display: 'contents' };
 
-interface DialogProps {
+interface DialogProps extends Pick<ComponentProps<'span'>, 'onInput'> {
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
   children?: ReactNode;
 }
 
-export function Dialog({ open, onOpenChange, children }: DialogProps) {
+export function Dialog({ open, onOpenChange, onInput, children }: DialogProps) {
   return (
-    <span data-slot="dialog" style={boxless}>
+    <span data-slot="dialog" style={boxless} onInput={onInput}>
       <Kit.Root open={open} onOpenChange={onOpenChange}>
         {children}
       </Kit.Root>
@@ -61,6 +61,8 @@ export function DialogContent({
         {showOverlay && (
           <Kit.Overlay
             data-slot="dialog-overlay"
+            // A click on it may be asked about, and then the focus is wanted where it was.
+            onMouseDown={(event) => event.preventDefault()}
             className="overlay-motion fixed inset-0 z-modal bg-overlay/half"
           />
         )}

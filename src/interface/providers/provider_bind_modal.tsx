@@ -1,12 +1,12 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../design/dialog';
+import { DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../design/dialog';
+import { FormDialog } from '../design/form_dialog';
 import type { CapabilityItem } from './capability_item';
 import { NewProviderForm } from './new_provider_form';
 import { PresetStep } from './preset_step';
 import { getProviderPresetCatalog, type ProviderPreset, toProviderDriverPresets } from './provider_presets';
 import { useProvidersTexts } from './providers_texts';
-import { useLeaveQuestion } from './unsaved_changes';
 
 interface ProviderBindModalProps {
   open: boolean;
@@ -19,11 +19,9 @@ interface ProviderBindModalProps {
 
 interface BindStepsProps extends Pick<ProviderBindModalProps, 'drivers' | 'onCreate'> {
   onClose(): void;
-  /** Back at the first step, nothing that was typed is left. */
-  onRestart(): void;
 }
 
-function BindSteps({ drivers = [], onClose, onRestart, onCreate }: BindStepsProps) {
+function BindSteps({ drivers = [], onClose, onCreate }: BindStepsProps) {
   const texts = useProvidersTexts();
   const presets = drivers.length > 0 ? toProviderDriverPresets(drivers) : getProviderPresetCatalog();
   const [preset, setPreset] = useState<ProviderPreset | null>(null);
@@ -37,10 +35,7 @@ function BindSteps({ drivers = [], onClose, onRestart, onCreate }: BindStepsProp
       {preset ? (
         <NewProviderForm
           preset={preset}
-          onBack={() => {
-            setPreset(null);
-            onRestart();
-          }}
+          onBack={() => setPreset(null)}
           onCreated={async (item) => {
             await onCreate?.(item);
             onClose();
@@ -63,27 +58,12 @@ function BindSteps({ drivers = [], onClose, onRestart, onCreate }: BindStepsProp
 
 /** Adds a provider. Each opening begins anew, and nothing that was typed outlives it. */
 export function ProviderBindModal({ open, onOpenChange, ...rest }: ProviderBindModalProps) {
-  const hasTyped = useRef(false);
-  const restart = () => {
-    hasTyped.current = false;
-  };
-  const close = () => {
-    restart();
-    onOpenChange(false);
-  };
-  const { requestLeave, question } = useLeaveQuestion(() => hasTyped.current, close);
+  const close = () => onOpenChange(false);
   return (
-    <Dialog open={open} onOpenChange={requestLeave}>
-      <DialogContent
-        data-testid="inline-auth-dialog"
-        className="max-w-onboarding"
-        onInput={({ target }: FormEvent) => {
-          if (target instanceof HTMLInputElement && target.form) hasTyped.current = true;
-        }}
-      >
-        {question}
-        <BindSteps onClose={close} onRestart={restart} {...rest} />
+    <FormDialog open={open} onClose={close}>
+      <DialogContent data-testid="inline-auth-dialog" className="max-w-onboarding">
+        <BindSteps onClose={close} {...rest} />
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }

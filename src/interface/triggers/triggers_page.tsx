@@ -19,7 +19,7 @@ import {
 } from '../data/trigger_operations';
 import { Button } from '../design/button';
 import { ConfirmDialog } from '../design/confirm_dialog';
-import { Dialog } from '../design/dialog';
+import { FormDialog } from '../design/form_dialog';
 import { notify } from '../design/notify';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { daemonStatus } from '../stores/daemon_status_store';
@@ -178,7 +178,7 @@ export function TriggersPage() {
           <ChannelsPanel />
         </Panel>
       </Tabs>
-      <Dialog open={dialog !== null} onOpenChange={closeDialog}>
+      <FormDialog open={dialog !== null} onClose={closeDialog}>
         {dialog?.kind === 'trigger' && (
           <ScheduledTriggerDialog
             trigger={dialog.record}
@@ -196,7 +196,7 @@ export function TriggersPage() {
             onClose={closeDialog}
           />
         )}
-      </Dialog>
+      </FormDialog>
       {confirmation && (
         <ConfirmDialog
           title={confirmation.action}

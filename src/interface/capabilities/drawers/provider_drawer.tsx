@@ -8,6 +8,7 @@ import {
   upsertCustomProvider,
 } from '../../data/provider_operations';
 import { ArmedButton } from '../../design/armed_button';
+import { useLeaveQuestion } from '../../design/leave_question';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
 import { normalizeModelOptions } from '../../model_choice/model_options';
@@ -27,7 +28,6 @@ import {
   toProviderDriverPresets,
 } from '../../providers/provider_presets';
 import { hasCredential } from '../../providers/quota_texts';
-import { useLeaveQuestion } from '../../providers/unsaved_changes';
 import { saveProviderModelMapping } from '../../providers/workflow_mapping';
 import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
@@ -76,7 +76,11 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   const [isProxyOpen, setProxyOpen] = useState(false);
   useEffect(() => providerQuotas.readMissing([provider]), [provider]);
 
-  const { requestLeave, question } = useLeaveQuestion(detail.hasChanges, onClose);
+  const { requestLeave, question } = useLeaveQuestion(
+    detail.hasChanges,
+    onClose,
+    t('settings.space.unsavedProviderBody'),
+  );
 
   async function save() {
     const saved = await detail.save();

@@ -3,8 +3,8 @@ import { SlidersHorizontal } from 'lucide-react';
 import { useState } from 'react';
 import { runExtensionTool } from '../../data/extension_operations';
 import { DialogTitle } from '../../design/dialog';
+import { useLeaveQuestion } from '../../design/leave_question';
 import { notify } from '../../design/notify';
-import { useLeaveQuestion } from '../../providers/unsaved_changes';
 import { useMessages } from '../../texts/message_formatter';
 import { useCapabilityTexts } from '../capability_texts';
 import { PluginSettingsForm } from '../settings_forms/plugin_settings_form';
@@ -25,7 +25,7 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
   const { isSaving, saveError } = useStore(form.state);
   const title = spec.title || texts.pluginSettings;
 
-  const { requestLeave, question } = useLeaveQuestion(form.hasChanges, onClose, texts.settingsUnsaved);
+  const { requestLeave, question } = useLeaveQuestion(form.hasChanges, onClose);
 
   async function save() {
     if (!(await form.save())) return;

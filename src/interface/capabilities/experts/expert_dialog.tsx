@@ -3,13 +3,13 @@ import type { Expert } from '../../../shared/api/space_settings';
 import { saveExpert } from '../../data/space_settings_operations';
 import { Button } from '../../design/button';
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../design/dialog';
+import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { formatErrorMessage } from '../../design/notify';
@@ -49,7 +49,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
     }
   }
   return (
-    <Dialog open onOpenChange={onClose}>
+    <FormDialog onClose={onClose}>
       <DialogContent>
         <form onSubmit={save} className="flex flex-col gap-panel">
           <DialogHeader>
@@ -94,6 +94,6 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
           </DialogFooter>
         </form>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -5,13 +5,13 @@ import { listExtensionBundles, runExtensionTool } from '../../data/extension_ope
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../design/dialog';
+import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
@@ -253,7 +253,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
   const kindTitle = cards.find(({ kind }) => kind === form.kind)?.title ?? texts.externalConnector;
   const heading = isNew ? texts.addTitle : texts.editTitle;
   return (
-    <Dialog open onOpenChange={onClose}>
+    <FormDialog onClose={onClose}>
       <DialogContent testid="team-connector-create-panel" className="overflow-hidden p-none">
         <div className="flex max-h-dialog-viewport min-h-none flex-col">
           <DialogHeader className="px-section pt-section pb-card-gap">
@@ -305,6 +305,6 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
           </DialogFooter>
         </div>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }

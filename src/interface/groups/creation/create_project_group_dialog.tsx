@@ -4,13 +4,13 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import { Button } from '../../design/button';
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../design/dialog';
+import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
@@ -120,7 +120,7 @@ export function CreateProjectGroupDialog({ open, onOpenChange, onCreate }: Creat
     if (!form.state.get().isSubmitting) onOpenChange(false);
   };
   return (
-    <Dialog open={open} onOpenChange={close}>
+    <FormDialog open={open} onClose={close}>
       <DialogContent
         onCloseAutoFocus={(event) => {
           if (!isCreated.current) return;
@@ -138,6 +138,6 @@ export function CreateProjectGroupDialog({ open, onOpenChange, onCreate }: Creat
           onClose={close}
         />
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -3,13 +3,13 @@ import type { TeamSchedule, TeamScheduleInput } from '../../../shared/api/team_r
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
 } from '../../design/dialog';
+import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
@@ -69,7 +69,7 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
     }
   }
   return (
-    <Dialog open onOpenChange={onClose}>
+    <FormDialog onClose={onClose}>
       <DialogContent testid="team-schedule-form">
         <DialogHeader>
           <DialogTitle>{schedule ? texts.editTitle : texts.addTitle}</DialogTitle>
@@ -142,6 +142,6 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
           </Button>
         </DialogFooter>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }

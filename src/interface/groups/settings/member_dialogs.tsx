@@ -12,6 +12,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../design/dialog';
+import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
@@ -52,7 +53,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
     else setError(settings.state.get().error?.text ?? '');
   }
   return (
-    <Dialog open onOpenChange={onClose}>
+    <FormDialog onClose={onClose}>
       <DialogContent testid="member-edit-dialog">
         <DialogHeader>
           <DialogTitle>{texts.editTitle}</DialogTitle>
@@ -106,7 +107,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
           </Button>
         </DialogFooter>
       </DialogContent>
-    </Dialog>
+    </FormDialog>
   );
 }
 
