@@ -121,6 +121,20 @@ it('stays at the end when the same messages come back under other ids, higher th
   expect(list.isAtBottom).toBe(true);
 });
 
+it('stays at the end when the page is laid out before the next message takes the place of the last', async () => {
+  const messages = makeMessages(1, 40);
+  await open(messages);
+  await watch(distanceToEnd);
+  // As the browser does when the focus goes with what is removed.
+  scroller().removeChild = (child) => {
+    Node.prototype.removeChild.call(scroller(), child);
+    distanceToEnd();
+    return child;
+  };
+  draw([...messages.slice(0, -1), { id: 'next', height: 300 }]);
+  expect(await watch(distanceToEnd)).toEqual([0]);
+});
+
 it('lets go of the end at the smallest step up, and takes it again when the user comes back', async () => {
   await open(makeMessages(1, 50));
   await watch(distanceToEnd);

@@ -59,6 +59,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
   private viewportHeight = ASSUMED_VIEWPORT;
   private isDragging = false;
   private smoothScroll: ReturnType<typeof setTimeout> | undefined;
+  /** The user has scrolled up, with the event still to come. */
+  private isLeavingEnd = false;
   private held: HeldRow | null = null;
   private readonly reading = new ReadingPlace();
 
@@ -102,6 +104,8 @@ export class ChatVirtualizer<Item extends { id: string }> {
 
   /** The messages above the tail. Call it while drawing, before reading the rows. */
   setItems(items: readonly Item[]): void {
+    this.isLeavingEnd =
+      this.isAtBottom && (this.container?.scrollTop ?? 0) < this.scrollTop && this.distanceToEnd() >= 1;
     const isSame =
       items.length === this.items.length && items.every((item, index) => item === this.items[index]);
     if (isSame) return;
@@ -163,8 +167,9 @@ export class ChatVirtualizer<Item extends { id: string }> {
       if (this.storeSize(key, height)) hasChanged = true;
     }
     this.unmeasured.clear();
-    // Rows of a low estimate make the list shorter for a moment, and the browser moves its end up. The user didn't.
-    if (this.isAtBottom && this.distanceToEnd() < 1) this.scrollTop = this.container.scrollTop;
+    // Drawing can make the list shorter for a moment, by a low estimate or because a part with the focus goes before
+    // another one comes. The browser then moves the view up. The user didn't.
+    if (this.isAtBottom && !this.isLeavingEnd) this.scrollTop = this.container.scrollTop;
     if (hasChanged) {
       this.layOutAnew();
       this.redraw();
