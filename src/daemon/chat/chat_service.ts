@@ -25,6 +25,8 @@ import { UnfinishedAnswers } from './unfinished_answers';
 const ANNOUNCEMENT_LEAD_MS = 20;
 
 const KEEPING_PERIOD_MS = 1000;
+/** Writing down a long answer takes long, and nothing else happens meanwhile: so much more time is left for the rest. */
+const KEEPING_PAUSE_FACTOR = 20;
 
 const brokenOff = {
   zh: '守护进程在回答结束之前中断了。',
@@ -168,7 +170,14 @@ export class ChatService {
   private keepUnfinished(turn: Turn): () => void {
     const { sessionId } = turn.session;
     let kept = -1;
+    let timer: NodeJS.Timeout;
     const keep = () => {
+      const startedAt = performance.now();
+      keepAnswer();
+      const pauseMs = KEEPING_PAUSE_FACTOR * (performance.now() - startedAt);
+      timer = setTimeout(keep, Math.max(KEEPING_PERIOD_MS, pauseMs));
+    };
+    const keepAnswer = () => {
       if (turn.eventCount === kept) return;
       kept = turn.eventCount;
       const answer = {
@@ -183,9 +192,9 @@ export class ChatService {
         console.error(error);
       }
     };
-    const timer = setInterval(keep, KEEPING_PERIOD_MS);
+    timer = setTimeout(keep, KEEPING_PERIOD_MS);
     return () => {
-      clearInterval(timer);
+      clearTimeout(timer);
       this.unfinished.forget(sessionId);
     };
   }

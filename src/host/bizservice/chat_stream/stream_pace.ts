@@ -6,7 +6,7 @@ import { pushToWindow } from '../window/window_push';
 import type { StreamLane } from './stream_lane';
 
 /** About what a window takes at a time without anybody noticing. */
-const MAX_WAITING_LENGTH = 4 * 1024 * 1024;
+const MAX_WAITING_LENGTH = 512 * 1024;
 
 /**
  * Sends a piece of text as soon as the window has taken the one before. Those that wait meanwhile become one, so
