@@ -9,13 +9,13 @@ import { startUpdateNews } from './settings/updates/update_news';
 import { refreshAppEnvironment } from './shell/app_environment';
 import { AppShell } from './shell/app_shell';
 import { areas } from './shell/areas';
+import { waitForPaint } from './shell/first_paint';
 import { createShell } from './shell/shell';
 import { composerDraftStore } from './stores/composer_draft_store';
 import { startLocale } from './stores/locale_store';
 import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
 import { applyStoredTheme } from './stores/theme_store';
 import { userPreferences } from './stores/user_preferences_store';
-import { groupLiveStore } from './team_store/group_live_store';
 
 const page = document.getElementById('app');
 if (!page) throw new Error('The page has no element "app".');
@@ -28,11 +28,14 @@ installRichContent();
 
 const shell = createShell(areas);
 shell.start();
-groupLiveStore.start();
 // At once: left to its own schedule, React would let other work in before the first paint.
 flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
 // The last words are written before a reload and a quit.
 window.addEventListener('pagehide', composerDraftStore.save);
 userPreferences.start();
 startUpdateNews();
+// It follows what all groups say, for the unread marks and whoever opens one; no first picture needs it.
+void waitForPaint()
+  .then(() => import('./team_store/group_live_store'))
+  .then(({ groupLiveStore }) => groupLiveStore.start());
 requestIdleCallback(() => cleanupSessionStorageReferences());
