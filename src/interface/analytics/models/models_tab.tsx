@@ -15,7 +15,7 @@ import type { UsageRecords } from '../query/usage_cache';
 import { describeCacheRate, formatThroughput, planCompletionFigures } from './model_figures';
 import { useModelsTexts } from './models_texts';
 import { buildTokenBars, modelTokenLegend } from './token_bars';
-import { Swatch, TokenChart } from './token_chart';
+import { LEGEND_ENTRIES, Swatch, TokenChart } from './token_chart';
 
 interface ModelsTabProps {
   records: UsageRecords;
@@ -66,9 +66,6 @@ function CollaborationSection({ usage }: { usage: CollaborationUsage }) {
     </PanelSection>
   );
 }
-
-/** The models that matter most come first; many of them would push the chart out of sight. */
-const LEGEND_ENTRIES = 8;
 
 function TokenLegend({ legend }: { legend: ReturnType<typeof modelTokenLegend> }) {
   const texts = useAnalyticsTexts();

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useFormats } from '../../texts/formats';
+import { useAnalyticsTexts } from '../analytics_texts';
 import { FiguresTable } from '../chart/figures_table';
 import { useElementWidth } from '../chart/use_element_width';
 import { ValueAxis } from '../chart/value_axis';
@@ -13,6 +14,9 @@ import {
   niceAxisMax,
   type TokenBar,
 } from './token_bars';
+
+/** The models that matter most come first; many of them would push the chart out of sight. */
+export const LEGEND_ENTRIES = 8;
 
 const TOKEN_BAR_GEOMETRY = { height: 192, left: 48, right: 16, top: 12, bottom: 28 };
 const PLOT_HEIGHT = TOKEN_BAR_GEOMETRY.height - TOKEN_BAR_GEOMETRY.top - TOKEN_BAR_GEOMETRY.bottom;
@@ -57,8 +61,10 @@ function segmentPath({ top, height, isTop }: PlacedSegment, x: number, width: nu
 
 function Readout({ bar, caption }: { bar: TokenBar; caption: string }) {
   const texts = useModelsTexts();
+  const { moreEntries } = useAnalyticsTexts();
   const { formatCompactCount } = useFormats();
   const segments = bar.segments.toSorted((left, right) => right.tokens - left.tokens);
+  const shown = segments.length > LEGEND_ENTRIES + 1 ? segments.slice(0, LEGEND_ENTRIES) : segments;
   return (
     <p
       data-testid="data-model-token-bars-readout"
@@ -66,13 +72,16 @@ function Readout({ bar, caption }: { bar: TokenBar; caption: string }) {
     >
       <span className="text-muted-foreground">{caption}</span>
       <strong className="font-semibold">{texts.tokens(formatCompactCount(bar.total))}</strong>
-      {segments.map(({ modelId, tokens, colorIndex }) => (
+      {shown.map(({ modelId, tokens, colorIndex }) => (
         <span key={modelId} className="flex items-center gap-control-tight">
           <Swatch colorIndex={colorIndex} />
           {modelId}
           <span className="text-muted-foreground">{formatCompactCount(tokens)}</span>
         </span>
       ))}
+      {shown.length < segments.length && (
+        <span className="text-muted-foreground">{moreEntries(segments.length - shown.length)}</span>
+      )}
     </p>
   );
 }
