@@ -13,6 +13,7 @@ import { listSessions } from '../data/session_operations';
 import { listTeams, triggerTeamReflection } from '../data/team_operations';
 import { activeRoute } from '../navigation/active_route';
 import { router } from '../navigation/router';
+import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
 import { createChatDraft, type SentDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
@@ -314,6 +315,7 @@ function createAgentsWorkspace(spaceId: string) {
           isOpen: openTab === 'sessions',
         })).subscribe(conversations.show),
         agentId.subscribe((id) => draft.show(id)),
+        agentId.listen(executionTaskPanel.close),
         conversations.running.listen(forgetObstacle),
         computed([agentId, profiles.profiles, isCreating, activeLocale], (id, _all, creating) =>
           creating ? getAgentsTexts().newAgent : nameOf(id),

@@ -2,7 +2,8 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { isEditableTarget } from '../design/editable_target';
 
 /** Where keys have another meaning: a question, a menu, or tabs that the arrows go through. */
-const BUSY_PLACES = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="tab"]:focus-visible';
+const BUSY_PLACES =
+  '[role="dialog"], [role="alertdialog"], [role="menu"][data-state="open"], [role="tab"]:focus-visible';
 
 function isBusyElsewhere(): boolean {
   const focused = document.activeElement;
@@ -46,7 +47,9 @@ export function useOpeningFocus(
     const { projectId: lastProject, sessionId: lastSession } = open.current;
     open.current = { projectId, sessionId };
     // A conversation that only now is found, or gets its session, is no other one.
-    const isOther = (last: unknown, next: unknown) => Boolean(last && next && last !== next);
-    if (isOther(lastProject, projectId) || isOther(lastSession, sessionId)) latest.current();
+    const isOtherProject = lastProject && projectId && lastProject !== projectId;
+    // A new conversation has no session yet.
+    const isOtherSession = lastSession && lastSession !== sessionId;
+    if (isOtherProject || isOtherSession) latest.current();
   }, [projectId, sessionId]);
 }

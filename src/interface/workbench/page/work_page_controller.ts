@@ -11,6 +11,7 @@ import type { GroupConversation } from '../../groups/group_panels';
 import { teamSettingsEqual } from '../../groups/settings/team_settings_equal';
 import { findMemberOf, WITH_LEAD, type WorkTab } from '../../groups/work_view';
 import { openInPreviewHost } from '../../rich_content/entities/preview_host';
+import { executionTaskPanel } from '../../rich_content/executions/execution_task_panel';
 import { composerDraftStore } from '../../stores/composer_draft_store';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { pageStorage } from '../../stores/page_storage';
@@ -91,6 +92,8 @@ export function createWorkPageController(spaceId: string) {
       store.reset(spaceId, team);
       if (team?.id === previous?.id && leadOf(team)?.id === leadOf(previous)?.id) return;
       selectedDocId.set(null);
+      // It shows what ran in the group that was left.
+      if (previous) executionTaskPanel.close();
       editing.cancelRename();
       stopFollowing();
       stopFollowing = team
@@ -204,6 +207,7 @@ export function createWorkPageController(spaceId: string) {
 
     async startNewLeadConversation(): Promise<void> {
       editing.error.set('');
+      executionTaskPanel.close();
       await store.startNewConversation().catch((failure) => editing.error.set(formatErrorMessage(failure)));
     },
 
