@@ -54,7 +54,13 @@ export function catchMailAddresses(profilePath: string): void {
   });
 }
 
-/** The `mailto:` address for which a request stands, if it does. */
+/** The `mailto:` address for which a request stands, if it does. Pages can also ask for any other by themselves. */
 export function readMailRequest(url: string): string | undefined {
-  return url.startsWith(MAIL_ADDRESS) ? decodeURIComponent(url.slice(MAIL_ADDRESS.length)) : undefined;
+  if (!url.startsWith(MAIL_ADDRESS)) return undefined;
+  try {
+    const address = decodeURIComponent(url.slice(MAIL_ADDRESS.length));
+    return /^mailto:/i.test(address) ? address : undefined;
+  } catch {
+    return undefined;
+  }
 }

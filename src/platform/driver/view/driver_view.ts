@@ -338,11 +338,11 @@ export class DriverView implements ViewPort, PictureSource {
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, frameId, request, redirectedRequestId } = paused;
     const isMainFrame = frameId === this.frames.mainFrameId;
-    if (!redirectedRequestId)
-      this.consent.noteRequest(frameId, isMainFrame && this.navigation.isOrdered(request.url));
-    const mailAddress = readMailRequest(request.url);
     let isAllowed = false;
     try {
+      if (!redirectedRequestId)
+        this.consent.noteRequest(frameId, isMainFrame && this.navigation.isOrdered(request.url));
+      const mailAddress = readMailRequest(request.url);
       // The main frame's wish is known already.
       if (mailAddress && !isMainFrame) this.navigationRequested.emit(new PreventableEvent(), mailAddress);
       isAllowed = !mailAddress && (!isMainFrame || this.navigation.admit(paused));

@@ -167,6 +167,12 @@ it('gives out the addresses of windows and mails, and opens neither', async () =
     await eventually(() => lines.length).toBe(index + 1);
   }
   expect(lines).toEqual(['window /new', 'window /later', 'wants mailto:a@b.c']);
+  // What only looks like the browser's own request for a mail is answered like any other.
+  await view.runScript(`new Promise((resolve) => {
+    const frame = Object.assign(document.createElement('iframe'), { src: 'https://mail.invalid/?%', onload: resolve });
+    document.body.append(frame);
+  })`);
+  expect(lines).toHaveLength(3);
 });
 
 it('keeps the cookies of every partition to itself', async () => {
