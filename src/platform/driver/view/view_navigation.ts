@@ -113,24 +113,27 @@ export class ViewNavigation {
     const journey: Journey = { url, repetition: undefined };
     this.journey = journey;
     this.orderedUrl = url;
-    let answer = await session.send('Page.navigate', { url });
-    while (journey.repetition) {
-      const { repetition } = journey;
-      journey.repetition = undefined;
-      answer = await repetition;
+    try {
+      let answer = await session.send('Page.navigate', { url });
+      while (journey.repetition) {
+        const { repetition } = journey;
+        journey.repetition = undefined;
+        answer = await repetition;
+      }
+      return answer;
+    } finally {
+      if (this.journey === journey) {
+        this.journey = undefined;
+        this.orderedUrl = undefined;
+      }
     }
-    if (this.journey === journey) {
-      this.journey = undefined;
-      this.orderedUrl = undefined;
-    }
-    return answer;
   }
 
   async reload(session: CDPSession): Promise<void> {
     const { journey } = this;
     this.isPageLeaving = false;
     if (!journey) {
-      this.orderedUrl = this.url;
+      this.orderedUrl = this.url || undefined;
       await session.send('Page.reload', {});
       return;
     }
