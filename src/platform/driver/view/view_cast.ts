@@ -24,6 +24,7 @@ export class ViewCast {
   private lastImage = '';
   private lastImageAtMs = Number.NEGATIVE_INFINITY;
   private imagesInRow = 0;
+  /** Set while a movement goes on, whose end gets a faithful image. */
   private restTimer: NodeJS.Timeout | undefined;
   private isCapturing = false;
   private undrawnImages = 0;
@@ -58,7 +59,7 @@ export class ViewCast {
   stop(): void {
     if (!this.isRunning) return;
     this.isRunning = false;
-    clearTimeout(this.restTimer);
+    this.stopWaiting();
     this.session.send('Page.stopScreencast').catch(() => undefined);
   }
 
@@ -82,12 +83,20 @@ export class ViewCast {
       pause < MOVEMENT_PAUSE_MS
         ? Math.min(this.imagesInRow + 1, LONGEST_ROW)
         : 1 + Math.floor(this.imagesInRow / 4);
-    clearTimeout(this.restTimer);
+    this.stopWaiting();
     if (this.isFine || this.isMoving || isFirst) this.send(data, size);
     if (this.isFine) return;
-    const finish = () => void this.sendFaithful(size);
+    const finish = () => {
+      this.restTimer = undefined;
+      void this.sendFaithful(size);
+    };
     if (this.isMoving) this.restTimer = setTimeout(finish, Math.max(REST_MS, 2 * pause));
     else finish();
+  }
+
+  private stopWaiting(): void {
+    clearTimeout(this.restTimer);
+    this.restTimer = undefined;
   }
 
   private async sendFaithful(size: ImageSize): Promise<void> {
@@ -99,7 +108,7 @@ export class ViewCast {
         const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
         const isLast = image === this.lastImage;
         // A movement that goes on has sent newer ones.
-        if (!this.isRunning || (this.isMoving && !isLast)) return;
+        if (!this.isRunning || (this.restTimer && !isLast)) return;
         this.send(data, size);
         if (isLast) return;
       }
