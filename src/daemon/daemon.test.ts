@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type JsonRecord, recordOf } from '../shared/api/json_record';
@@ -93,12 +93,17 @@ test('keeps an answer that a crash cut off, with the end of its background task'
   const first = await startDaemon();
   const client = new DaemonClient(first);
   const session = await client.call('CreateSession', assistant);
+  const { sessionId: damagedId } = await client.call('CreateSession', assistant);
   const reading = chat(client, { ...session, userPrompt: 'background silence' }).catch(() => undefined);
-  const unfinished = join(first.dataDir, 'stand-in/unfinished', `${session.sessionId}.json`);
+  const state = join(first.dataDir, 'stand-in');
+  const unfinished = join(state, 'unfinished', `${session.sessionId}.json`);
   const isKept = () => existsSync(unfinished) && readFileSync(unfinished, 'utf8').includes('silence.');
   await expect.poll(isKept, { timeout: 8000 }).toBe(true);
   await first.kill();
   await reading;
+  writeFileSync(join(state, 'histories', `${damagedId}.json`), '{"mess');
+  const lost = { sessionId: damagedId, messages: [] };
+  writeFileSync(join(state, 'unfinished', `${damagedId}.json`), JSON.stringify(lost));
 
   const second = await startDaemon({ dataDir: first.dataDir });
   const { messages } = await new DaemonClient(second).call('GetSessionHistory', session);

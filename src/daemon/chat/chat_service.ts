@@ -152,16 +152,22 @@ export class ChatService {
   /** Puts into the history what an earlier daemon was about to say when it broke down. */
   private endUnfinished(): void {
     const { sessions, tasks } = this.services;
-    const store = (sessionId: string, messages: readonly NewMessage[]) => {
+    const store = (sessionId: string, messages: readonly NewMessage[]): boolean => {
       const session = sessions.find(sessionId);
-      if (!session) return;
-      const known = new Set(sessions.history(session).messages.map(({ id }) => id));
-      for (const message of messages) if (!known.has(message.id)) sessions.append(session, message);
+      if (!session) return true;
+      try {
+        const known = new Set(sessions.history(session).messages.map(({ id }) => id));
+        for (const message of messages) if (!known.has(message.id)) sessions.append(session, message);
+        return true;
+      } catch (error) {
+        // One damaged conversation is no reason to keep the user from all others.
+        console.error(error);
+        return false;
+      }
     };
     const lostTasks = tasks.abandon(() => true);
     for (const { sessionId, messages } of this.unfinished.list()) {
-      store(sessionId, messages);
-      this.unfinished.forget(sessionId);
+      if (store(sessionId, messages)) this.unfinished.forget(sessionId);
     }
     for (const task of lostTasks) store(task.sessionId ?? '', [taskResultMessage(task)]);
   }

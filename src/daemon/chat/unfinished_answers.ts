@@ -21,8 +21,13 @@ export class UnfinishedAnswers {
     replaceFile(this.pathOf(unfinished.sessionId), JSON.stringify(unfinished));
   }
 
+  /** Never fails: what stays is in the history by then, and is known there by its ids. */
   forget(sessionId: string): void {
-    rmSync(this.pathOf(sessionId), { force: true });
+    try {
+      rmSync(this.pathOf(sessionId), { force: true });
+    } catch (error) {
+      console.error(error);
+    }
   }
 
   /** Those that an earlier daemon has left behind. */
