@@ -148,6 +148,14 @@ test.each([
   expect(events.at(-2)).toMatchObject({ eventType: 'turn_failed', error });
 });
 
+test.each([
+  [{ baseUrl: 'localhost:11434' }, 'The address must begin with http:// or https://.'],
+  [{ proxy: 'localhost:8080' }, 'The proxy must begin with http://, https:// or socks5://.'],
+])('says what is wrong with %o when a provider is tested', async (changes, errorMessage) => {
+  const outcome = await client.call('TestProvider', { baseUrl: service.baseUrl, ...changes });
+  expect(outcome).toMatchObject({ success: false, errorMessage });
+});
+
 test('reaches a service through the proxy of its provider', async () => {
   const targets: string[] = [];
   const proxy = createServer().on('connect', ({ url = '' }, socket) => {

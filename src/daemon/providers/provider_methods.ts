@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ProviderModelObject, ProviderSaveInput } from '../../shared/api/provider_records';
 import type { Daemon } from '../daemon';
-import { modelCatalog } from '../models/model_catalog';
+import { modelCatalog, SCRIPTED_PROVIDER } from '../models/model_catalog';
 import type { MethodTable, RecordRouteTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { optionalText, requiredText, textList } from '../server/request_fields';
@@ -9,14 +9,13 @@ import { ownProviderName } from './core_drivers';
 import type { StoredProvider } from './provider_store';
 import { testProvider } from './test_provider';
 
-const OWN_PROVIDER = 'stand-in';
 const KEY_MASK = '••••';
 
 const ownProvider = {
-  name: OWN_PROVIDER,
+  name: SCRIPTED_PROVIDER,
   displayName: ownProviderName,
   type: 'official',
-  officialProvider: OWN_PROVIDER,
+  officialProvider: SCRIPTED_PROVIDER,
   protocols: ['openai-compatible'],
   modelObjects: modelCatalog.map(
     ({
@@ -59,7 +58,7 @@ function withoutKeys({ key, accounts: stored, ...provider }: StoredProvider): ob
 }
 
 function changeProvider(daemon: Daemon, name: string, changes: Partial<ProviderSaveInput>): object {
-  if (name === OWN_PROVIDER) {
+  if (name === SCRIPTED_PROVIDER) {
     throw new Refusal('failed_precondition', 'The built-in provider cannot be changed.');
   }
   if (!daemon.providers.find(name)) throw new Refusal('not_found', `Provider not found: ${name}`);
@@ -71,7 +70,7 @@ export const providerMethods: MethodTable = {
 
   UpsertProvider(daemon, request) {
     const name = requiredText(request, 'name');
-    if (name === OWN_PROVIDER) {
+    if (name === SCRIPTED_PROVIDER) {
       throw new Refusal('failed_precondition', 'The built-in provider cannot be changed.');
     }
     const input: ProviderSaveInput & JsonRecord = { ...request, name };
@@ -96,7 +95,7 @@ export const providerMethods: MethodTable = {
   /** With the stored key where the client, which never has it, sends none. */
   TestProvider(daemon, request) {
     const name = optionalText(request, 'providerName') ?? '';
-    if (name === OWN_PROVIDER) {
+    if (name === SCRIPTED_PROVIDER) {
       return { success: true, latencyMs: 0, models: modelCatalog.map(({ modelId }) => modelId) };
     }
     const stored = daemon.providers.find(name);

@@ -72,27 +72,29 @@ export class ProviderStore {
 const ADDRESS = /^https?:\/\/[^\s/]/i;
 const PROXY = /^(https?|socks5?):\/\/[^\s/]/i;
 
-/** Refuses an address that no request could use. */
+/** Why no request could use an address or a proxy; null when one could. */
+export function findAddressFault({ baseUrl, proxy }: { baseUrl?: string; proxy?: string }): string | null {
+  const isWrong = (text = '', pattern: RegExp) =>
+    text.trim() !== '' && !(pattern.test(text.trim()) && URL.canParse(text));
+  if (isWrong(baseUrl, ADDRESS)) {
+    return inSystemLanguage({
+      zh: '服务端点须以 http:// 或 https:// 开头。',
+      en: 'The address must begin with http:// or https://.',
+    });
+  }
+  if (isWrong(proxy, PROXY)) {
+    return inSystemLanguage({
+      zh: '网络代理须以 http://、https:// 或 socks5:// 开头。',
+      en: 'The proxy must begin with http://, https:// or socks5://.',
+    });
+  }
+  return null;
+}
+
 function requireAddresses({ baseUrl, proxy, accounts = [] }: Partial<ProviderSaveInput>): void {
   for (const entry of [{ baseUrl, proxy }, ...accounts]) {
-    if (entry.baseUrl?.trim() && !ADDRESS.test(entry.baseUrl.trim())) {
-      throw new Refusal(
-        'invalid_argument',
-        inSystemLanguage({
-          zh: '服务端点须以 http:// 或 https:// 开头。',
-          en: 'The address must begin with http:// or https://.',
-        }),
-      );
-    }
-    if (entry.proxy?.trim() && !PROXY.test(entry.proxy.trim())) {
-      throw new Refusal(
-        'invalid_argument',
-        inSystemLanguage({
-          zh: '网络代理须以 http://、https:// 或 socks5:// 开头。',
-          en: 'The proxy must begin with http://, https:// or socks5://.',
-        }),
-      );
-    }
+    const fault = findAddressFault(entry);
+    if (fault !== null) throw new Refusal('invalid_argument', fault);
   }
 }
 

@@ -8,6 +8,7 @@ import type {
 import { inSystemLanguage } from '../language';
 import { causeOf, describeFailure, type FailureCause } from '../model_answers/model_failure';
 import type { ServiceFailure } from '../model_client/model_request';
+import { findAddressFault } from './provider_store';
 
 const TIME_LIMIT_MS = 10_000;
 
@@ -83,6 +84,8 @@ export async function testProvider(input: ProviderTestInput): Promise<ProviderTe
       errorMessage: inSystemLanguage({ zh: '请填写服务端点。', en: 'There is no address to ask.' }),
     });
   }
+  const fault = findAddressFault(input);
+  if (fault !== null) return outcome(false, { errorMessage: fault });
   const proxy = input.proxy
     ? (await import('../model_client/proxied_fetch')).openProxiedFetch(input.proxy)
     : null;
