@@ -70,6 +70,12 @@ function shorten(messages: readonly ModelMessage[]): readonly ModelMessage[] | n
   return start > 0 ? messages.slice(start) : null;
 }
 
+/** Some services repeat the key that they refuse. */
+function hideKey(reply: ModelReply, key: string | null): ModelReply {
+  if (!key || reply.kind !== 'failed') return reply;
+  return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
+}
+
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
 
@@ -133,7 +139,7 @@ export class ServiceCalls {
         modelId: model.modelId,
         tuning: tunings[tuning] ?? tunings[0],
       };
-      const reply = await askModel(request, hear);
+      const reply = hideKey(await askModel(request, hear), key);
       if (reply.kind === 'answered') {
         // It may have been a single picture that was too large.
         this.manners.set(id, { ...manners, seesPictures: true });
@@ -147,13 +153,8 @@ export class ServiceCalls {
         continue;
       }
       const changed = changeManners(manners, reply, tunings.length, question);
-      if (changed) manners = changed;
-      // Some services repeat the key that they refuse.
-      else return key && reply.kind === 'failed' ? hideKey(reply, key) : reply;
+      if (!changed) return reply;
+      manners = changed;
     }
   }
-}
-
-function hideKey(reply: Extract<ModelReply, { kind: 'failed' }>, key: string): ModelReply {
-  return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
 }
