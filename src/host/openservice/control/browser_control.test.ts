@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -12,6 +12,7 @@ import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
 import { HostState } from '../../bizservice/window/host_state';
 import { BrowserServices } from '../../main/browser_services';
 import { createTestBinding } from '../testing/test_binding';
+import { BrowserControlServer } from './browser_control_server';
 
 const folder = mkdtempSync(join(tmpdir(), 'browser-control-'));
 let platform: Platform;
@@ -209,6 +210,18 @@ it('moves files and takes pictures', async () => {
 it('goes on with what has come of a page in time', async () => {
   const opened = await ask('/open', { url: `${siteUrl}/slow`, timeoutMs: 1000, sessionId: 'e' });
   expect(opened.body).toMatchObject({ title: 'Slow', readyState: 'interactive', textPreview: 'words' });
+});
+
+it('starts again after a start that nobody could hear of', async () => {
+  const dataDir = join(folder, 'other');
+  writeFileSync(dataDir, '');
+  const options = { getBrowser: () => undefined, presentBrowser() {}, protectPort() {} };
+  const control = new BrowserControlServer({ ...options, dataDir });
+  await expect(control.start()).rejects.toThrow(/EEXIST|ENOTDIR/);
+  rmSync(dataDir);
+  await control.start();
+  expect(existsSync(join(dataDir, 'runtime', 'electron-browser.json'))).toBe(true);
+  control.stop();
 });
 
 it('says why something can’t be done', async () => {

@@ -44,12 +44,29 @@ export class BrowserControlServer {
     this.runtimeDir = join(options.dataDir, 'runtime');
   }
 
-  /** Completes when the endpoint can be found. Further calls change nothing. */
+  /** Completes when the endpoint can be found. Further calls change nothing, except after a failure. */
   async start(): Promise<void> {
     if (this.server) return;
-    const bearerToken = generateBrowserControlToken();
     const server = createServer((request, response) => void this.handle(request, response));
     this.server = server;
+    try {
+      await this.publish(server);
+    } catch (error) {
+      if (this.server === server) this.stop();
+      throw error;
+    }
+  }
+
+  stop(): void {
+    this.server?.close();
+    this.server?.closeAllConnections();
+    this.server = undefined;
+    this.token = undefined;
+    removeBrowserRuntimeFile(this.runtimeDir);
+  }
+
+  private async publish(server: Server): Promise<void> {
+    const bearerToken = generateBrowserControlToken();
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
       server.listen(0, HOST, resolve);
@@ -64,14 +81,6 @@ export class BrowserControlServer {
       pid: process.pid,
       bearerToken,
     });
-  }
-
-  stop(): void {
-    this.server?.close();
-    this.server?.closeAllConnections();
-    this.server = undefined;
-    this.token = undefined;
-    removeBrowserRuntimeFile(this.runtimeDir);
   }
 
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
