@@ -1,7 +1,6 @@
 import { mkdirSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
-
-const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? error.code : undefined);
+import { isMissing } from './replace_file';
 
 /**
  * Makes a folder and those above it. For a path that somebody else has chosen: Node's own way of doing this never
@@ -12,7 +11,7 @@ export function makeFolder(path: string): void {
     mkdirSync(path);
   } catch (error) {
     const parent = dirname(path);
-    if (codeOf(error) === 'ENOENT' && parent !== path) {
+    if (isMissing(error) && parent !== path) {
       makeFolder(parent);
       mkdirSync(path);
     } else if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) throw error;

@@ -17,10 +17,10 @@ export interface StreamSubscription {
   dispose(): void;
 }
 
-/** What handlers need of the channel to the daemon; method names are the host's, ending in `Async`. */
 /** For calls to which a living daemon answers at once: whoever waits longer should hear that it hangs. */
 export const PROMPT_ANSWER_MS = 5000;
 
+/** What handlers need of the channel to the daemon; method names are the host's, ending in `Async`. */
 export interface DaemonChannel {
   /** Waits for the answer as long as the daemon takes, or for the time that is given. */
   invoke(methodName: string, argument?: unknown, limitMs?: number): Promise<unknown>;
