@@ -1,13 +1,15 @@
 import { uploadAttachmentBytes } from '../../data/attachment_operations';
 import { readResourceBlob } from '../../data/resource_operations';
-import { toastError } from '../../design/notify';
+import { notify, toastError } from '../../design/notify';
 import { createObjectUrlSafe, imageMimeTypeFor } from '../../resources/image_files';
 import {
   resourceToDraftParts as placeQuote,
   type QuoteContext,
   type ResourceQuote,
 } from '../../resources/resource_quote';
+import { getComposerTexts } from '../composer_texts';
 import type { DraftAttachmentPart, DraftPart } from '../draft/draft_parts';
+import { explainRefusal } from './refused_files';
 
 const DEFAULT_NAME = 'image.png';
 /** Attachments of a conversation that has no session yet. */
@@ -65,13 +67,14 @@ async function imageDraftPartFromResource(
   const projectId = context.projectId?.trim();
   if (!loaded || !projectId) return null;
   try {
-    const { attachments } = await uploadAttachmentBytes({
+    const { attachments, errors = [] } = await uploadAttachmentBytes({
       projectId,
       sessionId: context.sessionId,
       fileName: name,
       mimeType,
       bytes: await loaded.blob.arrayBuffer(),
     });
+    for (const refused of errors) notify.error(explainRefusal(refused, getComposerTexts()));
     const [uploaded] = attachments;
     if (!uploaded?.attachmentId) return null;
     const { attachmentId, sizeBytes } = uploaded;
