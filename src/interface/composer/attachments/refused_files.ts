@@ -1,5 +1,7 @@
 import { attachmentBudgetBytes } from '../../../shared/api/attachment_budget';
 import type { RefusedAttachment } from '../../../shared/api/attachment_records';
+import { Failure } from '../../../shared/api/failure';
+import { formatErrorMessage } from '../../design/notify';
 import { formatBytes } from '../../texts/formats';
 import type { ComposerTexts } from '../composer_texts';
 
@@ -14,7 +16,9 @@ export function explainRefusal({ name, message, code }: RefusedAttachment, texts
     case 'EACCES':
     case 'EPERM':
       return texts.fileUnreadable(name);
-    default:
-      return name && !message.includes(name) ? `${name}: ${message}` : message;
+    default: {
+      const reason = formatErrorMessage(new Failure(message, { code }));
+      return name && !reason.includes(name) ? `${name}: ${reason}` : reason;
+    }
   }
 }
