@@ -81,7 +81,7 @@ export function MemberSession(props: MemberSessionProps) {
       ) : (
         <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
       )}
-      {!member?.isLead && <ReadOnlyFoot onOpenLeadChat={onBackToChannel} />}
+      <ReadOnlyFoot isLead={member?.isLead} onOpenLeadChat={onBackToChannel} />
     </section>
   );
 }

@@ -1,12 +1,18 @@
 import { Button } from '../../design/button';
 import { useWorkTexts } from '../work_texts';
 
-/** Why one can't write to a member, and where one can. */
-export function ReadOnlyFoot({ onOpenLeadChat }: { onOpenLeadChat(): void }) {
+interface ReadOnlyFootProps {
+  /** Whose conversation it is. */
+  isLead?: boolean;
+  onOpenLeadChat(): void;
+}
+
+/** Why one can't write here, and where one can. */
+export function ReadOnlyFoot({ isLead = false, onOpenLeadChat }: ReadOnlyFootProps) {
   const texts = useWorkTexts();
   return (
     <p className="member-chat-foot" data-testid="member-chat-read-only">
-      {texts.memberHint}
+      {isLead ? texts.leadSessionHint : texts.memberHint}
       <Button variant="outline" size="xs" onClick={onOpenLeadChat}>
         {texts.writeToLead}
       </Button>
