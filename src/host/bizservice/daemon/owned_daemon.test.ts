@@ -175,6 +175,14 @@ test('a daemon that keeps ending is left alone after some starts, until the user
   expect(await daemon.getOrStartOwnedDaemon()).toBe(daemon.endpoint);
 });
 
+test('a daemon that never gets ready has not run for long, however long the application has', async () => {
+  const now = performance.now() + 100_000;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  behaviour = 'foreign';
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('invalid readiness URL');
+  await vi.waitFor(() => expect(events.at(-1)).toMatch(/ended soon after each start/), PATIENCE);
+});
+
 test('a daemon at a foreign address is stopped, and another start follows', async () => {
   behaviour = 'foreign';
   await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow(

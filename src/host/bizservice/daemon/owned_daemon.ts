@@ -114,6 +114,7 @@ export class OwnedDaemon {
     this.port = 0;
     if (host.isAppQuitting) throw new Error('Application is quitting.');
     const token = randomBytes(32).toString('hex');
+    this.startedAt = performance.now();
     const child = this.launch(resolveExecutable(), {
       ...process.env,
       ASPNETCORE_URLS: `http://127.0.0.1:${port}`,
@@ -125,7 +126,6 @@ export class OwnedDaemon {
     try {
       const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message));
       if (host.isAppQuitting) throw new Error('Application is quitting.');
-      this.startedAt = performance.now();
       this.port = Number(new URL(daemonUrl).port);
       this.currentEndpoint = { daemonUrl, token };
       this.options.onStarted?.(this.currentEndpoint);
