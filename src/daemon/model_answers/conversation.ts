@@ -92,8 +92,11 @@ export function repeatConversation(
     if (room < 0 && repeated.length > 0) break;
     repeated.unshift(next.message);
   }
-  if (!summary) return repeated;
-  return [{ role: 'user', content: `What we have talked about before:\n\n${summary}` }, ...repeated];
+  if (summary) {
+    return [{ role: 'user', content: `What we have talked about before:\n\n${summary}` }, ...repeated];
+  }
+  // Some services refuse a conversation that begins with an answer.
+  return repeated.slice(repeated.findIndex(({ role }) => role === 'user'));
 }
 
 /** A message that a model was given, for people to read; of a picture only that there was one. */
