@@ -143,9 +143,14 @@ export class ChatService {
   /** Keeps what the running turns have said so far; for the end of the daemon. */
   close(): void {
     for (const turn of this.turns.values()) {
-      this.endTasks(turn);
-      this.storeAnswer(turn, 'canceled');
-      this.unfinished.forget(turn.session.sessionId);
+      try {
+        this.endTasks(turn);
+        this.storeAnswer(turn, 'canceled');
+        this.unfinished.forget(turn.session.sessionId);
+      } catch (error) {
+        // The next daemon finds it among the unfinished answers.
+        console.error(error);
+      }
     }
   }
 
