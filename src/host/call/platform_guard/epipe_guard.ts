@@ -114,7 +114,12 @@ function safeAppendExceptionLog(app: GuardedApp, label: string, error: unknown):
   }
 }
 
+/** Once for each start is enough: in a storm of exceptions the log must not be read again for every one. */
+const tidyFiles = new Set<string>();
+
 function dropOldRecords(file: string): void {
+  if (tidyFiles.has(file)) return;
+  tidyFiles.add(file);
   if (!existsSync(file)) return;
   chmodSync(file, LOG_FILE_MODE);
   const text = readFileSync(file, 'utf8');
