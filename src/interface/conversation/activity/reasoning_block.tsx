@@ -1,7 +1,7 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
-import { useKeptFlag } from '../../design/collapsible/kept_flags';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { useMessages } from '../../texts/message_formatter';

@@ -4,7 +4,7 @@ import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
-import { useKeptFlag } from '../../design/collapsible/kept_flags';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';

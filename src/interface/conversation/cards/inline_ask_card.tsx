@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent } from 'react';
 import { Badge } from '../../design/badge';
+import { useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import type { InlineAsk } from '../../messages/tools/inline_ask';
 import { useInLocale } from '../../texts/bilingual_text';
@@ -8,14 +9,16 @@ import './inline_ask.css';
 export const ASK_ANSWER_EVENT = 'tessarin:inline-ask-submit';
 
 interface InlineAskCardProps {
+  /** The call's that asks. */
+  id: string;
   ask: InlineAsk;
   sessionId?: string;
 }
 
 /** A question of the agent. The screen sends the answer on as the user's next message. */
-export function InlineAskCard({ ask, sessionId }: InlineAskCardProps) {
+export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
   const inLocale = useInLocale();
-  const [chosen, setChosen] = useState<string>();
+  const [chosen, setChosen] = useKeptText(`answer:${id}`);
   const { question, options, allowCustom } = ask;
   const submit = (answer: string) => {
     setChosen(answer);

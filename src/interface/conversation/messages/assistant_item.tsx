@@ -61,7 +61,7 @@ function ItemContent({ item, isLast, surroundings }: Omit<AssistantItemProps, 'p
     case 'reasoning-group':
       return <ReasoningGroup parts={item.parts} isStreaming={isLast && item.isStreaming} />;
     case 'ask':
-      return <InlineAskCard ask={item.ask} sessionId={sessionId} />;
+      return <InlineAskCard id={item.part.callId || item.part.id} ask={item.ask} sessionId={sessionId} />;
     case 'channel-turn':
       return <ChannelTurnCard view={item.view} />;
     case 'folded-text':

@@ -1,6 +1,6 @@
 import { CircleCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { useKeptFlag } from '../../design/collapsible/kept_flags';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { expandTaskRoutingParts } from '../../messages/history/task_routing';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { useMessages } from '../../texts/message_formatter';

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { Button } from '../../design/button';
+import { useKeptCount } from '../../design/collapsible/kept_state';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { useFormats } from '../../texts/formats';
@@ -13,7 +13,7 @@ const PIECES_AT_ONCE = 4;
 export function FoldedText({ parts }: { parts: readonly MessagePart[] }) {
   const translate = useMessages();
   const { formatCompactCount } = useFormats();
-  const [shownCount, setShownCount] = useState(0);
+  const [shownCount, setShownCount] = useKeptCount(`unfolded:${parts[0]?.id}`);
   const hidden = parts.slice(shownCount);
   return (
     <>

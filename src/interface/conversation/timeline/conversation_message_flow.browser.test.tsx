@@ -231,7 +231,9 @@ it('copies a message from its menu, and leaves links to theirs', async () => {
 
 it('keeps a message as the reader left it when newer ones come', async () => {
   const thought: MessagePart = { id: 'r', type: 'reasoning', text: 'First look around.', durationMs: 3000 };
-  const thinking = { ...makeMessage('thinking', ''), parts: [thought] };
+  const argumentsJson = JSON.stringify({ question: 'Which colour?', options: [{ label: 'Blue' }] });
+  const question: MessagePart = { id: 'q', type: 'tool-call', name: 'ask', callId: 'q', argumentsJson };
+  const thinking = { ...makeMessage('thinking', ''), parts: [thought, question] };
   await open({ messages: [...history, thinking] });
   await page.getByText('思考了 3 秒').click();
   await expect.element(page.getByText('First look around.')).toBeVisible();
@@ -242,11 +244,14 @@ it('keeps a message as the reader left it when newer ones come', async () => {
   await expect.element(page.getByText('First look around.')).toBeVisible();
   expect(document.activeElement).toBe(activeElement);
 
+  const option = page.getByTestId('inline-ask-option-0');
+  await option.click();
   // Far away it isn't even drawn.
   scroller().scrollTop = 0;
   await expect.poll(() => page.getByText('思考了 3 秒').query()).toBeNull();
   scroller().scrollTop = scroller().scrollHeight;
   await expect.element(page.getByText('First look around.')).toBeVisible();
+  await expect.element(option).toHaveAttribute('aria-pressed', 'true');
 });
 
 it('folds earlier messages away beside other lists, and unfolds them in place', async () => {

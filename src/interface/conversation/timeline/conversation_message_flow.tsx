@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { KeptFlags } from '../../design/collapsible/kept_flags';
+import { createKeptState, KeptState } from '../../design/collapsible/kept_state';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
 import { counted } from '../../texts/counted';
@@ -102,7 +102,7 @@ function MessageList({
   const translate = useMessages();
   const [container, list] = useScrollContainer(scrollElement);
   const [decisions, decide] = useApprovalDecisions();
-  const [keptFlags] = useState(() => new Map<string, boolean>());
+  const [keptState] = useState(createKeptState);
   const handlers = useStableHandlers({ ...otherHandlers, onApprovalDecision: onApprovalDecision ?? decide });
 
   const conversation = useMemo(() => {
@@ -193,14 +193,14 @@ function MessageList({
           {describeEarlier(hidden, hasMoreHistory)}
         </button>
       )}
-      <KeptFlags value={keptFlags}>
+      <KeptState value={keptState}>
         <div className="message-rows" style={{ paddingTop: totalSize }}>
           {[
             ...virtualItems.map(({ index, start }) => drawRow(index, start)),
             drawRow(shown.length - 1, undefined, overtaken && <PendingTurn turn={overtaken} />),
           ]}
         </div>
-      </KeptFlags>
+      </KeptState>
       <AnswerAnnouncement messages={conversation} sessionId={sessionId} speakerName={speakerName} />
       {spacerHeight > 0 && (
         <div aria-hidden data-testid="conversation-bottom-spacer" style={{ height: spacerHeight }} />

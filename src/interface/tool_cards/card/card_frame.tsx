@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import type { ComponentType, ReactNode, RefObject } from 'react';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { Collapsible, CollapsibleContent } from '../../design/collapsible/collapsible';
-import { useKeptFlag } from '../../design/collapsible/kept_flags';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';

@@ -1,5 +1,5 @@
 import { memo, useRef } from 'react';
-import { useKeptFlag } from '../../design/collapsible/kept_flags';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { bareToolName } from '../../messages/names/tool_names';
 import { InteractiveTerminal } from '../terminal/interactive_terminal';

@@ -1,7 +1,7 @@
 import { ChevronDown, CircleAlert, LoaderCircle } from 'lucide-react';
 import { useRef } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
-import { useKeptFlag } from '../../design/collapsible/kept_flags';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import { toolIconSvg } from '../../messages/names/tool_icons';
