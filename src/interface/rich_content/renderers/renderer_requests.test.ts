@@ -184,3 +184,15 @@ it('answers only what is a request', async () => {
   const { answer } = connect();
   expect([await answer('ready'), await answer({ method: 'host.setTitle' })]).toEqual([null, null]);
 });
+
+it('asks about one page at a time', async () => {
+  const { answer, done } = connect();
+  const open = (uri: string) =>
+    answer({ id: uri, method: 'host.openRenderer', payload: { target: { uri } } });
+  await Promise.all([open('https://a.test'), open('https://b.test')]);
+  await open('https://c.test');
+  expect(done).toEqual([
+    ['question', { uri: 'https://a.test' }],
+    ['question', { uri: 'https://c.test' }],
+  ]);
+});

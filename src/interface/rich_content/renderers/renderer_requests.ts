@@ -51,7 +51,19 @@ type Request = (payload: JsonRecord, view: RendererView) => unknown;
 
 /** Everything that the page of an extension can ask of the application. */
 export function createRendererRequests(surroundings: RendererSurroundings) {
-  const { client, getView, sendMessage, mayOpenPage, changeTitle, changeHeight } = surroundings;
+  const { client, getView, sendMessage, changeTitle, changeHeight } = surroundings;
+  let isAsking = false;
+
+  /** One question at a time: another address must not slip in under the user's hand. */
+  async function mayOpenPage(target: RendererTarget): Promise<boolean> {
+    if (isAsking) return false;
+    isAsking = true;
+    try {
+      return await surroundings.mayOpenPage(target);
+    } finally {
+      isAsking = false;
+    }
+  }
 
   const requests = new Map<unknown, Request>([
     [
