@@ -1,5 +1,4 @@
 import type { AgentMemory, AgentMemoryTier } from '../../../shared/api/agent_records';
-import { inLocale } from '../../texts/bilingual_text';
 
 export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
 
@@ -49,13 +48,8 @@ function extractMemoryKeySteps(content: string): MemoryKeyStep[] {
   const [first] = lines;
   if (steps.length === 0 && first) {
     const step = first.length > 60 ? `${first.slice(0, 58)}…` : first;
-    return [
-      {
-        step,
-        contribution: 0.88,
-        rationale: inLocale({ zh: '核心经验策略', en: 'The core of this experience' }),
-      },
-    ];
+    // Chinese like the categories; the card names both in the user's language.
+    return [{ step, contribution: 0.88, rationale: '核心经验策略' }];
   }
   return steps.map((text, index) => {
     const [reference = '', toolOrSkill] = TOOL_REFERENCE.exec(text) ?? [];

@@ -3,6 +3,7 @@ import type { Team } from '../../../shared/api/team_records';
 import { type EntityTitleEntry, registerEntityTitles } from '../../rich_content/entities/entity_titles';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { ownerKeyOf } from '../../team_store/group_state';
+import { appLocale } from '../../texts/active_locale';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
 
@@ -14,7 +15,7 @@ export function followEntityTitles(
   selectedTeam: ReadableAtom<Team | null>,
 ): () => void {
   const titles = computed(
-    [selectedTeam, store.profiles, store.agents, store.tasks, catalogue.experts],
+    [selectedTeam, store.profiles, store.agents, store.tasks, catalogue.experts, appLocale],
     (team, profiles, agents, tasks, experts): EntityTitleEntry[] => {
       const agent = inLocale({ zh: '智能体', en: 'Agent' });
       const expertName = inLocale({ zh: '专家', en: 'Expert' });
