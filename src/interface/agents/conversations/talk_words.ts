@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import type { getSessionHistory } from '../../data/session_operations';
+import { getSessionHistory } from '../../data/session_operations';
 import { readStoredConversation } from '../../session_chat/messages/stored_conversation';
 
 const PAGE = 100;
@@ -46,3 +46,6 @@ export function createTalkWords(readPage: typeof getSessionHistory) {
     },
   };
 }
+
+/** Kept as long as the window: they take whole histories to find, and don't change. */
+export const talkWords = createTalkWords(getSessionHistory);

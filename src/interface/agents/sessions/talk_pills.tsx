@@ -1,12 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { CalendarDays, MessageCircle } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { getSessionHistory } from '../../data/session_operations';
+import { useEffect } from 'react';
 import { Button } from '../../design/button';
 import { useFormats } from '../../texts/formats';
 import { useAgentsTexts } from '../agents_texts';
 import { type AgentSessionRef, TALK_TITLE } from '../conversations/session_lanes';
-import { createTalkWords } from '../conversations/talk_words';
+import { talkWords } from '../conversations/talk_words';
 
 interface TalkPillsProps {
   agentId: string;
@@ -21,7 +20,6 @@ interface TalkPillsProps {
 export function TalkPills({ agentId, talks, currentId, isTurnRunning, onChoose }: TalkPillsProps) {
   const texts = useAgentsTexts();
   const { formatMoment } = useFormats();
-  const [talkWords] = useState(() => createTalkWords(getSessionHistory));
   const words = useStore(talkWords.words);
   useEffect(() => {
     if (isTurnRunning) return;
@@ -29,7 +27,7 @@ export function TalkPills({ agentId, talks, currentId, isTurnRunning, onChoose }
       agentId,
       talks.filter(({ title }) => title === TALK_TITLE).map(({ sessionId }) => sessionId),
     );
-  }, [talkWords, agentId, talks, isTurnRunning]);
+  }, [agentId, talks, isTurnRunning]);
   const sorted = talks.toSorted((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs);
   return (
     <div className="talk-pills" role="tablist" aria-label={texts.talkTitle}>
