@@ -1,8 +1,8 @@
 import { CircleCheck, CircleX, Info, TriangleAlert } from 'lucide-react';
-import { useSyncExternalStore } from 'react';
 import { Toaster, type ToasterProps } from 'sonner';
 import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
+import { useDocumentTheme } from './document_theme';
 
 const icons = {
   success: <CircleCheck aria-hidden />,
@@ -11,21 +11,11 @@ const icons = {
   warning: <TriangleAlert aria-hidden />,
 };
 
-function watchRootClass(changed: () => void) {
-  const observer = new MutationObserver(changed);
-  observer.observe(document.documentElement, { attributeFilter: ['class'] });
-  return () => observer.disconnect();
-}
-
-const watchNothing = () => () => {};
-
-const rootTheme = () => (document.documentElement.classList.contains('dark') ? 'dark' : 'light');
-
 /** The window's one list of toasts; its looks are in toasts.css. Without `theme` it follows the page. */
 export function AppToaster({ position = 'top-center', theme }: Pick<ToasterProps, 'position' | 'theme'>) {
   const formatMessage = useMessages();
   const inLocale = useInLocale();
-  const pageTheme = useSyncExternalStore(theme ? watchNothing : watchRootClass, rootTheme);
+  const pageTheme = useDocumentTheme();
   return (
     <Toaster
       className="toaster group"

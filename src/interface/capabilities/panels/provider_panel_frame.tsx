@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provider_operations';
+import { getDocumentTheme } from '../../design/document_theme';
 import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { useCapabilityTexts } from '../capability_texts';
@@ -14,10 +15,7 @@ interface ProviderPanelFrameProps {
   onSaveModelConfig(write: PanelModelWrite): Promise<unknown>;
 }
 
-const getLook = () => {
-  const { lang, classList } = document.documentElement;
-  return { locale: lang || 'zh-CN', theme: classList.contains('dark') ? 'dark' : 'light' } as const;
-};
+const getLook = () => ({ locale: document.documentElement.lang || 'zh-CN', theme: getDocumentTheme() });
 
 /** The page with which an extension configures one of its providers, shut off from everything else. */
 export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFrameProps) {

@@ -1,19 +1,10 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { messageOf } from '../../../shared/api/failure';
+import { useDocumentTheme } from '../../design/document_theme';
 import { useInLocale } from '../../texts/bilingual_text';
 import { reachableScroller } from '../elements/reachable_scroller';
 import { DiagramPicture, type DiagramTexts } from './diagram_picture';
 import type { SvgPicture } from './svg_picture';
-
-function observeTheme(onChange: () => void): () => void {
-  const observer = new MutationObserver(onChange);
-  observer.observe(document.documentElement, { attributeFilter: ['class'] });
-  return () => observer.disconnect();
-}
-
-function useDocumentDark(): boolean {
-  return useSyncExternalStore(observeTheme, () => document.documentElement.classList.contains('dark'));
-}
 
 const texts: DiagramTexts = {
   title: { zh: 'Mermaid 架构图 · Mermaid Diagram', en: 'Mermaid diagram' },
@@ -23,7 +14,7 @@ const texts: DiagramTexts = {
 
 export function MermaidDiagram({ code }: { code: string }) {
   const inLocale = useInLocale();
-  const isDark = useDocumentDark();
+  const isDark = useDocumentTheme() === 'dark';
   const [picture, setPicture] = useState<SvgPicture | null>(null);
   const [error, setError] = useState('');
 

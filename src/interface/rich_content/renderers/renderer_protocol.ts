@@ -1,6 +1,7 @@
 import type { RendererPlacement } from '../../../shared/api/capability_records';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { getDocumentTheme } from '../../design/document_theme';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 
 /** What a renderer shows, and where. */
@@ -90,14 +91,13 @@ const THEME_TOKENS: Readonly<Record<string, readonly string[]>> = {
 };
 
 export function getRendererTheme(): RendererTheme {
-  const root = document.documentElement;
-  const style = getComputedStyle(root);
+  const style = getComputedStyle(document.documentElement);
   const tokens: Record<string, string> = {};
   for (const [token, sources] of Object.entries(THEME_TOKENS)) {
     const value = sources.map((name) => style.getPropertyValue(name).trim()).find(Boolean);
     if (value) tokens[token] = value;
   }
-  return { mode: root.classList.contains('dark') ? 'dark' : 'light', tokens };
+  return { mode: getDocumentTheme(), tokens };
 }
 
 export function createRendererInit({ renderer, placement, target }: RendererView): RendererInit {

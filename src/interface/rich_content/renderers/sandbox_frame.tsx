@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { isRecord } from '../../../shared/api/json_record';
 import { loadPluginRendererAsset } from '../../data/window_operations';
 import { ConfirmDialog } from '../../design/confirm_dialog';
+import { observeDocumentTheme } from '../../design/document_theme';
 import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
@@ -67,12 +68,6 @@ function useRendererPage(renderer: CatalogRenderer): LoadedPage | null {
     };
   }, [pluginId, rendererId, entry]);
   return page;
-}
-
-function observeTheme(onChange: () => void): () => void {
-  const observer = new MutationObserver(onChange);
-  observer.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });
-  return () => observer.disconnect();
 }
 
 interface PageQuestion {
@@ -143,7 +138,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
   useEffect(() => link.close, [link]);
   useEffect(() => link.pushContext({ placement, target: cleanTarget(target) }), [link, placement, target]);
   useEffect(
-    () => observeTheme(() => link.push({ event: 'theme.updated', payload: getRendererTheme() })),
+    () => observeDocumentTheme(() => link.push({ event: 'theme.updated', payload: getRendererTheme() })),
     [link],
   );
   useEffect(
