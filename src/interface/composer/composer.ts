@@ -2,7 +2,7 @@ import { atom } from 'nanostores';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { listProjectFiles } from '../data/resource_operations';
 import { getCachedCapabilities } from '../stores/space_catalog_cache';
-import { workspaceStore } from '../stores/workspace_store';
+import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import type { AddedParts, ChatComposerProps } from './chat_composer_props';
 import { getComposerTexts } from './composer_texts';
 import { createContextActions } from './context/context_actions';
@@ -18,7 +18,6 @@ import { createVoiceInput } from './voice/voice_input';
 import { startVoiceRecording } from './voice/voice_recorder';
 
 const DEFAULT_PROJECT_ID = 'default_project';
-const DEFAULT_SPACE_ID = 'space_default';
 
 export interface PressedKey {
   key: string;
@@ -26,7 +25,7 @@ export interface PressedKey {
   altKey: boolean;
 }
 
-const currentSpaceId = () => workspaceStore.getState().activeSpaceId || DEFAULT_SPACE_ID;
+const currentSpaceId = () => workspaceStore.getState().activeSpaceId || LOCAL_SPACE_ID;
 
 export const modelChoiceOf = ({ modelChoice }: ChatComposerProps) =>
   modelChoice ?? { kind: 'inherit' as const };

@@ -3,15 +3,17 @@ import { inLocale } from '../texts/bilingual_text';
 import { refusal, requestOperation } from './bridge_operation';
 
 /** The one space that the windows of this computer work in; its stored name is Chinese in every language. */
-const LOCAL_SPACE: Readonly<SpaceRecord> = { id: 'space_default', name: '默认空间' };
+export const LOCAL_SPACE: Readonly<SpaceRecord> = { id: 'space_default', name: '默认空间' };
+
+export const unknownSpace = (): Error =>
+  new Error(inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }));
 
 export async function listSpaces(): Promise<SpaceRecord[]> {
   return [{ ...LOCAL_SPACE }];
 }
 
 export async function loadSpace(spaceId: string): Promise<SpaceRecord> {
-  if (spaceId !== LOCAL_SPACE.id)
-    throw new Error(inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }));
+  if (spaceId !== LOCAL_SPACE.id) throw unknownSpace();
   return { ...LOCAL_SPACE };
 }
 

@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../shared/api/json_value';
 import type { SpaceRecord } from '../../shared/api/team_records';
-import { ensureSpace } from '../data/space_operations';
+import { ensureSpace, LOCAL_SPACE, unknownSpace } from '../data/space_operations';
 import { inLocale } from '../texts/bilingual_text';
 import { firePageEvent, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
@@ -11,9 +11,9 @@ const STORAGE_KEY = 'tessarin.workspace.state.v1';
 /** Fired with the new state at each save. */
 const WORKSPACE_EVENT = 'tessarin:workspace-changed';
 
-export const LOCAL_SPACE_ID = 'space_default';
-/** The name of a space that nobody has named: stored in Chinese, and shown in each screen's own language. */
-export const DEFAULT_SPACE = '默认空间';
+export const LOCAL_SPACE_ID = LOCAL_SPACE.id;
+/** The name of a space that nobody has named; each screen shows it in its own language. */
+export const DEFAULT_SPACE = LOCAL_SPACE.name;
 /** Its Chinese name is how stored projects find it. */
 const RESEARCH_SPACE = '研发创新空间';
 /** The one project that belongs to the research space without having been put there. */
@@ -125,8 +125,7 @@ export function createWorkspaceStore({
   function setActiveSpace(spaceId: string): WorkspaceState {
     const { spaceRecords } = getState();
     const record = spaceRecords.find(({ id }) => id === spaceId);
-    if (!record)
-      throw new Error(inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }));
+    if (!record) throw unknownSpace();
     return save({
       currentSpace: record.name,
       activeSpaceId: spaceId,
@@ -164,10 +163,7 @@ export function createWorkspaceStore({
       const newName = name.trim();
       if (newName === '')
         throw new Error(inLocale({ zh: '空间名称不能为空。', en: 'The space needs a name.' }));
-      if (spaceId !== LOCAL_SPACE_ID)
-        throw new Error(
-          inLocale({ zh: '本机空间不存在。', en: 'This space doesn’t exist on this computer.' }),
-        );
+      if (spaceId !== LOCAL_SPACE_ID) throw unknownSpace();
       const renamed = await ensureSpace({ spaceId, name: newName });
       const state = getState();
       const spaceRecords = state.spaceRecords.map((record) => (record.id === renamed.id ? renamed : record));

@@ -1,3 +1,4 @@
+import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import type { SettingsFormField, SettingsFormSpec } from './settings_form_spec';
 import type { SettingsFormTexts } from './settings_form_texts';
 
@@ -25,7 +26,7 @@ const feishuInputs = (texts: SettingsFormTexts): readonly FixedInput[] => [
 const zuliInputs = (texts: SettingsFormTexts): readonly FixedInput[] => [
   ['name', 'plugin-zuli-name', texts.name, texts.zuliNameExample],
   ['appId', 'plugin-zuli-appid', 'App ID', texts.zuliAppExample],
-  ['spaceId', 'plugin-zuli-space', texts.space, 'space_default'],
+  ['spaceId', 'plugin-zuli-space', texts.space, LOCAL_SPACE_ID],
   ['userAccessToken', 'plugin-zuli-token', 'UserAccessToken', texts.enterSecret('UserAccessToken')],
 ];
 

@@ -7,6 +7,7 @@ import { ResourceImage } from '../../resources/images/resource_image';
 import { useEntityRefDisplay } from '../../rich_content/entities/entity_titles';
 import { openEntityRef } from '../../rich_content/entities/open_entity';
 import { Markdown } from '../../rich_content/markdown/markdown';
+import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { useInLocale } from '../../texts/bilingual_text';
 import { describeMailAuthor } from './mail_author';
 import './agent_mail.css';
@@ -61,7 +62,7 @@ function MailAuthorChip({ agentId }: { agentId: string }) {
   const ref = useMemo(() => ({ kind: 'agent' as const, id: agentId, href: `agent://${agentId}` }), [agentId]);
   const display = useEntityRefDisplay(ref);
   if (!display) return null;
-  const { name, role, avatar, spaceId = 'space_default' } = describeMailAuthor(agentId, display);
+  const { name, role, avatar, spaceId = LOCAL_SPACE_ID } = describeMailAuthor(agentId, display);
   return (
     <button
       type="button"

@@ -4,6 +4,7 @@ import type { TeamConnector } from '../../../shared/api/team_records';
 import { answerOf } from '../../capabilities/settings_forms/robot_qr';
 import { FEISHU_PLUGIN_ID, ZULI_PLUGIN_ID } from '../../data/messenger_robots';
 import { formatErrorMessage } from '../../design/notify';
+import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { connectorKindOf } from './connector_kinds';
 import { getConnectorTexts } from './connector_texts';
 
@@ -157,7 +158,7 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
       const shared = { id: newRobotId(kind), appId: appId.trim(), enabled: true };
       const robot: ConnectorRobot =
         kind === 'zuli'
-          ? { ...shared, name: connectorName, spaceId: surroundings.spaceId ?? 'space_default' }
+          ? { ...shared, name: connectorName, spaceId: surroundings.spaceId ?? LOCAL_SPACE_ID }
           : { ...shared, name: robotName.trim() || connectorName, domain };
       const secretName = kind === 'zuli' ? 'robotAccessToken' : 'appSecret';
       const answer = answerOf(

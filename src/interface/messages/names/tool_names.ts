@@ -1,11 +1,11 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { spaceCatalogCache } from '../../stores/space_catalog_cache';
+import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
 import { TOOL_NAME_CATALOG, type ToolCatalogEntry } from './tool_name_catalog';
 
-const DEFAULT_SPACE = 'space_default';
 const INVOKE_NAMES: ReadonlySet<string> = new Set([
   'tool.invoke',
   '@tessarin.core:tool.invoke',
@@ -85,7 +85,7 @@ export function isKnownTool(id: string): boolean {
 
 /** Loads nothing: names get better once the list is there. */
 function spaceCatalogTools(): JsonRecord[] {
-  const { tools, skills } = recordOf(spaceCatalogCache.getCachedCapabilities(DEFAULT_SPACE));
+  const { tools, skills } = recordOf(spaceCatalogCache.getCachedCapabilities(LOCAL_SPACE_ID));
   return [tools, skills].flatMap((list) => (Array.isArray(list) ? list.filter(isRecord) : []));
 }
 

@@ -1,15 +1,14 @@
 import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import { getCachedCapabilities } from '../../stores/space_catalog_cache';
-
-const DEFAULT_SPACE_ID = 'space_default';
+import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 
 const withoutScope = (id: string) => id.replace(/^@[^:]*:/, '');
 
 /** How a skill that a message names is called. */
 export function describeSkill(skillId: string): { name: string; description: string } {
   const shortId = withoutScope(skillId);
-  const skill = getCachedCapabilities(DEFAULT_SPACE_ID)?.skills?.find(
+  const skill = getCachedCapabilities(LOCAL_SPACE_ID)?.skills?.find(
     ({ id = '' }) => id === skillId || withoutScope(id) === shortId,
   );
   const description = skill?.description ?? '';

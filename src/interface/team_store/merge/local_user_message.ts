@@ -1,10 +1,10 @@
 import type { TeamAttachment } from '../../../shared/api/team_records';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isImageAttachment } from '../../resources/attachment_kind';
 import { isAnswer, isOfUser, type Messages } from './message_reading';
 
 const LOCAL_ID = 'local-steer-';
 const IMAGE_PLACEHOLDER = /^[(（]图片\s+[^)）]+[)）]$/;
-const IMAGE_NAME = /\.(?:png|jpe?g|webp|gif|svg|bmp|avif)$/i;
 
 let localCount = 0;
 const nextNumber = (): number => {
@@ -44,7 +44,7 @@ export function appendLocalUserMessage(
 
   const parts: MessagePart[] = attachments.map(({ attachmentId, name, mimeType }, index) => ({
     id: `${LOCAL_ID}part-att-${sessionId}-${sentAtMs}-${index}`,
-    type: mimeType.startsWith('image/') || IMAGE_NAME.test(name) ? 'image' : 'attachment',
+    type: isImageAttachment({ name, mimeType }) ? 'image' : 'attachment',
     attachmentId,
     name,
     mimeType,
