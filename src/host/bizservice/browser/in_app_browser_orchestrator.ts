@@ -67,6 +67,9 @@ function warn(message: string, error: unknown): void {
   console.warn(`[in-app-browser] ${message}`, redactProxyCredentials(messageOf(error)));
 }
 
+const refusalOf = (address: string, reason: string): string =>
+  `Address refused: ${redactProxyCredentials(address)} (${reason})`;
+
 function createBrowserTabId(): string {
   const letters = randomInt(36 ** 6)
     .toString(36)
@@ -114,7 +117,7 @@ export class InAppBrowserOrchestrator {
     const { activate = true, revealViewport = true, allowDuplicate = false, failClosed = false } = options;
     const navigation = classifyUrlNavigation(options.url);
     if (navigation.action === 'deny') {
-      console.warn('[in-app-browser] Address refused:', options.url, navigation.reason);
+      console.warn('[in-app-browser]', refusalOf(options.url, navigation.reason));
       return null;
     }
     const { url } = navigation;
@@ -177,7 +180,7 @@ export class InAppBrowserOrchestrator {
     const navigation = classifyUrlNavigation(target);
     if (navigation.action !== 'in-app-tab') {
       if (navigation.action === 'external-system') await this.openOutside(navigation.url);
-      else console.warn('[in-app-browser] Address refused:', target, navigation.reason);
+      else console.warn('[in-app-browser]', refusalOf(target, navigation.reason));
       return null;
     }
     const { url } = navigation;
