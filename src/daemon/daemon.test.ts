@@ -106,7 +106,10 @@ test('keeps an answer that a crash cut off, with the end of its background task'
   writeFileSync(join(state, 'unfinished', `${damagedId}.json`), JSON.stringify(lost));
 
   const second = await startDaemon({ dataDir: first.dataDir });
-  const { messages } = await new DaemonClient(second).call('GetSessionHistory', session);
+  const next = new DaemonClient(second);
+  const lostChat = chat(next, { sessionId: damagedId, userPrompt: 'Hello' });
+  await expect(lostChat).rejects.toThrow('is damaged');
+  const { messages } = await next.call('GetSessionHistory', session);
   expect(messages).toMatchObject([
     { role: 'user' },
     {

@@ -108,7 +108,9 @@ export class ChatService {
   start(chat: ChatRequest, open: (() => ConnectStream) | null): Turn {
     const { session, chosen } = chat;
     this.refuseWhileBusy(session);
-    const { events } = this.services;
+    const { events, sessions } = this.services;
+    // A turn in a conversation that can't be read could not even end.
+    sessions.history(session);
     const turn = new Turn(session, chat.requestId, chosen, open?.() ?? null, events, chat.message.origin);
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
@@ -292,7 +294,11 @@ export class ChatService {
     } else {
       void turn.emit('turn_failed', { error: message, contextUsage });
     }
-    this.onTurnEnd({ session, end, leftSteers });
+    try {
+      this.onTurnEnd({ session, end, leftSteers });
+    } catch (failure) {
+      console.error(failure);
+    }
     await wait(ANNOUNCEMENT_LEAD_MS);
     turn.endStream(error instanceof BrokenStream ? error.reason : undefined);
     return end;
