@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type JsonRecord, recordOf } from '../shared/api/json_record';
@@ -122,6 +122,19 @@ test('keeps an answer that a crash cut off, with the end of its background task'
   ]);
   expect(existsSync(unfinished)).toBe(false);
   await second.stop();
+});
+
+test('goes on when something can’t be written in the background', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const session = await client.call('CreateSession', assistant);
+  mkdirSync(join(daemon.dataDir, 'stand-in/queues.json'));
+  await expect(client.call('EnqueueQueueItem', { ...session, content: 'Next' })).rejects.toThrow('500');
+  await chat(client, { ...session, userPrompt: 'Hello' });
+  // The queue gives its message to the agent a moment after the turn.
+  await new Promise((resolve) => setTimeout(resolve, 800));
+  expect(await client.call('GetDaemonInfo')).toBeTruthy();
+  await daemon.stop();
 });
 
 test('plays every script in a stream without gaps and lists its words', async () => {
