@@ -1,11 +1,10 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
 import { messageOf } from '../../shared/api/failure';
 import { Button } from '../design/button';
-import { inLocale } from '../texts/bilingual_text';
-import { useMessages } from '../texts/message_formatter';
+import { useInLocale } from '../texts/bilingual_text';
 
 function FailedPart({ message }: { message: string }) {
-  useMessages(); // The texts follow the language.
+  const inLocale = useInLocale();
   return (
     <div
       role="alert"

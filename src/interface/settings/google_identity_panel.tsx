@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Loader2, LogIn, LogOut } from 'lucide-react';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
-import { inLocale } from '../texts/bilingual_text';
+import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import type { GoogleIdentity } from './google_identity';
 
@@ -21,6 +21,7 @@ export function SignInBadge({ isSignedIn, testid }: { isSignedIn: boolean; testi
 }
 
 export function GoogleIdentityPanel({ identity }: { identity: GoogleIdentity }) {
+  const inLocale = useInLocale();
   const t = useMessages();
   const { accountId, busy, errorText, isMissing } = useStore(identity.state);
   const isIdle = busy === 'idle';

@@ -5,9 +5,8 @@ import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
 import type { MessagePart } from '../../messages/records/chat_message';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { formatDurationMs } from '../../texts/formats';
-import { useMessages } from '../../texts/message_formatter';
 import { formatReasoningText } from '../messages/prose_lines';
 import './activity.css';
 
@@ -18,7 +17,7 @@ interface ReasoningGroupProps {
 
 /** Several steps of thinking in a row, under one line. */
 export function ReasoningGroup({ parts, isStreaming }: ReasoningGroupProps) {
-  useMessages(); // The label follows the language without being in its catalog.
+  const inLocale = useInLocale();
   const group = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useKeptFlag(`thoughts:${parts[0]?.id}`, false);
   const { length: count } = parts;

@@ -12,7 +12,7 @@ import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { MessagePart } from '../../messages/records/chat_message';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
@@ -39,6 +39,7 @@ const outcomes = {
 
 /** Asks the user whether a tool may run. Once decided, a line remains that tells what was asked. */
 export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApprovalCardProps) {
+  const inLocale = useInLocale();
   const translate = useMessages();
   const card = useRef<HTMLDivElement>(null);
   const [submitted, setSubmitted] = useState<ApprovalDecision['decision'] | null>(null);

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { inLocale } from '../../texts/bilingual_text';
+import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import './turn_error.css';
 
@@ -24,6 +24,7 @@ const isModelConnectionError = (error: string): boolean =>
 
 /** Why a turn has failed. */
 export function TurnErrorCard({ error, hasCalls }: { error: string; hasCalls: boolean }) {
+  const inLocale = useInLocale();
   const translate = useMessages();
   const { visible, raw } = describeMessageError(error);
   return (

@@ -3,7 +3,7 @@ import { MonitorOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
 import { appLocale } from '../../texts/active_locale';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { browserFrameCache } from './browser_frame_cache';
 import { createFrameViewport, type DrawnFrame } from './frame_viewport';
 import './browser_frames.css';
@@ -17,6 +17,7 @@ export interface BrowserViewportProps {
 }
 
 function Statistics({ drawn, locale }: { drawn: DrawnFrame | null; locale: string }) {
+  const inLocale = useInLocale();
   if (!drawn) return inLocale({ zh: '等待首帧', en: 'Waiting for the first picture' });
   const { width, height, framesPerSecond, drawnAtUnixMs } = drawn;
   return (
@@ -40,6 +41,7 @@ function SessionViewport({
   hideWhenEmpty,
   className,
 }: Partial<BrowserViewportProps>) {
+  const inLocale = useInLocale();
   const locale = useStore(appLocale);
   const [viewport] = useState(() => createFrameViewport({ sessionId, cache: browserFrameCache }));
   const { sessionId: shownId, drawn } = useStore(viewport.state);

@@ -1,7 +1,6 @@
 import { ZoomIn } from 'lucide-react';
 import { useState } from 'react';
-import { type BilingualText, inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import { DiagramLightbox } from './diagram_lightbox';
 import type { SvgPicture } from './svg_picture';
 
@@ -20,8 +19,8 @@ interface DiagramPictureProps {
 }
 
 export function DiagramPicture({ picture, texts, testId }: DiagramPictureProps) {
+  const inLocale = useInLocale();
   const { src, width, height } = picture;
-  useMessages(); // The texts follow the language.
   const title = inLocale(texts.title);
   const zoomLabel = inLocale(texts.zoomLabel);
   const [isOpen, setIsOpen] = useState(false);

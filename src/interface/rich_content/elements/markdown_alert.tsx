@@ -1,7 +1,6 @@
 import { CircleAlert, Info, Lightbulb, type LucideIcon, OctagonAlert, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { type BilingualText, inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import type { AlertKind } from '../markdown/markdown_syntax';
 
 const kinds: Record<AlertKind, { title: BilingualText; Icon: LucideIcon }> = {
@@ -13,7 +12,7 @@ const kinds: Record<AlertKind, { title: BilingualText; Icon: LucideIcon }> = {
 };
 
 export function MarkdownAlert({ alertKind, children }: { alertKind: AlertKind; children: ReactNode }) {
-  useMessages(); // The title follows the language.
+  const inLocale = useInLocale();
   const { title, Icon } = kinds[alertKind];
   return (
     <div className="markdown-alert" data-testid="markdown-alert" data-alert={alertKind}>

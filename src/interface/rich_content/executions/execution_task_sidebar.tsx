@@ -4,8 +4,7 @@ import { useEffect, useState } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
-import { inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { PlainPreview } from '../resources/plain_preview';
 import { revealLabel } from '../resources/resource_actions';
 import { ExecutionDetail } from './execution_detail';
@@ -33,6 +32,7 @@ function useClock(isRunning: boolean): number {
 }
 
 function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs: number }) {
+  const inLocale = useInLocale();
   const { view, preview, detail, detailLoading, detailError, items, loading, error } = state;
   const reading = <p className="execution-note">{inLocale({ zh: '读取中…', en: 'Reading…' })}</p>;
   const failure = (message: string) => (
@@ -69,7 +69,7 @@ async function reveal(): Promise<void> {
 }
 
 function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
-  useMessages(); // The labels follow the language.
+  const inLocale = useInLocale();
   const { view, preview, detail, items } = state;
   const nowMs = useClock([...items, ...(detail ? [detail] : [])].some(isActive));
   const titles = {

@@ -3,7 +3,7 @@ import type { RendererPlacement } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { rendererCatalog, rendererPluginId, resolveRenderer } from '../../stores/renderer_catalog';
 import { appLocale } from '../../texts/active_locale';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { dispatchPluginMessage, type PluginMessageSink } from './plugin_message_sinks';
 import { SandboxFrame } from './sandbox_frame';
 import { nameOfRenderer } from './tab_title';
@@ -28,6 +28,7 @@ export default function PluginRendererHost({
   onSendMessage = dispatchPluginMessage,
   onTitleChange,
 }: PluginRendererHostProps) {
+  const inLocale = useInLocale();
   useStore(rendererCatalog);
   const locale = useStore(appLocale);
   const renderer = resolveRenderer(target, placement);

@@ -16,8 +16,7 @@ import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
-import { inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { useInLocale } from '../../texts/bilingual_text';
 import PluginRendererHost from './plugin_renderer_host';
 import { type PluginTab, type PluginTabsState, pluginTabs } from './plugin_tabs';
 
@@ -34,6 +33,7 @@ const icons: Readonly<Record<string, LucideIcon | undefined>> = {
 const panelIdOf = ({ id }: PluginTab) => `${id}-panel`;
 
 function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
+  const inLocale = useInLocale();
   const item = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
@@ -81,6 +81,7 @@ function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
 }
 
 function TabStrip({ tabs, activeTabId }: PluginTabsState) {
+  const inLocale = useInLocale();
   const strip = useRef<HTMLDivElement>(null);
   function pressKey(event: KeyboardEvent): void {
     const index = tabs.findIndex(({ id }) => id === activeTabId);
@@ -114,6 +115,7 @@ const needsBrowser = ({ surface, target }: PluginTab) =>
   surface === 'native-webview' && /^https?:/i.test(target.uri ?? target.path ?? '');
 
 function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
+  const inLocale = useInLocale();
   const activeTab = tabs.find(({ id }) => id === activeTabId);
   const labels = {
     window: inLocale({ zh: '在独立窗口打开', en: 'Open in a window' }),
@@ -161,7 +163,7 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
 
 /** What extensions show beside the page, one tab for each thing. */
 export default function PluginTabDrawer() {
-  useMessages(); // The labels follow the language.
+  const inLocale = useInLocale();
   const state = useStore(pluginTabs.state);
   const { tabs, activeTabId, open, maximized } = state;
   if (tabs.length === 0) return null;

@@ -5,8 +5,7 @@ import { isDesktopBridgeAvailable } from '../../data/bridge_access';
 import { closeWindow } from '../../data/window_operations';
 import { IconButton } from '../../design/icon_button';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
-import { inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { useInLocale } from '../../texts/bilingual_text';
 import { fromRendererTarget } from '../entities/preview_target';
 import { PlainPreview } from '../resources/plain_preview';
 import PluginRendererHost from './plugin_renderer_host';
@@ -14,6 +13,7 @@ import type { RendererWindow, RendererWindowState } from './renderer_window';
 import './renderers.css';
 
 function Note({ zh, en }: { zh: string; en: string }) {
+  const inLocale = useInLocale();
   return (
     <p className="plugin-renderer-note" role="status">
       {inLocale({ zh, en })}
@@ -48,7 +48,7 @@ interface RendererWindowPageProps {
 
 /** Fills a window with one target. What no extension shows appears as it does in messages. */
 export function RendererWindowPage({ rendererWindow, onBack }: RendererWindowPageProps) {
-  useMessages(); // The texts follow the language.
+  const inLocale = useInLocale();
   const state = useStore(rendererWindow.state);
   const { target, title } = state;
   useEffect(() => rendererWindow.start(window.location.hash), [rendererWindow]);

@@ -6,8 +6,7 @@ import { observeDocumentTheme } from '../../design/document_theme';
 import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
-import { inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import type { PluginMessageSink } from './plugin_message_sinks';
 import { rendererClient } from './renderer_client';
 import { createRendererLink } from './renderer_link';
@@ -84,6 +83,7 @@ function OpenPageDialog({
   question: PageQuestion;
   onDone(): void;
 }) {
+  const inLocale = useInLocale();
   const finish = (isWanted: boolean) => {
     question.answer(isWanted);
     onDone();
@@ -108,7 +108,7 @@ function OpenPageDialog({
 
 /** The page of an extension, shut off from everything but its port. */
 export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: SandboxFrameProps) {
-  useMessages(); // The texts follow the language.
+  const inLocale = useInLocale();
   const { renderer, target, placement } = view;
   const page = useRendererPage(renderer);
   const [height, setHeight] = useState(FIRST_HEIGHT);

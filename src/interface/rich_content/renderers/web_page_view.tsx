@@ -12,8 +12,7 @@ import { Input } from '../../design/input';
 import { formatErrorMessage, toastError } from '../../design/notify';
 import { activeRoute } from '../../navigation/active_route';
 import { ScriptedFrame } from '../../resources/scripted_frame';
-import { inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { useInLocale } from '../../texts/bilingual_text';
 import { readRendererResource } from './renderer_client';
 import type { RendererView } from './renderer_protocol';
 import { createWebTab, type WebTab } from './web_tab';
@@ -44,6 +43,7 @@ interface LocalPageProps {
 
 /** A page from the project's files. Its scripts run, but without an origin and without a way to the application. */
 function LocalPage({ target, path, title }: LocalPageProps) {
+  const inLocale = useInLocale();
   const [page, setPage] = useState<LoadedPage | null>(null);
   const { uri, path: ownPath, content, projectId, teamId, scopeId, sessionId, spaceId } = target;
   useEffect(() => {
@@ -87,6 +87,7 @@ function LocalPage({ target, path, title }: LocalPageProps) {
 
 /** Where the window has no browser of its own, pages open where the user reads others. */
 function WebPageNotice({ address, reason }: { address: string; reason?: string }) {
+  const inLocale = useInLocale();
   return (
     <EmptyState
       testid="plugin-renderer-web-notice"
@@ -103,6 +104,7 @@ function WebPageNotice({ address, reason }: { address: string; reason?: string }
 }
 
 function WebPage({ tab, address, isShown }: { tab: WebTab; address: string; isShown: boolean }) {
+  const inLocale = useInLocale();
   const state = useStore(tab.state);
   // There the browser itself shows its tabs.
   const isBrowserOpen = useStore(activeRoute.currentId) === 'browser';
@@ -139,7 +141,7 @@ interface WebPageViewProps extends RendererView {
 
 /** Pages of the web and of the project's own files, under an address bar. */
 export function WebPageView({ renderer, target, placement, title, isShown }: WebPageViewProps) {
-  useMessages(); // The texts follow the language.
+  const inLocale = useInLocale();
   const ownAddress = addressOf(target);
   const [shown, setShown] = useState({ ownAddress, address: ownAddress, reads: 0 });
   // Another target takes the place of wherever the user went.

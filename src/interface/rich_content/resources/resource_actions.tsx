@@ -5,7 +5,7 @@ import { notify, toastError } from '../../design/notify';
 import type { CachedResource } from '../../resources/resource_blob_cache';
 import { saveBlob } from '../../resources/save_blob';
 import { useMessageQuoteScope } from '../../resources/view_contexts';
-import { inLocale } from '../../texts/bilingual_text';
+import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { readBlob } from './acquire_resource';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
@@ -45,6 +45,7 @@ async function loadBlob({ locator, owner }: ResourceDetails, resource?: CachedRe
 
 /** Mentions the resource in the composer, where there is one. */
 export function QuoteButton({ details, resource, look = 'icon' }: ActionProps) {
+  const inLocale = useInLocale();
   const quoteScope = useMessageQuoteScope();
   if (!quoteScope) return null;
   const { locator, fileName, displayName, mimeType } = details;

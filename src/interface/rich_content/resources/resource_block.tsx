@@ -5,7 +5,7 @@ import { toastError } from '../../design/notify';
 import { basenameOfPath } from '../../resources/media_types';
 import { parseResourceLocator } from '../../resources/resource_address';
 import { releaseResource } from '../../resources/resource_blob_cache';
-import { inLocale } from '../../texts/bilingual_text';
+import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import type { ResourceRendererProps } from '../elements/resource_renderer';
 import { openInPreviewHost } from '../entities/preview_host';
@@ -30,6 +30,7 @@ const unavailableText = (reason: string) =>
 
 /** A path of this computer: the page doesn't read it, the file manager can show it. */
 function AbsoluteFile({ href }: { href: string }) {
+  const inLocale = useInLocale();
   const name = basenameOfPath(href);
   const open = (event: MouseEvent) => {
     event.preventDefault();
@@ -169,7 +170,7 @@ export function ResourceBlock({
   mimeType,
   ...own
 }: ResourceBlockProps) {
-  useMessages(); // Some texts follow the language without being in its catalog.
+  const inLocale = useInLocale();
   const around = useProjectResourceScope();
   const scope: ProjectResourceScope = { ...around };
   for (const name of ['projectId', 'sessionId', 'turnId', 'spaceId'] as const)

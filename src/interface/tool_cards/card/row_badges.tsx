@@ -3,7 +3,7 @@ import { Badge, type BadgeProps } from '../../design/badge';
 import { mergeClasses } from '../../design/merge_classes';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { JumpChip } from './jump_chip';
@@ -27,6 +27,7 @@ export function RowBadges({
   part: ToolUiPart;
   providerNames?: ProviderDisplayNames;
 }) {
+  const inLocale = useInLocale();
   const translate = useMessages();
   const { attribution, verdict, execution } = getToolCallFacts(part);
   const { taskId, status, isInteractive, validation, progress } = execution;

@@ -5,7 +5,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { Markdown } from '../../rich_content/markdown/markdown';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { isRequest } from '../description/tool_call_description';
 import { ToolDiffView } from '../diff/tool_diff_view';
@@ -20,6 +20,7 @@ interface ToolCardDetailsProps {
 
 /** What went into a call and what came out. Everything here is foreign text. */
 export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCardDetailsProps) {
+  const inLocale = useInLocale();
   const translate = useMessages();
   const { output, errorText, input, placeholder } = useMemo(() => readToolDetails(part), [part]);
   const inputCaption = translate('chat.toolInput');

@@ -4,8 +4,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
 import { useCopy } from '../../stores/use_copy';
-import { type BilingualText, inLocale } from '../../texts/bilingual_text';
-import { useMessages } from '../../texts/message_formatter';
+import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import type { DiffRow } from './diff_rows';
 import '../../rich_content/code/code_card.css';
 import './tool_diff.css';
@@ -36,7 +35,7 @@ interface ToolDiffViewProps {
 
 /** The change of a file, line by line. */
 export function ToolDiffView({ model, className, copyLabel, copiedLabel }: ToolDiffViewProps) {
-  useMessages(); // The labels follow the language.
+  const inLocale = useInLocale();
   const { copied, copy } = useCopy<'diff' | 'source'>();
   const copiedText = copiedLabel ?? inLocale({ zh: '已复制', en: 'Copied' });
   const { path, status, additions, deletions, oldText, newText, unifiedDiff } = model;
@@ -124,6 +123,7 @@ function CopyButton({ testId, isCopied, label, onClick }: CopyButtonProps) {
 const isSource = ({ kind }: DiffRow): boolean => kind === 'context' || kind === 'add' || kind === 'remove';
 
 function DiffRows({ model: { rows, language } }: { model: ToolDiffModel }) {
+  const inLocale = useInLocale();
   const [isExpanded, setExpanded] = useState(false);
   const source = useMemo(() => rows.filter(isSource), [rows]);
   const code = useMemo(() => source.map(({ text }) => text).join('\n'), [source]);

@@ -4,13 +4,14 @@ import { Button } from '../../design/button';
 import { ScrollBox } from '../../design/scroll_box';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { useCopy } from '../../stores/use_copy';
-import { inLocale } from '../../texts/bilingual_text';
+import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { readScreen, type TerminalView } from './terminal_view';
 import type { Terminal } from './use_terminal';
 
 /** The screen of a shell command, and its keyboard while it runs. Dark in both themes, as terminals are. */
 export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; terminal: Terminal }) {
+  const inLocale = useInLocale();
   const translate = useMessages();
   const { copied, copy } = useCopy<'screen'>();
   const { view, live } = terminal;
@@ -92,6 +93,7 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
 }
 
 function TerminalStatus({ view: { state, exitCode } }: { view: TerminalView }) {
+  const inLocale = useInLocale();
   if (state === 'awaiting_input') {
     return (
       <span className="font-sans text-warning-foreground-aa" data-testid="terminal-status">
@@ -119,6 +121,7 @@ function TerminalStatus({ view: { state, exitCode } }: { view: TerminalView }) {
 }
 
 function TerminalInput({ terminal: { view, draft, setDraft, send } }: { terminal: Terminal }) {
+  const inLocale = useInLocale();
   const isAwaited = view.state === 'awaiting_input';
   const label = isAwaited
     ? { zh: '终端正在等待输入', en: 'The terminal awaits input' }
