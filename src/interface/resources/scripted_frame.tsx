@@ -1,12 +1,15 @@
-import { type ComponentProps, type Ref, useId, useMemo, useRef } from 'react';
+import { type ComponentProps, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 
 /** Lies beside the window's own page. */
 const SHELL_PAGE = 'scripted_frame.html';
+/** What it says when it has loaded and waits for the page to show. */
+const EMPTY_MESSAGE = 'tessarin-scripted-frame-empty';
 
-interface ScriptedFrameProps extends Omit<ComponentProps<'iframe'>, 'src' | 'srcDoc' | 'sandbox' | 'onLoad'> {
+interface ScriptedFrameProps
+  extends Omit<ComponentProps<'iframe'>, 'src' | 'srcDoc' | 'sandbox' | 'onLoad' | 'ref'> {
   title: string;
   html: string;
-  ref?: Ref<HTMLIFrameElement>;
+  ref?: Ref<HTMLIFrameElement | null>;
   /** The page in the frame has loaded. */
   onLoad?(frame: HTMLIFrameElement): void;
 }
@@ -14,33 +17,34 @@ interface ScriptedFrameProps extends Omit<ComponentProps<'iframe'>, 'src' | 'src
 /**
  * A page from outside that may run its scripts, without an origin and without a way to the application. Written into
  * the frame or given as a blob, it would have the window's policy, which lets no script run but the window's own. So a
- * page with an address of its own takes it in.
+ * page with an address of its own takes it in, and does so again when the page loads itself anew.
  */
-export function ScriptedFrame({ html, onLoad, title, ...rest }: ScriptedFrameProps) {
-  const id = useId();
-  // Another page comes in another frame.
-  const count = useRef(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the number stands for the page
-  const frameKey = useMemo(() => {
-    count.current += 1;
-    return `${id}${count.current}`;
+export function ScriptedFrame({ html, onLoad, title, ref, ...rest }: ScriptedFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null);
+  const filledFrame = useRef<HTMLIFrameElement>(null);
+  useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
+  useLayoutEffect(() => {
+    const fill = ({ source, data }: MessageEvent<unknown>) => {
+      const element = frame.current;
+      if (data !== EMPTY_MESSAGE || !element?.contentWindow || source !== element.contentWindow) return;
+      filledFrame.current = element;
+      element.contentWindow.postMessage({ html }, '*');
+    };
+    window.addEventListener('message', fill);
+    return () => window.removeEventListener('message', fill);
   }, [html]);
-  const filledFrame = useRef<string>(undefined);
   return (
     <iframe
       {...rest}
-      key={frameKey}
+      ref={frame}
+      // Another page comes in another frame.
+      key={html}
       title={title}
       src={new URL(`${import.meta.env?.BASE_URL ?? './'}${SHELL_PAGE}`, document.baseURI).href}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       onLoad={({ currentTarget }) => {
-        if (filledFrame.current === frameKey) {
-          onLoad?.(currentTarget);
-          return;
-        }
-        filledFrame.current = frameKey;
-        currentTarget.contentWindow?.postMessage({ html }, '*');
+        if (filledFrame.current === currentTarget) onLoad?.(currentTarget);
       }}
     />
   );
