@@ -5,8 +5,7 @@ import { appLocale } from '../texts/active_locale';
 import { ENGLISH_WORDS } from './english_words';
 import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
 
-/** Chinese like the manifests;
- * `ENGLISH_WORDS` has the English. */
+/** Chinese like the manifests; `ENGLISH_WORDS` has the English. */
 const feishuDisplay = {
   displayTitle: '飞书连接器',
   summary:

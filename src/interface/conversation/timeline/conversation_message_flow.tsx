@@ -230,7 +230,6 @@ function describeEarlier(hidden: number, hasMore: boolean): string {
 /** Below the user's newest message: the turn before it is still running. */
 function PendingTurn({ turn }: { turn: ChatMessage }) {
   const { pendingPhase = 'generating', pendingToolName, pendingStartedAtUnixMs } = turn;
-
   const firstSeenAt = useRef(Date.now());
   const isQuiet = useQuiet(turn);
   if (turn.parts.length > 0 && !isQuiet) return null;

@@ -66,13 +66,8 @@ export function BrowserRelayCard() {
   const { setting: t } = useRelayTexts();
   const [settings] = useState(createRelaySettings);
   useEffect(settings.start, []);
-  const told = useStore(settings.status);
-  const { busyParts, config } = useStore(settings.state);
-  // A relay that nobody has set up has no errors, whatever the daemon says of it.
-  const isUnused = config?.lastExportedAt === null && told.connectedBrowsers.length === 0;
-  const status: BrowserRelayStatus = isUnused
-    ? { ...told, state: told.state === 'error' ? 'offline' : told.state, lastError: null }
-    : told;
+  const status = useStore(settings.status);
+  const { busyParts } = useStore(settings.state);
   const isLoading = busyParts.includes('status');
   return (
     <SettingsCard

@@ -1,8 +1,9 @@
-import { atom, readonlyType } from 'nanostores';
+import { atom, computed, readonlyType } from 'nanostores';
 import { formatRelayPairingText, validateRelayPort } from '../../../shared/api/browser_relay_address';
 import {
   type BrowserRelayConfig,
   type BrowserRelayExportResult,
+  type BrowserRelayStatus,
   DEFAULT_RELAY_PORT,
 } from '../../../shared/api/browser_relay_records';
 import { createRelayStatus } from '../../browser/relay/relay_status';
@@ -38,6 +39,13 @@ interface RelaySettingsState {
 /** What is typed, else where the extension went or would go. */
 export const findExportFolder = ({ exportFolder, config }: RelaySettingsState): string =>
   exportFolder.trim() || config?.lastExportDir || config?.defaultExportDir || '';
+
+/** A relay that nobody has set up has no errors, whatever the daemon says of it. */
+function withoutIdleErrors(status: BrowserRelayStatus, { config }: RelaySettingsState): BrowserRelayStatus {
+  const isUsed = config?.lastExportedAt !== null || status.connectedBrowsers.length > 0;
+  if (isUsed) return status;
+  return { ...status, state: status.state === 'error' ? 'offline' : status.state, lastError: null };
+}
 
 const { getTexts: getFolderMissingText } = createScreenTexts({
   'zh-CN': '目录还不存在，请先导出扩展',
@@ -93,7 +101,7 @@ export function createRelaySettings() {
 
   return {
     state: readonlyType(state),
-    status: relay.status,
+    status: computed([relay.status, state], withoutIdleErrors),
 
     start(): () => void {
       const stop = relay.follow();
