@@ -415,7 +415,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
         </div>
       )}
       <Fields
-        key={revision}
+        key={doc?.docId}
         missing={missing}
         fields={fields}
         isNew={doc === null}

@@ -271,10 +271,15 @@ export function createKnowledgeStore(
         async () => {
           const { notices } = getKnowledgeTexts();
           const text = { teamId, ...content, ...(changeSummary && { changeSummary }) };
+          const sent = drafts.get(draftKey(docId));
           const doc = docId
             ? await client.updateTeamKnowledgeDoc({ ...text, docId, expectedVersion })
             : await client.createTeamKnowledgeDoc(text);
+          const draft = drafts.get(draftKey(docId));
           drafts.delete(draftKey(docId));
+          // What was typed meanwhile goes on from the new version.
+          if (draft && draft !== sent)
+            drafts.set(draftKey(doc.docId), { base: doc, fields: { ...draft.fields, changeSummary: '' } });
           const { currentVersion = 1 } = doc;
           showDoc(doc, docId ? undefined : []);
           if (!docId) {
