@@ -22,7 +22,7 @@ import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
-import { ASK_AGAIN, describeFailure, withoutOffer } from './messages/failed_turns';
+import { ASK_AGAIN, describeFailedTurn, withoutOffer } from './messages/failed_turns';
 import { followOwnTurn, markStreamWatchdogInterrupted } from './messages/followed_turns';
 import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
@@ -109,7 +109,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
   }
 
   /** The user's message can be sent again. It also says why, unless there is an answer that does. */
-  function offerAgain(requestId: string, failure: ReturnType<typeof describeFailure>): void {
+  function offerAgain(requestId: string, failure: ReturnType<typeof describeFailedTurn>): void {
     const hasAnswer = hasOutput(requestId);
     changeMessages(state, (messages) =>
       messages
@@ -123,7 +123,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
   }
 
   function reportFailure(requestId: string, failure: StreamFailure): void {
-    const described = describeFailure(failure, options.getModelName());
+    const described = describeFailedTurn(failure, options.getModelName());
     options.report('start', described.failedReason ?? '');
     offerAgain(requestId, described);
   }

@@ -14,7 +14,7 @@ import type { ResourceDetails } from './resource_details';
 /** Who asks for a file outside of any session. */
 const NO_SESSION = 'principal';
 
-export function describeFailure(error: unknown): {
+export function describeReadFailure(error: unknown): {
   message: string;
   errorCode: string;
   isForbidden: boolean;
@@ -26,7 +26,7 @@ export function describeFailure(error: unknown): {
 
 /** Who has the file says so in one of these ways. */
 const isMissing = (error: unknown): boolean =>
-  /NOT_FOUND$|^ENOENT$|^HTTP_404$/i.test(describeFailure(error).errorCode);
+  /NOT_FOUND$|^ENOENT$|^HTTP_404$/i.test(describeReadFailure(error).errorCode);
 
 const ownerOf = ({ owner: { sessionId, turnId, spaceId } }: ResourceDetails) => ({
   sessionId: sessionId || NO_SESSION,

@@ -7,7 +7,7 @@ import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { openInPreviewHost } from '../entities/preview_host';
 import { compact } from '../entities/preview_target';
-import { describeFailure, readBlob } from './acquire_resource';
+import { describeReadFailure, readBlob } from './acquire_resource';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 
 const MAX_PDF_BYTES = 10 * 1024 * 1024;
@@ -75,7 +75,7 @@ function toTarget(details: ResourceDetails): RendererTarget {
 }
 
 export function notifyResourceFailure(error: unknown): void {
-  const { isForbidden } = describeFailure(error);
+  const { isForbidden } = describeReadFailure(error);
   notify.error(isForbidden ? formatMessage('chat.resourceUnavailable') : formatErrorMessage(error));
 }
 

@@ -1,7 +1,7 @@
 import { type RefCallback, useCallback, useEffect, useState } from 'react';
 import { scrollContainerOf } from '../../design/scroll_container';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
-import { acquireResource, describeFailure, peekResource } from './acquire_resource';
+import { acquireResource, describeReadFailure, peekResource } from './acquire_resource';
 import type { ResourceDetails } from './resource_details';
 
 /** How far outside the visible part a resource starts to load. */
@@ -9,7 +9,7 @@ const MARGIN = '480px 0px';
 
 type LoadedResource =
   | { status: 'loading' }
-  | ({ status: 'error' } & ReturnType<typeof describeFailure>)
+  | ({ status: 'error' } & ReturnType<typeof describeReadFailure>)
   | { status: 'ready'; resource: CachedResource };
 
 const LOADING: LoadedResource = { status: 'loading' };
@@ -62,7 +62,7 @@ export function useResource(details: ResourceDetails): [LoadedResource, RefCallb
         held = resource;
         setLoaded({ key, value: { status: 'ready', resource } });
       },
-      (error) => isGone || setLoaded({ key, value: { status: 'error', ...describeFailure(error) } }),
+      (error) => isGone || setLoaded({ key, value: { status: 'error', ...describeReadFailure(error) } }),
     );
     return () => {
       isGone = true;

@@ -17,7 +17,7 @@ export const withoutOffer = (messages: readonly ChatMessage[]): readonly ChatMes
   );
 
 /** What a question says whose answer never came. */
-export function describeFailure(failure: string | StreamFailure, modelName: string | null): Failure {
+export function describeFailedTurn(failure: string | StreamFailure, modelName: string | null): Failure {
   const { friendlyMessage, rawError, code } = classifyAssistantError(failure, modelName, formatMessage);
   return { failedReason: friendlyMessage, rawError, failedErrorCode: code ?? undefined };
 }
@@ -42,6 +42,6 @@ export function foldFailedTurns(messages: readonly ChatMessage[]): readonly Chat
     if (!isUnspoken(answer)) return index === latest ? { ...message, ...ASK_AGAIN } : message;
     const next = messages.slice(index + 2).find(isQuestion);
     if (next && contentOf(next) === contentOf(message)) return [];
-    return { ...message, ...describeFailure(answer.error, answer.servingModelId ?? null) };
+    return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
   });
 }
