@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -265,6 +265,16 @@ describe('a page', () => {
     await new Promise((resolve) => setTimeout(resolve, 300));
     expect(connections).toBe(0);
     stop();
+  });
+
+  it('saves files that its scripts have made', async () => {
+    const session = await driveBrowser(window);
+    await session.send('Page.setDownloadBehavior', { behavior: 'allow', downloadPath: folder });
+    await window.page.runScript(`{
+      const href = URL.createObjectURL(new Blob(['text']));
+      Object.assign(document.createElement('a'), { href, download: 'saved.txt' }).click();
+    }`);
+    await eventually(() => existsSync(join(folder, 'saved.txt'))).toBe(true);
   });
 
   it('keeps its document when a script leads it to an address without a request', async () => {

@@ -41,6 +41,8 @@ interface NavigateEvent {
   preventDefault(): void;
   destination: { url: string };
   hashChange: boolean;
+  /** The file's name when the page saves what lies there, and stays where it is. */
+  downloadRequest: string | null;
 }
 
 interface PageGlobals {
@@ -127,7 +129,7 @@ function watchPage(page: PageGlobals & Record<string, unknown>, setup: WatchSetu
   // These navigations never come by the host, which decides about all others.
   page.navigation.addEventListener('navigate', (event) => {
     const { url } = event.destination;
-    if (event.hashChange || !/^(about|blob):/.test(url)) return;
+    if (event.hashChange || event.downloadRequest !== null || !/^(about|blob):/.test(url)) return;
     event.preventDefault();
     report({ kind: 'refusedNavigation', url });
   });
