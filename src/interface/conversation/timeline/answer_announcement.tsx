@@ -33,6 +33,7 @@ export function AnswerAnnouncement({ messages, sessionId, speakerName }: AnswerA
     const isSameConversation = answering.current?.sessionId === sessionId;
     if (!answering.current || !isSameConversation) {
       answering.current = null;
+      setSpeaker(''); // It was another conversation, or another language.
       return;
     }
     const timer = setTimeout(() => {
