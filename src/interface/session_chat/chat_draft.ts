@@ -29,10 +29,13 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     return stored ? draftPartsOrText(normalizeComposerDraftParts(stored.draftParts), stored.text) : [];
   };
 
+  const write = (key: string, parts: Draft) =>
+    store.set(key, { text: composerDraftText(parts), draftParts: parts });
+
   function keep(parts: Draft): void {
     releasePreviews(kept, parts);
     kept = parts;
-    store.set(shownKey, { text: composerDraftText(parts), draftParts: parts });
+    write(shownKey, parts);
   }
 
   function setParts(parts: Draft): void {
@@ -52,6 +55,16 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
       shownKey = key;
       kept = read(key);
       editor.adopt(kept, key, goesOn);
+    },
+
+    /** What changes the draft that is shown now, whatever is shown by then; it answers whether it still is. */
+    changeLater(): (change: (parts: Draft) => Draft) => boolean {
+      const key = shownKey;
+      return (change) => {
+        if (key === shownKey) setParts(change(editor.draft.get()));
+        else write(key, change(read(key)));
+        return key === shownKey;
+      };
     },
 
     /** The draft from which a message was made. */

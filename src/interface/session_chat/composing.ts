@@ -45,10 +45,10 @@ export function createComposing(draft: ChatDraft, findTarget: () => Promise<Uplo
 
     async quoteResource(resource: ResourceQuote): Promise<void> {
       const target = await findTarget();
+      // Only this conversation can use what is uploaded for it, and the user may go to another one meanwhile.
+      const change = draft.changeLater();
       const quoted = target ? await resourceToDraftParts(resource, target) : [];
-      if (quoted.length === 0) return;
-      draft.setParts(mergeDraftParts(draft.parts.get(), quoted));
-      draft.editor.focus();
+      if (quoted.length > 0 && change((parts) => mergeDraftParts(parts, quoted))) draft.editor.focus();
     },
   };
 }

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { textParts } from '../composer/draft/draft_parts';
+import { createComposerDraftStore } from '../stores/composer_draft_store';
+import { createChatDraft } from './chat_draft';
+
+it('brings what comes late to the conversation that it is for', () => {
+  const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+  draft.show('first');
+  draft.setParts(textParts('Look at '));
+  const change = draft.changeLater();
+  draft.show('second');
+  expect(change((parts) => [...parts, ...textParts('this')])).toBe(false);
+  expect(draft.parts.get()).toEqual([]);
+  draft.show('first');
+  expect(draft.submission().text).toBe('Look at this');
+});
