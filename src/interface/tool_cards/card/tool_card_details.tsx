@@ -1,3 +1,4 @@
+import { useStore } from '@nanostores/react';
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
@@ -5,6 +6,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { Markdown } from '../../rich_content/markdown/markdown';
+import { appLocale } from '../../texts/active_locale';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { isRequest } from '../description/tool_call_description';
@@ -22,7 +24,9 @@ interface ToolCardDetailsProps {
 export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCardDetailsProps) {
   const inLocale = useInLocale();
   const translate = useMessages();
-  const { output, errorText, input, placeholder } = useMemo(() => readToolDetails(part), [part]);
+  const locale = useStore(appLocale);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a command without output says so in the user's language
+  const { output, errorText, input, placeholder } = useMemo(() => readToolDetails(part), [part, locale]);
   const inputCaption = translate('chat.toolInput');
   const inputText = input && <Text {...input} testId="tool-input-truncated" />;
   return (

@@ -1,9 +1,11 @@
+import { useStore } from '@nanostores/react';
 import { Check, Copy, LoaderCircle } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import { Button } from '../../design/button';
 import { ScrollBox } from '../../design/scroll_box';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { useCopy } from '../../stores/use_copy';
+import { appLocale } from '../../texts/active_locale';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { readScreen, type TerminalView } from './terminal_view';
@@ -15,7 +17,9 @@ export function InteractiveTerminal({ part, terminal }: { part: ToolUiPart; term
   const translate = useMessages();
   const { copied, copy } = useCopy<'screen'>();
   const { view, live } = terminal;
-  const screen = useMemo(() => readScreen(part, live), [part, live]);
+  const locale = useStore(appLocale);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a command without output says so in the user's language
+  const screen = useMemo(() => readScreen(part, live), [part, live, locale]);
   const box = useRef<HTMLDivElement>(null);
   const isRunning = view.state !== 'idle';
 
