@@ -64,6 +64,14 @@ try {
       window.drawnImages += 1;
       transferFromImageBitmap.call(this, bitmap);
     };
+    // A movement runs as a video.
+    const { requestVideoFrameCallback } = HTMLVideoElement.prototype;
+    HTMLVideoElement.prototype.requestVideoFrameCallback = function follow(listener) {
+      return requestVideoFrameCallback.call(this, (...frame) => {
+        window.drawnImages += 1;
+        listener(...frame);
+      });
+    };
     location.hash = '#browser';
     return window.reraviziVesktop.openInAppBrowserTab({ url });
   }, address);

@@ -11,6 +11,7 @@ import { PageDialog } from './view/page_dialog';
 import { PickerField } from './view/picker_field';
 import { SuggestionList } from './view/suggestion_list';
 import { followKeys, followPointer } from './view/view_input';
+import { createViewScreen } from './view/view_screen';
 import { useViewTexts } from './view/view_texts';
 
 export interface BrowserViewHandle {
@@ -22,20 +23,6 @@ interface BrowserViewProps {
   ref?: Ref<BrowserViewHandle>;
   /** Says how large the place is; the page takes its size. */
   className?: string;
-}
-
-/** Draws a picture in the pixels of the display, or nothing; completes with the frame that shows it. */
-async function drawPicture(canvas: HTMLCanvasElement | null, picture: ImageBitmap | null): Promise<void> {
-  await new Promise(requestAnimationFrame);
-  if (!canvas) return;
-  if (picture) {
-    const { width, height } = picture;
-    if (canvas.width !== width) canvas.width = width;
-    if (canvas.height !== height) canvas.height = height;
-    canvas.style.width = `${width / devicePixelRatio}px`;
-    canvas.style.height = `${height / devicePixelRatio}px`;
-  }
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture);
 }
 
 /** Calls back now and whenever the window is on a display of another density. */
@@ -58,18 +45,19 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
   const texts = useViewTexts();
   const surface = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
+  const video = useRef<HTMLVideoElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
+  const [screen] = useState(() => createViewScreen({ canvas, video }));
   const [link] = useState(() =>
     createBrowserViewLink(
       { open: openInAppBrowserView, send: sendInAppBrowserInput, fetch: window.fetch.bind(window) },
-      {
-        read: (image) => createImageBitmap(image),
-        draw: (picture) => drawPicture(canvas.current, picture),
-      },
+      screen,
     ),
   );
   const { cursor, caret, tip, picker, suggestions, dialog } = useStore(link.state);
   useImperativeHandle(ref, () => ({ focus: () => field.current?.focus({ preventScroll: true }) }), []);
+
+  useEffect(() => screen.end, [screen]);
 
   useEffect(() => {
     let stop = () => {};
@@ -120,6 +108,11 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
         style={{ cursor: /^[a-z-]+$/.test(cursor) ? cursor : 'default' }}
       >
         <canvas ref={canvas} className="block max-h-full max-w-full object-contain object-left-top" />
+        <video
+          ref={video}
+          muted
+          className="invisible absolute top-0 left-0 max-h-full max-w-full object-contain object-left-top"
+        />
       </div>
       {/* Takes the keys. It lies where the user writes, because an input method opens its list there. */}
       <textarea

@@ -10,6 +10,7 @@ import {
   VIEW_PACKET,
 } from '../../../shared/api/browser_view';
 import { readPackets } from './packet_reader';
+import type { PagePicture } from './view_screen';
 
 interface BrowserViewRoad {
   /** Answers where the picture can be read, or nothing when there is no picture to see. */
@@ -40,9 +41,9 @@ const NOTHING: BrowserViewState = {
 };
 
 interface BrowserViewScreen {
-  read(image: Blob): Promise<ImageBitmap>;
+  read(image: Uint8Array<ArrayBuffer>): Promise<PagePicture>;
   /** Completes when the picture is on the screen or, without one, when nothing is there any more. */
-  draw(picture: ImageBitmap | null): Promise<void>;
+  draw(picture: PagePicture | null): Promise<void>;
 }
 
 /** One place in the window that shows the active tab. */
@@ -54,15 +55,15 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
   let lastTurn = 0;
   let newestTurn = 0;
   let isDrawing = false;
-  let next: { picture: ImageBitmap | null } | undefined;
+  let next: { picture: PagePicture | null } | undefined;
 
-  function drop(picture: ImageBitmap | null | undefined): void {
+  function drop(picture: PagePicture | null | undefined): void {
     picture?.close();
     if (picture !== null) send({ kind: 'drawn' });
   }
 
   /** Images are read while earlier ones are being drawn. One that a later one has overtaken is never drawn. */
-  async function show(image: Blob | null): Promise<void> {
+  async function show(image: Uint8Array<ArrayBuffer> | null): Promise<void> {
     lastTurn += 1;
     const turn = lastTurn;
     const picture = image && (await screen.read(image).catch(() => undefined));
@@ -76,7 +77,7 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
     if (isDrawing) return;
     isDrawing = true;
     while (next) {
-      const current: { picture: ImageBitmap | null } = next;
+      const current: { picture: PagePicture | null } = next;
       next = undefined;
       await screen.draw(current.picture);
       if (current.picture) send({ kind: 'drawn' });
@@ -117,7 +118,7 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
     const { body } = await road.fetch(address, { signal });
     if (!body) return;
     for await (const { kind, content } of readPackets(body)) {
-      if (kind === VIEW_PACKET.image) void show(new Blob([content]));
+      if (kind === VIEW_PACKET.image) void show(content);
       if (kind === VIEW_PACKET.notice) take(JSON.parse(new TextDecoder().decode(content)));
     }
   }
