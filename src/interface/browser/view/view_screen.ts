@@ -14,7 +14,7 @@ const REST_MS = 1000;
 
 const nextFrame = () => new Promise(requestAnimationFrame);
 
-/** The host sends a movement in this format; everything that stays comes in another one, without its losses. */
+/** The host sends movements in this format and, where its losses can be seen, everything that stays in another one. */
 const isOfMovement = ([first, second]: Uint8Array) => first === 0xff && second === 0xd8;
 
 async function read(content: Uint8Array<ArrayBuffer>): Promise<PagePicture> {
