@@ -13,9 +13,9 @@ export const chatStreams: StreamTable = {
     const message = readMessage(request, request.userPrompt, sessionId, daemon.attachments);
     const chosen = chooseModel(daemon, request);
     const requestId = requiredText(request, 'requestId');
-    daemon.chats.refuseWhileBusy(session);
-    daemon.queues.consume(session, textList(request, 'queueItemIds'));
     daemon.chats.start({ requestId, session, message, chosen, inputMode: 'start' }, open);
+    // A turn that is refused leaves them waiting.
+    daemon.queues.consume(session, textList(request, 'queueItemIds'));
   },
 };
 

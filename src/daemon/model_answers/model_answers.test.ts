@@ -5,7 +5,12 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { samplePicture } from '../projects/sample_picture';
 import { DaemonClient } from '../testing/daemon_client';
-import { SERVICE_KEY, startModelService, type TestModelService } from '../testing/model_service';
+import {
+  type PlannedAnswer,
+  SERVICE_KEY,
+  startModelService,
+  type TestModelService,
+} from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
 
 let service: TestModelService;
@@ -26,8 +31,16 @@ async function addProvider(name: string, changes: object = {}, protocol = 'opena
   await client.call('UpsertProvider', { ...provider, ...changes, name });
 }
 
+/** Calls a function whose arguments break off, once or whenever it is asked. */
+function stumble(body: JsonRecord): PlannedAnswer | undefined {
+  const said = JSON.stringify(body);
+  const isStumbling =
+    said.includes('Stumble on') || (said.includes('Stumble') && !said.includes('"role":"tool"'));
+  return isStumbling ? { text: 'Well, ', call: { name: 'create_agent', arguments: '{"na' } } : undefined;
+}
+
 beforeAll(async () => {
-  [service, daemon] = await Promise.all([startModelService(), startDaemon()]);
+  [service, daemon] = await Promise.all([startModelService(stumble), startDaemon()]);
   client = new DaemonClient(daemon);
   await addProvider('Local');
 });
@@ -154,6 +167,25 @@ test.each([
 ])('says what is wrong with %o when a provider is tested', async (changes, errorMessage) => {
   const outcome = await client.call('TestProvider', { baseUrl: service.baseUrl, ...changes });
   expect(outcome).toMatchObject({ success: false, errorMessage });
+});
+
+test.each([
+  ['Stumble', { eventType: 'turn_completed' }],
+  [
+    'Stumble on',
+    {
+      eventType: 'turn_failed',
+      error: 'The model steady went on using tools without coming to an answer.',
+    },
+  ],
+])('asks a model again whose call can not be read: %s', async (userPrompt, end) => {
+  const session = await openSession();
+  const events = await chat({ ...session, modelId: 'steady', userPrompt });
+  expect(events.findLast(({ eventType }) => String(eventType).startsWith('turn_'))).toMatchObject(end);
+  const answer = {
+    content: expect.stringMatching(userPrompt === 'Stumble' ? /^Well, I was given/ : /^(Well, ){12}$/),
+  };
+  expect(await historyOf(session)).toMatchObject([{}, answer]);
 });
 
 test('reaches a service through the proxy of its provider', async () => {

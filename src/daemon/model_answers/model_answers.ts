@@ -3,6 +3,7 @@ import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
 import type { Daemon } from '../daemon';
+import type { Wording } from '../language';
 import type { FunctionCall, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
@@ -17,6 +18,10 @@ import { type ModelFunction, modelFunctions } from './model_functions';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 12;
+const lostItsWay: Wording = {
+  zh: '模型 {model} 一直在调用工具，没有给出回答。',
+  en: 'The model {model} went on using tools without coming to an answer.',
+};
 
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
@@ -44,14 +49,16 @@ export class ModelAnswers {
       const reply = await this.ask(message);
       if (!reply) return;
       this.messages.push(...reply.messages);
-      if (reply.calls.length === 0) return;
       const content = [];
       for (const call of reply.calls) content.push(await this.runFunction(call));
-      this.messages.push({ role: 'tool', content });
+      if (content.length > 0) this.messages.push({ role: 'tool', content });
+      // Calls that nobody could read have been answered as such, and the model may try again.
+      if (this.messages.at(-1)?.role !== 'tool') return;
       // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
       if (this.turn.waitingSteers.length > 0) return;
       await this.turn.startStep();
     }
+    throw new Error(lostItsWay[languageOf(message.text)].replace('{model}', this.turn.model.modelId));
   }
 
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */

@@ -2,7 +2,8 @@ import type { JsonRecord } from '../../shared/api/json_record';
 
 export interface PlannedCall {
   name: string;
-  arguments: JsonRecord;
+  /** A text goes out as it is, so it may be broken. */
+  arguments: JsonRecord | string;
 }
 
 /** The frames of a streamed answer in one of the protocols that model providers speak. */
@@ -44,7 +45,7 @@ const describeCall = ({ name, arguments: values }: PlannedCall) => ({
   index: 0,
   id: 'call1',
   type: 'function',
-  function: { name, arguments: JSON.stringify(values) },
+  function: { name, arguments: typeof values === 'string' ? values : JSON.stringify(values) },
 });
 
 const item = { type: 'message', id: 'm1', role: 'assistant', status: 'completed', content: [] };
