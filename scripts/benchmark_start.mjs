@@ -1,5 +1,5 @@
 // node scripts/benchmark_start.mjs [rounds]: how long the application takes from its command to the shell on the
-// screen, beside the time that the same browser takes for an empty page.
+// screen, beside the time that the same browser takes for an empty page. Both open a window where there is a display.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -11,6 +11,7 @@ import { buildChanged } from './build.mjs';
 import { launchApplication, readDebuggingPort } from './launch_application.mjs';
 import { setUp } from './setup.mjs';
 
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 const rounds = Number(process.argv[2] ?? 10);
 const pause = (milliseconds) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const median = (values) => values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)];
@@ -29,7 +30,10 @@ async function readFirstPaint(page) {
 
 async function measureApplication(folder) {
   const begin = Date.now();
-  const application = await launchApplication({ folder });
+  const application = await launchApplication({
+    folder,
+    environment: hasDisplay ? { TESSARIN_WINDOWLESS: '0' } : {},
+  });
   try {
     return (await readFirstPaint(application.page)) - begin;
   } finally {
@@ -44,7 +48,7 @@ async function measureEmptyPage(executablePath, folder) {
   const address = pathToFileURL(join(folder, 'empty.html')).href;
   writeFileSync(join(folder, 'empty.html'), '<!doctype html><title>empty</title>tessarin');
   const parameters = [
-    '--headless=new',
+    ...(hasDisplay ? [] : ['--headless=new']),
     '--remote-debugging-port=0',
     '--no-first-run',
     '--password-store=basic',

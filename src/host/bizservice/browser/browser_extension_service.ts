@@ -133,7 +133,7 @@ export class BrowserExtensionService {
   private async installFromArchive(bytes: Uint8Array, storageId?: string): Promise<InAppBrowserExtension> {
     const folder = mkdtempSync(join(tmpdir(), 'tessarin-browser-ext-'));
     try {
-      unpackExtension(bytes, folder);
+      await unpackExtension(bytes, folder);
       return await this.installFromFolder(folder, storageId);
     } finally {
       rmSync(folder, { recursive: true, force: true });

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { unzipSync } from 'fflate';
 import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { isWrittenInside } from '../../common/contained_path';
@@ -43,8 +42,10 @@ export function isExtensionArchive(bytes: Uint8Array): boolean {
 }
 
 /** Unpacks a packed extension or a ZIP archive into the folder. */
-export function unpackExtension(bytes: Uint8Array, folder: string): void {
+export async function unpackExtension(bytes: Uint8Array, folder: string): Promise<void> {
   const archive = stripCrxHeader(bytes);
+  // Every start of the application would wait for it.
+  const { unzipSync } = await import('fflate');
   try {
     for (const [name, content] of Object.entries(unzipSync(archive))) {
       const path = join(folder, name);

@@ -128,13 +128,16 @@ export class BrowserProcess {
   private async watchPages(): Promise<void> {
     this.root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.admit(sessionId, targetInfo));
     this.root.on('Target.targetDestroyed', ({ targetId }) => this.targetEnded.emit(targetId));
-    await this.root.send('Target.setDiscoverTargets', { discover: true });
-    await this.root.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }],
-    });
+    // Together, because a browser that opens its first window takes its time for each answer.
+    await Promise.all([
+      this.root.send('Target.setDiscoverTargets', { discover: true }),
+      this.root.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      }),
+    ]);
   }
 
   private admit(sessionId: string, { targetId, type, url, openerId }: Protocol.Target.TargetInfo): void {
