@@ -31,12 +31,13 @@ async function addProvider(name: string, changes: object = {}, protocol = 'opena
   await client.call('UpsertProvider', { ...provider, ...changes, name });
 }
 
-/** Calls a function whose arguments break off, once or whenever it is asked. */
+/** Calls a function whose arguments break off, once or whenever it is asked; then it may have nothing to add. */
 function stumble(body: JsonRecord): PlannedAnswer | undefined {
   const said = JSON.stringify(body);
-  const isStumbling =
-    said.includes('Stumble on') || (said.includes('Stumble') && !said.includes('"role":"tool"'));
-  return isStumbling ? { text: 'Well, ', call: { name: 'create_agent', arguments: '{"na' } } : undefined;
+  if (!said.includes('Stumble')) return undefined;
+  if (said.includes('Stumble on') || !said.includes('"role":"tool"'))
+    return { text: 'Well, ', call: { name: 'create_agent', arguments: '{"na' } };
+  return said.includes('Stumble and stop') ? { text: '' } : undefined;
 }
 
 beforeAll(async () => {
@@ -170,22 +171,21 @@ test.each([
 });
 
 test.each([
-  ['Stumble', { eventType: 'turn_completed' }],
+  ['Stumble', /^Well, I was given/, { eventType: 'turn_completed' }],
+  ['Stumble and stop', /^Well, $/, { eventType: 'turn_completed' }],
   [
     'Stumble on',
+    /^(Well, ){12}$/,
     {
       eventType: 'turn_failed',
       error: 'The model steady went on using tools without coming to an answer.',
     },
   ],
-])('asks a model again whose call can not be read: %s', async (userPrompt, end) => {
+])('asks a model again whose call can not be read: %s', async (userPrompt, content, end) => {
   const session = await openSession();
   const events = await chat({ ...session, modelId: 'steady', userPrompt });
   expect(events.findLast(({ eventType }) => String(eventType).startsWith('turn_'))).toMatchObject(end);
-  const answer = {
-    content: expect.stringMatching(userPrompt === 'Stumble' ? /^Well, I was given/ : /^(Well, ){12}$/),
-  };
-  expect(await historyOf(session)).toMatchObject([{}, answer]);
+  expect(await historyOf(session)).toMatchObject([{}, { content: expect.stringMatching(content) }]);
 });
 
 test('reaches a service through the proxy of its provider', async () => {

@@ -53,7 +53,8 @@ export class ModelAnswers {
       for (const call of reply.calls) content.push(await this.runFunction(call));
       if (content.length > 0) this.messages.push({ role: 'tool', content });
       // Calls that nobody could read have been answered as such, and the model may try again.
-      if (this.messages.at(-1)?.role !== 'tool') return;
+      const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool';
+      if (content.length === 0 && !hasUnreadCalls) return;
       // A message that the user has sent meanwhile is heard first; its answer covers these results, too.
       if (this.turn.waitingSteers.length > 0) return;
       await this.turn.startStep();

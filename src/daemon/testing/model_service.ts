@@ -82,7 +82,7 @@ async function stream(
   const words = text.split(/(?<= )/);
   response.writeHead(200, { 'content-type': 'text/event-stream' });
   send(dialect.begin());
-  send(dialect.think?.('Let me see.'));
+  if (text) send(dialect.think?.('Let me see.'));
   for (let index = 0; index < words.length || model === 'endless'; index += 1) {
     if (response.destroyed) return;
     if (model === 'cut' && index === WORDS_BEFORE_THE_CUT) {
