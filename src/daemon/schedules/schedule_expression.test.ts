@@ -13,10 +13,10 @@ it.each([
 });
 
 it.each([
-  ['schedule:daily:24:00', 'UTC'],
-  ['schedule:interval:0m', 'UTC'],
-  ['* * * * * *', 'UTC'],
-  ['0 9 * * *', 'Nowhere'],
-])('%s in %s is refused', (expression, timeZone) => {
-  expect(() => nextDueTime(expression, timeZone, friday)).toThrow(`Not a schedule: ${expression}`);
+  ['schedule:daily:24:00', 'UTC', '24:00'],
+  ['schedule:interval:0m', 'UTC', '0m'],
+  ['* * * * * *', 'UTC', '* * * * * *'],
+  ['0 9 * * *', 'Nowhere', '0 9 * * *'],
+])('%s in %s is refused', (expression, timeZone, name) => {
+  expect(() => nextDueTime(expression, timeZone, friday)).toThrow(`Not a schedule: ${name} (${timeZone})`);
 });

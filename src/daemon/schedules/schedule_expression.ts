@@ -22,7 +22,8 @@ export function nextDueTime(expression: string, timeZone: string, after = Date.n
     const next = new Cron(schedule.cron, { timezone, mode: '5-part' }).nextRun(new Date(after));
     return next?.getTime() ?? null;
   } catch (error) {
-    const reason = messageOf(error);
-    throw new Refusal('invalid_argument', `Not a schedule: ${expression} (${timeZone}). ${reason}`);
+    const name = expression.replace(/^schedule:\w+:/, '');
+    const reason = messageOf(error).replace(/^\w+: /, '');
+    throw new Refusal('invalid_argument', `Not a schedule: ${name} (${timeZone}). ${reason}`);
   }
 }

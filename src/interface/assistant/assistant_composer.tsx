@@ -20,6 +20,7 @@ export function AssistantComposer({ chat }: { chat: AssistantChat }) {
   const { fields, canSend } = useComposing(composing);
   const { settings, error, providers } = useStore(models.models);
   const displayNames = useStore(models.displayNames);
+  const defaultModel = useStore(models.defaultModel);
   const answering = useStore(models.answering);
   const isConnected = useStore(chat.isConnected);
   const isTurnRunning = useStore(chat.isTurnRunning);
@@ -54,8 +55,8 @@ export function AssistantComposer({ chat }: { chat: AssistantChat }) {
         primariesError={error}
         availableProviders={providers}
         providerDisplayNames={displayNames}
-        effectiveProvider={answering?.providerName}
-        effectiveModelId={answering?.modelId}
+        effectiveProvider={defaultModel?.providerName}
+        effectiveModelId={defaultModel?.modelId}
         onOpenModelSettings={openModelSettings}
         isConnected={isConnected}
         yoloModeEnabled={yoloModeEnabled}

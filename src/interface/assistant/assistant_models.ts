@@ -5,7 +5,7 @@ import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import type { getCategorySettings } from '../data/capability_operations';
 import type { getCategoryModelCatalog } from '../data/model_operations';
 import { formatErrorMessage } from '../design/notify';
-import { pairMatchKey } from '../model_choice/provider_models';
+import { modelGroupMatches, pairMatchKey } from '../model_choice/provider_models';
 import { type CatalogEntry, isNamed, keepTalkingModels } from '../models/candidate_pool';
 import type { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import {
@@ -68,6 +68,17 @@ function effectiveAssistantModel({
   return wantedGroup === '' ? (primaries.map(modelOf).find(Boolean) ?? null) : null;
 }
 
+/** The model that the choice names; a group answers with its first one. */
+function chosenModel(
+  choice: ModelChoiceCommand,
+  { primaries = [] }: CategorySettings,
+): AnsweringModel | null {
+  if (choice.kind === 'pair') return { providerName: choice.providerName, modelId: choice.modelId };
+  if (choice.kind !== 'group') return null;
+  const group = primaries.find((each) => modelGroupMatches(each, choice.groupId));
+  return group ? modelOf(group) : null;
+}
+
 /** Which model the assistant uses and which ones there are. */
 export function createAssistantModels(surroundings: ModelsSurroundings) {
   const { choices, storage } = surroundings;
@@ -78,6 +89,7 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     ...all,
     providers: keepTalkingModels({ catalog: entries, providers: all.providers }),
   }));
+  const defaultModel = computed(models, ({ settings }) => settings && effectiveAssistantModel(settings));
   const displayNames = atom<Readonly<Record<string, string>>>({});
   let sessionId: string | null = null;
   let loads = 0;
@@ -109,10 +121,11 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     choice: readonlyType(choice),
     models,
     displayNames: readonlyType(displayNames),
-    answering: computed([choice, models], (chosen, { settings }): AnsweringModel | null => {
-      if (chosen.kind === 'pair') return { providerName: chosen.providerName, modelId: chosen.modelId };
-      return settings && effectiveAssistantModel(settings);
-    }),
+    defaultModel,
+    answering: computed(
+      [choice, models, defaultModel],
+      (chosen, { settings }, byDefault) => chosenModel(chosen, settings ?? {}) ?? byDefault,
+    ),
 
     showSession(nextId: string | null): void {
       sessionId = nextId;

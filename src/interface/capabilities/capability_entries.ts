@@ -5,20 +5,30 @@ import { snapshotToCapabilityItems } from '../providers/capability_items';
 import { type CapabilityCategoryId, classifyCapabilityItem } from './capability_categories';
 import { getCapabilityTexts } from './capability_texts';
 import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
+import { getSettingsFormTexts } from './settings_forms/settings_form_texts';
 
 export const formItemId = ({ saveTool }: SettingsFormSpec): string => `plugin-settings:${saveTool}`;
 
-function describeForm(form: SettingsFormSpec): CapabilityItem {
+/** What a form is called and what it is for, in the language of the moment. */
+export function headForm({ kind, title, description }: SettingsFormSpec) {
   const texts = getCapabilityTexts();
-  const description = form.description || texts.pluginSettingsHint;
+  const { heading } = getSettingsFormTexts().kinds[kind];
+  return {
+    title: heading.title || title || texts.pluginSettings,
+    description: heading.description || description || texts.pluginSettingsHint,
+  };
+}
+
+function describeForm(form: SettingsFormSpec): CapabilityItem {
+  const { title, description } = headForm(form);
   return {
     id: formItemId(form),
     category: 'connections',
     key: `plugin.settings.${form.saveTool}`,
-    title: form.title || texts.pluginSettings,
+    title,
     summary: description,
     content: description,
-    statusText: texts.pluginSettings,
+    statusText: getCapabilityTexts().pluginSettings,
     extensionPackage: form.saveTool.split(':')[0],
   };
 }

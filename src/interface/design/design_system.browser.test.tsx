@@ -193,6 +193,45 @@ describe('keyboard', () => {
     await expect.element(page.getByLabelText('Name')).toHaveFocus();
   });
 
+  it('gives the focus to the next record when a dialog has deleted the one it belonged to', async () => {
+    function Page() {
+      const [names, setNames] = useState(['A', 'B', 'C']);
+      const [asked, setAsked] = useState('');
+      return (
+        <main>
+          {names.map((name) => (
+            <Button key={name} onClick={() => setAsked(name)}>
+              {name}
+            </Button>
+          ))}
+          <Dialog open={asked !== ''} onOpenChange={() => setAsked('')}>
+            <DialogContent>
+              <DialogTitle>Delete?</DialogTitle>
+              <Button
+                onClick={() => {
+                  setAsked('');
+                  setTimeout(() => setNames(names.filter((name) => name !== asked)), 300);
+                }}
+              >
+                Yes
+              </Button>
+            </DialogContent>
+          </Dialog>
+        </main>
+      );
+    }
+    root.render(<Page />);
+    const button = (name: string) => page.getByRole('button', { name, exact: true });
+    for (const [deleted, next] of [
+      ['B', 'C'],
+      ['C', 'A'],
+    ] as const) {
+      await userEvent.click(button(deleted));
+      await userEvent.click(button('Yes'));
+      await expect.element(button(next)).toHaveFocus();
+    }
+  });
+
   it('keeps focus inside a dialog and gives it back', async () => {
     function Page() {
       const [isOpen, setOpen] = useState(false);

@@ -4,6 +4,7 @@ import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { Button } from './button';
+import { rememberFocusPlace } from './focus_place';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -54,7 +55,7 @@ export function DialogContent({
   ...rest
 }: DialogContentProps) {
   const formatMessage = useMessages();
-  const opener = useRef<HTMLElement>(null);
+  const giveFocusBack = useRef<() => void>(null);
   return (
     <span data-slot="dialog-portal" style={boxless}>
       <Kit.Portal>
@@ -76,14 +77,15 @@ export function DialogContent({
             onInteractOutside?.(event);
           }}
           onOpenAutoFocus={(event) => {
-            opener.current = findOpener();
+            const opener = findOpener();
+            giveFocusBack.current = opener && rememberFocusPlace(opener);
             onOpenAutoFocus?.(event);
           }}
           onCloseAutoFocus={(event) => {
             onCloseAutoFocus?.(event);
             if (event.defaultPrevented) return;
             event.preventDefault();
-            opener.current?.focus();
+            giveFocusBack.current?.();
           }}
           className={mergeClasses(
             `layer-motion fixed inset-0 z-modal m-auto grid h-fit max-h-dialog-viewport w-dialog-viewport max-w-dialog

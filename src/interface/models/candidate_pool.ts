@@ -37,6 +37,15 @@ export function isCandidateAvailable(model: CatalogEntry, providers: readonly Pr
   return LOOPBACK_ADDRESS.test(provider.baseUrl?.trim().toLowerCase() ?? '');
 }
 
+/** Whether a group's model could answer. Nobody can say without a catalog. */
+export function isMemberAvailable(
+  { catalog, providers }: ModelSupply,
+  member: Partial<ModelIdentity>,
+): boolean {
+  const known = catalog.filter((entry) => isSameModel(entry, member));
+  return catalog.length === 0 || known.some((entry) => isCandidateAvailable(entry, providers));
+}
+
 /** The providers with only those of their models that can hold a conversation here. */
 export function keepTalkingModels({ catalog, providers }: ModelSupply): ProviderRecord[] {
   const canTalk = ({ name, modelObjects }: ProviderRecord, modelId: string): boolean => {

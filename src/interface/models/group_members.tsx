@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Badge } from '../design/badge';
 import { IconButton } from '../design/icon_button';
 import { useMessages } from '../texts/message_formatter';
-import type { ModelSupply } from './candidate_pool';
+import { isMemberAvailable, type ModelSupply } from './candidate_pool';
 import type { CategoryEditor } from './category_editor';
 import { MemberTuningRow } from './member_tuning';
 import { type DraggedMember, putMember } from './model_drag';
@@ -99,6 +99,11 @@ export function GroupMembers({ group, supply, editor }: GroupMembersProps) {
               <span title={name} className="min-w-none flex-1 truncate text-sm">
                 {name}
               </span>
+              {!isMemberAvailable(supply, member) && (
+                <Badge variant="warning" size="2xs">
+                  {texts.unavailable}
+                </Badge>
+              )}
               {!isPrimary && (
                 <MemberButton
                   icon={ArrowUp}

@@ -64,6 +64,15 @@ it('renames a group, reorders it and gives it another model', async () => {
   expect(stored.defaultPrimary?.modelId).toBe('b');
 });
 
+it('marks the models of a group whose provider is gone', async () => {
+  stored.primaries = [{ id: 'grp_1', name: 'fast', ...model('a'), fallbacks: [model('gone')] }];
+  await press('category-tab-image');
+  await press('category-tab-text');
+  const members = page.getByTestId('group-drop-target-grp_1').getByRole('listitem');
+  await expect.element(members.nth(1)).toHaveTextContent(/p\/gone.*不可用/);
+  await expect.element(members.nth(0)).not.toHaveTextContent('不可用');
+});
+
 it('takes a model that is dragged from the list onto a group behind it', async () => {
   await press('btn-open-candidate-models');
   await userEvent.dragAndDrop(

@@ -59,6 +59,28 @@ it('reads the lists with each connection and keeps what it knows when that fails
   stop();
 });
 
+it('reads the schedules again once a run was due', async () => {
+  vi.useFakeTimers();
+  try {
+    const listTriggers = vi.fn(async () => [
+      { id: 'a', name: 'One', enabled: true, nextTriggerAtUnixMs: Date.now() + 60_000 },
+      { id: 'b', name: 'Two', enabled: false, nextTriggerAtUnixMs: Date.now() + 1000 },
+    ]);
+    const { controller, daemonStatus } = setUp({ listTriggers });
+    daemonStatus.set(statusOf('connected'));
+    const stop = controller.start();
+    await vi.advanceTimersByTimeAsync(59_000);
+    expect(listTriggers).toHaveBeenCalledTimes(1);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(listTriggers).toHaveBeenCalledTimes(2);
+    stop();
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(listTriggers).toHaveBeenCalledTimes(2);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 it('changes single entries and tells how it went', async () => {
   const listTriggers = async () => [
     { id: 'a', name: 'One', enabled: true },

@@ -40,6 +40,22 @@ interface TriggersSurroundings {
   formatMessage: FormatMessage;
 }
 
+/** How long the daemon is given to note a run that was due. */
+const RUN_MS = 1500;
+/** The longest wait for news of the schedules. */
+const LONGEST_WAIT_MS = 60 * 60_000;
+
+/** How long the times of the runs hold: until the next one. Nothing when none is planned. */
+function untilNextRun(triggers: readonly ScheduledTrigger[]): number | null {
+  const planned = triggers.flatMap(({ enabled, nextTriggerAtUnixMs }) =>
+    enabled && nextTriggerAtUnixMs ? nextTriggerAtUnixMs - Date.now() : [],
+  );
+  if (planned.length === 0) return null;
+  // A run that is long overdue isn't waited for in haste.
+  const waits = planned.map((wait) => (wait > -RUN_MS ? wait + RUN_MS : 10 * RUN_MS));
+  return Math.min(...waits, LONGEST_WAIT_MS);
+}
+
 /** Where prompts can go. */
 export interface TriggerTargets {
   projects: readonly Project[];
@@ -97,11 +113,24 @@ export function createTriggersController({
     eventSources: eventSources.state,
     targets: readonlyType(targets),
 
-    /** Reads everything now and whenever the daemon is there again. */
-    start: (): (() => void) =>
-      computed(daemonStatus, (status) => status?.state === 'connected').subscribe((isConnected) => {
-        if (isConnected) loadAll();
-      }),
+    /** Reads everything now and whenever the daemon is there again, and the schedules after each run. */
+    start(): () => void {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const stopFollowing = [
+        computed(daemonStatus, (status) => status?.state === 'connected').subscribe((isConnected) => {
+          if (isConnected) loadAll();
+        }),
+        triggers.state.subscribe(({ items }) => {
+          clearTimeout(timer);
+          const wait = untilNextRun(items ?? []);
+          if (wait !== null) timer = setTimeout(triggers.load, wait);
+        }),
+      ];
+      return () => {
+        for (const stop of stopFollowing) stop();
+        clearTimeout(timer);
+      };
+    },
 
     reload: loadAll,
 

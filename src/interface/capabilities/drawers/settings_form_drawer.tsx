@@ -6,6 +6,7 @@ import { DialogTitle } from '../../design/dialog';
 import { useLeaveQuestion } from '../../design/leave_question';
 import { notify } from '../../design/notify';
 import { useMessages } from '../../texts/message_formatter';
+import { headForm } from '../capability_entries';
 import { useCapabilityTexts } from '../capability_texts';
 import { PluginSettingsForm } from '../settings_forms/plugin_settings_form';
 import { createSettingsForm } from '../settings_forms/settings_form';
@@ -23,7 +24,7 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
   const texts = useCapabilityTexts();
   const [form] = useState(() => createSettingsForm(spec, runExtensionTool));
   const { isSaving, saveError } = useStore(form.state);
-  const title = spec.title || texts.pluginSettings;
+  const { title, description } = headForm(spec);
 
   const { requestLeave, question } = useLeaveQuestion(form.hasChanges, onClose);
 
@@ -41,7 +42,7 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
           <SlidersHorizontal aria-hidden className="size-icon-md shrink-0 text-muted-foreground" />
           <div className="flex min-w-none flex-col gap-micro">
             <DialogTitle className="text-base">{title}</DialogTitle>
-            <p className="text-muted-foreground text-xs">{spec.description || texts.pluginSettingsHint}</p>
+            <p className="text-muted-foreground text-xs">{description}</p>
           </div>
         </>
       }

@@ -1,8 +1,17 @@
 import { createScreenTexts } from '../../texts/screen_texts';
 
+interface FormHeading {
+  title: string;
+  description: string;
+}
+
+/** The extensions' manifests are in Chinese, so only English needs its own. */
+const asInManifest: FormHeading = { title: '', description: '' };
+
 const chinese = {
   kinds: {
     feishu: {
+      heading: asInManifest,
       noun: '飞书机器人',
       list: '机器人账号',
       add: '手动添加机器人账号',
@@ -11,6 +20,7 @@ const chinese = {
       emptyHint: '可点击上方扫码一键创建，或手动添加企业自建应用凭证。',
     },
     zuli: {
+      heading: asInManifest,
       noun: 'Zuli 机器人',
       list: 'Zuli 机器人',
       add: '手动添加 Zuli 机器人',
@@ -19,6 +29,7 @@ const chinese = {
       emptyHint: '点击下方手动添加，填入应用凭证与空间 ID。',
     },
     generic: {
+      heading: asInManifest,
       noun: '配置项',
       list: '配置项',
       add: '手动添加一条配置',
@@ -78,6 +89,7 @@ export type SettingsFormTexts = typeof chinese;
 const english: SettingsFormTexts = {
   kinds: {
     feishu: {
+      heading: { title: 'Feishu bots', description: 'The extension itself keeps these settings.' },
       noun: 'Feishu bot',
       list: 'bots',
       add: 'Add a bot by hand',
@@ -86,6 +98,7 @@ const english: SettingsFormTexts = {
       emptyHint: 'Scan a code above to create one, or add the credentials of your own app.',
     },
     zuli: {
+      heading: { title: 'Zuli bots', description: 'The extension itself keeps these settings.' },
       noun: 'Zuli bot',
       list: 'Zuli bots',
       add: 'Add a Zuli bot',
@@ -94,6 +107,7 @@ const english: SettingsFormTexts = {
       emptyHint: 'Add one below with its app credentials and space ID.',
     },
     generic: {
+      heading: asInManifest,
       noun: 'entry',
       list: 'entries',
       add: 'Add an entry',
