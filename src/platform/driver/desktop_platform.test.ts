@@ -290,6 +290,12 @@ describe('a page', () => {
     expect(await window.page.runScript('mark')).toBe(1);
     stop();
   });
+
+  it('has no way back to what the browser showed before it', async () => {
+    await window.page.runScript('window.mark = 2; history.back()');
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(await window.page.runScript('window.mark')).toBe(2);
+  });
 });
 
 describe('the desktop', () => {

@@ -98,6 +98,8 @@ export class DriverPage implements PagePort {
   private pageScript: string | undefined;
   /** The address to which the host itself is taking the page now. */
   private hostNavigation: string | undefined;
+  /** Whether the way back leads to what the window showed before the host opened this page. */
+  private hasForeignPast = false;
   private readonly document = new MainDocument();
   private zoom = 1;
   private developerToolsId: string | undefined;
@@ -135,6 +137,7 @@ export class DriverPage implements PagePort {
     const session = await this.attached;
     await this.allowBridgeAt(session, url);
     this.hostNavigation = withoutFragment(new URL(url).href);
+    this.hasForeignPast = true;
     const { errorText, loaderId } = await session.send('Page.navigate', { url }).finally(() => {
       this.hostNavigation = undefined;
     });
@@ -329,6 +332,9 @@ export class DriverPage implements PagePort {
     });
     this.document.loaded.subscribe(() => {
       if (this.url === this.browser?.startUrl) return;
+      // Nobody is asked about a way back, and it would end in the browser's empty page or in an older interface.
+      if (this.hasForeignPast) session.send('Page.resetNavigationHistory').catch(() => undefined);
+      this.hasForeignPast = false;
       this.guardWindow(session);
       // From now on the log says where a line comes from.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => undefined);
