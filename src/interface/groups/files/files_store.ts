@@ -72,7 +72,7 @@ export interface FilesSurroundings {
   client: FilesClient;
   resources: FileResources;
   storage: PageStorage;
-  openInPreviewHost(target: RendererTarget, options: { spaceId?: string }): boolean;
+  openInPreviewHost(target: RendererTarget, options: { spaceId?: string; placement: 'window' }): boolean;
   resourceToDraftParts(resource: ResourceQuote, context: QuoteContext): Promise<DraftPart[]>;
   /** Where the lead's composer puts its attachments; null without a lead. */
   findLeadTarget(): Promise<UploadTarget | null>;
@@ -477,7 +477,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
         scopeId: teamId,
         ...resourceScope,
       };
-      if (surroundings.openInPreviewHost(target, resourceScope)) return;
+      if (surroundings.openInPreviewHost(target, { ...resourceScope, placement: 'window' })) return;
       const isOpened = await client.openPluginRendererWindow({ title: name, target }).catch(() => false);
       if (!isOpened) change({ error: getFilesTexts().notOpened });
     },
