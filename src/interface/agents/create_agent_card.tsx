@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { Button } from '../design/button';
+import { handFocusTo } from '../design/focus_handover';
 import { Input } from '../design/input';
-import { handFocusTo } from '../navigation/panels/focus_handover';
 import { useAgentsTexts } from './agents_texts';
 import type { AgentsWorkspace } from './agents_workspace';
 

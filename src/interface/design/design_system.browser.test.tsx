@@ -366,3 +366,16 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await page.getByTestId('btn-discard-changes').click();
   expect(onClose).toHaveBeenCalledOnce();
 });
+
+it('gives the focus back to what opened a field, though that was drawn anew', async () => {
+  function Name() {
+    const [isEditing, setEditing] = useState(false);
+    if (!isEditing) return <Button testid="rename" onClick={() => setEditing(true)} />;
+    return <Input autoFocus testid="name" onKeyDown={() => setEditing(false)} />;
+  }
+  root.render(<Name />);
+  await page.getByTestId('rename').click();
+  await expect.element(page.getByTestId('name')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByTestId('rename')).toHaveFocus();
+});

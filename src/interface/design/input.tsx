@@ -1,5 +1,6 @@
 import { cva, type VariantProps } from 'class-variance-authority';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
+import { handFocusTo } from './focus_handover';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -29,6 +30,19 @@ interface InputProps
   onValueChange?: (value: string) => void;
 }
 
+/** What opened a field that takes the focus at once gets it back when the field goes. */
+function useFocusReturn(takesFocus = false): void {
+  const [opener] = useState(() => (takesFocus ? document.activeElement : null));
+  useEffect(
+    () => () => {
+      // It may be drawn anew in the field's place.
+      const testId = opener instanceof HTMLElement && opener.dataset.testid;
+      if (testId) handFocusTo(testId);
+    },
+    [opener],
+  );
+}
+
 export function Input({
   onValueChange,
   onChange,
@@ -39,6 +53,7 @@ export function Input({
   'data-testid': testId = testid,
   ...rest
 }: InputProps) {
+  useFocusReturn(rest.autoFocus);
   return (
     <input
       data-slot="input"

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { ConfirmDialog } from '../design/confirm_dialog';
-import { handFocusTo } from '../navigation/panels/focus_handover';
+import { handFocusTo } from '../design/focus_handover';
 import { extensionActions } from './extension_actions';
 import { describeBundle, isBundleInstalled, isUpdatable } from './extension_bundle';
 import { useExtensionTexts } from './extension_texts';

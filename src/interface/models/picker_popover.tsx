@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { handFocusTo } from '../design/focus_handover';
 import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
 import type { RenderTrigger } from '../design/trigger_slot';
 import { ModelPicker } from '../model_choice/model_picker';
 import type { ModelPickerOption } from '../model_choice/picker_options';
-import { handFocusTo } from '../navigation/panels/focus_handover';
 
 /** For layers that open on a list: who knows the name can type it at once. */
 export function focusSearch(event: Event): void {

@@ -1,10 +1,10 @@
 import { useStore } from '@nanostores/react';
 import { ChevronLeft, ChevronRight, type LucideIcon, Menu, PanelLeft } from 'lucide-react';
 import { isDesktopBridgeAvailable } from '../data/bridge_access';
+import { handFocusTo } from '../design/focus_handover';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { toggleApplicationMenu } from './application_menu';
 import { goBack, goForward, navigationHistory } from './navigation_history';
-import { handFocusTo } from './panels/focus_handover';
 import { usePanelCollapsed } from './panels/panel_hooks';
 import { togglePanelCollapsed } from './panels/panel_sizes';
 import { useShellTexts } from './shell_texts';

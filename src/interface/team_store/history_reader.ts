@@ -4,6 +4,7 @@ import type { Team } from '../../shared/api/team_records';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
 import { getPendingApprovals, getSessionHistory } from '../data/session_operations';
 import { listTeamAgentSessions } from '../data/team_operations';
+import { foldLateResults } from '../messages/history/late_results';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
 import type { pendingSteerStore } from '../stores/pending_steer_store';
@@ -186,7 +187,7 @@ export function createHistoryReader({ state, agents, publisher, capacities, stee
       status,
       ...(isContinued ? { hasMore: known?.hasMore ?? false, beforeCursor: known?.beforeCursor } : end),
       loadingEarlier: !beforeCursor && (known?.loadingEarlier ?? false),
-      messages: keepSameMessages(held, mergePendingApprovals(joined, approvals, sessionId)),
+      messages: keepSameMessages(held, mergePendingApprovals(foldLateResults(joined), approvals, sessionId)),
     });
     if (steers.getPendingSteers(sessionId).length > 0) {
       for (const steer of page.filter(isSteer)) {

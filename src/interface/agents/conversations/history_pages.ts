@@ -1,4 +1,5 @@
 import type { SessionHistoryPage } from '../../../shared/api/sessions/types';
+import { foldLateResults, isLateResult } from '../../messages/history/late_results';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { indexOfStored, mergeLiveMessagesIntoHistory } from '../../session_chat/messages/live_messages';
 import { inLocale } from '../../texts/bilingual_text';
@@ -29,17 +30,20 @@ export function mergeNewestPage(
   page: Messages,
   shown: Messages,
 ): { messages: Messages; keepsEarlier: boolean } {
-  const [first] = page;
+  const first = page.find((message) => !isLateResult(message));
   const joint = first ? indexOfStored(shown, first) : -1;
   const recent =
     joint < 0 ? shown.filter(({ createdAt }) => createdAt >= (first?.createdAt ?? '')) : shown.slice(joint);
   return {
-    messages: [...shown.slice(0, Math.max(0, joint)), ...mergeLiveMessagesIntoHistory(page, recent)],
+    messages: foldLateResults([
+      ...shown.slice(0, Math.max(0, joint)),
+      ...mergeLiveMessagesIntoHistory(page, recent),
+    ]),
     keepsEarlier: joint > 0,
   };
 }
 
 export function mergeEarlierMessages(page: Messages, shown: Messages): Messages {
   const ids = new Set(page.map(({ id }) => id));
-  return [...page, ...shown.filter(({ id }) => !ids.has(id))];
+  return foldLateResults([...page, ...shown.filter(({ id }) => !ids.has(id))]);
 }

@@ -1,8 +1,8 @@
 import { ChevronDown, ChevronRight, ChevronUp, Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
+import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
-import { handFocusTo } from '../../navigation/panels/focus_handover';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import type { AgentGroup } from '../../stores/agent_groups';

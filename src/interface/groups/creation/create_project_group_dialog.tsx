@@ -10,12 +10,12 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../design/dialog';
+import { handFocusTo } from '../../design/focus_handover';
 import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
-import { handFocusTo } from '../../navigation/panels/focus_handover';
 import { fieldKeys } from '../field_keys';
 import type { CreateGroupDialogProps } from '../group_panels';
 import { useCreationTexts } from './creation_texts';
@@ -64,6 +64,7 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
               disabled={isSubmitting}
               value={assetFolder}
               onValueChange={form.setAssetFolder}
+              onKeyDown={fieldKeys({ onEnter: submit })}
             />
             <Button
               type="button"

@@ -41,9 +41,9 @@ export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFo
     state: readonlyType(state),
     isComplete,
     reset: () => state.set(EMPTY),
-    setTitle: (title: string) => state.setKey('title', title),
+    setTitle: (title: string) => state.set({ ...state.get(), title, error: '' }),
     setDescription: (description: string) => state.setKey('description', description),
-    setAssetFolder: (assetFolder: string) => state.setKey('assetFolder', assetFolder),
+    setAssetFolder: (assetFolder: string) => state.set({ ...state.get(), assetFolder, error: '' }),
 
     async pickFolder(): Promise<void> {
       if (state.get().isSubmitting) return;

@@ -6,12 +6,12 @@ import { onProjectEventChanged } from '../../data/project_activity_operations';
 import * as teamOperations from '../../data/team_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
-import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { KnowledgeTabProps } from '../group_panels';
 import { KnowledgeDocForm } from './knowledge_doc_form';
 import {

@@ -3,8 +3,8 @@ import { LoaderCircle, SlidersHorizontal, Undo2, Users, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { handFocusTo } from '../../design/focus_handover';
 import { ErrorLine, SavedMark } from '../../design/message_lines';
-import { handFocusTo } from '../../navigation/panels/focus_handover';
 import type { SettingsTabProps } from '../group_panels';
 import {
   EnabledBadge,

@@ -39,8 +39,11 @@ export function mapPublicTurnHistory(
     if (taskResult) {
       const task = parseExecutionTaskEvent(parseRecord(metadataTextOf(record)));
       const merged = task ? applyExecutionTaskToMessages(messages, task) : messages;
-      if (merged === messages) messages.push(buildTaskResultMessage(idKey, index, record, taskResult));
-      else messages = [...merged];
+      if (merged !== messages) messages = [...merged];
+      else {
+        const notice = buildTaskResultMessage(idKey, index, record, taskResult);
+        messages.push({ ...notice, ...(task && { task }) });
+      }
       continue;
     }
     const stored = readStoredRecord(record);

@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../../shared/api/json_record';
+import type { ExecutionTaskRecord } from '../executions/execution_records';
 
 export type MessagePartType =
   | 'text'
@@ -120,6 +121,8 @@ export interface ChatMessage {
 
   // The state of the moment: `makeChatMessage` leaves it out.
   sessionId?: string | null;
+  /** The execution whose end a notice tells, for the call that started it. */
+  task?: ExecutionTaskRecord;
   /** Why the turn failed, as history tells it. */
   error?: string;
   /** What an answer without content is waiting for. */

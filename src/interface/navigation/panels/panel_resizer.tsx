@@ -1,8 +1,8 @@
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { handFocusTo } from '../../design/focus_handover';
 import { mergeClasses } from '../../design/merge_classes';
 import { useShellTexts } from '../shell_texts';
-import { handFocusTo } from './focus_handover';
 import { followPress } from './follow_press';
 import { panelSizes } from './panel_sizes';
 
