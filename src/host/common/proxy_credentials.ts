@@ -1,11 +1,18 @@
-const credentialsPattern = /((?:https?|socks5h?):\/\/[^:@/\s]*):[^@/\s]+@/gi;
+/** Where no port can stand, a slash may belong to the password. */
+const credentialsPattern =
+  /((?:https?|socks5h?):\/\/(?!\[)[^:/?#\s]*):(?:[^/?#\s]+|(?!\d*(?:[/?#\s]|$))\S{1,256})@/gi;
 
-/** Hides the password in every proxy address of the text. */
+/** Hides the password in every address of the text. */
 export const redactProxyCredentials = (text: string): string => text.replace(credentialsPattern, '$1:***@');
 
 /**
- * Hides the password in what somebody entered as one proxy's address. It may lack its beginning, or hold signs that
- * end a password anywhere else.
+ * Hides the password in what somebody entered as one proxy's address. It may lack its beginning, hold signs that end a
+ * password anywhere else, or name the login last, as lists of proxies do: behind the host's colon only a port is shown.
  */
-export const redactProxyAddress = (address: string): string =>
-  address.replace(/^((?:[a-z][a-z0-9+.-]*:\/\/)?[^:]*):.*@/is, '$1:***@');
+export function redactProxyAddress(address: string): string {
+  const [, scheme = '', login = '', place = ''] =
+    /^([a-z][a-z0-9+.-]*:\/\/)?(.*@)?(.*)$/is.exec(address) ?? [];
+  const [, host = '', port = '', rest = ''] = /^(\[[^\]]*\]|[^:/?#]*)(:\d+)?(.*)$/s.exec(place) ?? [];
+  const isPlain = rest === '' || /^[/?#]/.test(rest);
+  return `${scheme}${login.replace(/:.*@$/s, ':***@')}${isPlain ? place : `${host}${port}:***`}`;
+}

@@ -62,6 +62,8 @@ describe('a way to the network', () => {
     ['http://a:secret@h:1/x', '[PROXY_INVALID] 代理地址不应包含路径或查询参数: http://a:***@h:1/x'],
     ['http://a:se/c@ret@h:1', '[PROXY_INVALID] 无法解析代理地址: http://a:***@h:1'],
     ['a:secret@h:1', '[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: a:***@h:1'],
+    ['h:1:a:secret', '[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: h:1:***'],
+    ['http://h:1@a:secret', '[PROXY_INVALID] 无法解析代理地址: http://h:***@a:***'],
     ['home', '[PROXY_NOT_FOUND] 未找到代理预设且非合法代理 URL: home'],
   ])('can’t be %s', (spec, message) => {
     expect(() => service.resolveProxy(spec)).toThrow(message);
@@ -99,6 +101,7 @@ describe('the presets', () => {
     [{ scheme: 'ftp' }, "不支持的代理协议 'ftp'"],
     [{ host: 'a b' }, '代理主机名无效: a b'],
     [{ host: 'ann:secret@h' }, '代理主机名无效: ann:***@h'],
+    [{ host: 'h:1:ann:secret' }, '代理主机名无效: h:1:***'],
     [{ port: '80' }, '代理端口必须在 1..65535 之间，收到: 80'],
     [{ id: 'other', name: 'oFFice' }, '代理预设名称已存在: oFFice'],
   ])('refuse %o', (change, message) => {

@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
+import { isIPv6 } from 'node:net';
 import type { LoginChallenge, LoginCredentials, ProxyRules } from '../../../platform/view_port';
 import type {
   BrowserProxyPreset,
@@ -209,7 +210,8 @@ function checkInput(input: ProxyPresetRequest) {
     .trim()
     .replace(/^\[|\]$/g, '')
     .toLowerCase();
-  if (!host || /[\s/@]/.test(host))
+  // Else a port or a login that was entered with the host would be stored and shown as a part of it.
+  if (!host || /[\s/@]/.test(host) || (host.includes(':') && !isIPv6(host)))
     throw new Error(`[PROXY_INVALID] ${texts.invalidHost(redactProxyAddress(input.host))}`);
   const { port } = input;
   if (!isProxyPort(port)) throw new Error(`[PROXY_INVALID] ${texts.invalidPort(port)}`);

@@ -1,3 +1,4 @@
+import { redactProxyAddress } from '../../common/proxy_credentials';
 import { requiredId, trimmedText } from './request_checks';
 
 const ALLOWED_SCHEMES = ['http:', 'https:', 'socks5:', 'socks5h:'];
@@ -7,7 +8,7 @@ export function proxyBody(input: unknown): { providerName: string; proxy: string
   const providerName = requiredId(input, 'providerName');
   const proxy = trimmedText(input, 'proxy');
   if (proxy === '') return { providerName, proxy: null };
-  if (!URL.canParse(proxy)) throw new Error(`Invalid proxy URL: '${proxy}'`);
+  if (!URL.canParse(proxy)) throw new Error(`Invalid proxy URL: '${redactProxyAddress(proxy)}'`);
   const { protocol } = new URL(proxy);
   if (!ALLOWED_SCHEMES.includes(protocol)) {
     throw new Error(`Unsupported proxy protocol '${protocol}'. Allowed: http, https, socks5, socks5h.`);
