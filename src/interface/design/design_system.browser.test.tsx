@@ -16,6 +16,7 @@ import { FormDialog } from './form_dialog';
 import { IconButton } from './icon_button';
 import { Input } from './input';
 import { notify } from './notify';
+import { Popover, PopoverContent, PopoverTrigger } from './popover';
 import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { Switch } from './switch';
 import { Textarea } from './textarea';
@@ -230,6 +231,30 @@ describe('keyboard', () => {
       await userEvent.click(button('Yes'));
       await expect.element(button(next)).toHaveFocus();
     }
+  });
+
+  it('leaves the focus to whom a closing layer finds in a field', async () => {
+    function Page() {
+      const [isOpen, setOpen] = useState(false);
+      return (
+        <>
+          <Input aria-label="Message" />
+          <Popover open={isOpen} onOpenChange={setOpen}>
+            <PopoverTrigger child={({ props }) => <Button {...props}>Model</Button>} />
+            <PopoverContent side="bottom">
+              <Button onClick={() => setOpen(false)}>Fast</Button>
+            </PopoverContent>
+          </Popover>
+        </>
+      );
+    }
+    root.render(<Page />);
+    await userEvent.click(page.getByRole('button', { name: 'Model' }));
+    await userEvent.click(page.getByRole('button', { name: 'Fast' }));
+    // The layer goes while the mouse button is still down.
+    await userEvent.click(page.getByLabelText('Message'), { delay: 500 });
+    await userEvent.keyboard('Hello there');
+    await expect.element(page.getByLabelText('Message')).toHaveValue('Hello there');
   });
 
   it('keeps focus inside a dialog and gives it back', async () => {

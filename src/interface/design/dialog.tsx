@@ -6,6 +6,7 @@ import type { MessageKey } from '../texts/message_keys';
 import { Button } from './button';
 import { rememberFocusPlace } from './focus_place';
 import { mergeClasses } from './merge_classes';
+import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 
 const boxless = { display: 'contents' };
@@ -83,6 +84,7 @@ export function DialogContent({
           }}
           onCloseAutoFocus={(event) => {
             onCloseAutoFocus?.(event);
+            keepMovedFocus(event);
             if (event.defaultPrevented) return;
             event.preventDefault();
             giveFocusBack.current?.();

@@ -7,6 +7,7 @@ import { DropdownMenu as Kit } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
 import { isEditableTarget } from './editable_target';
 import { mergeClasses } from './merge_classes';
+import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 import { type RenderTrigger, TriggerSlot } from './trigger_slot';
 
@@ -88,6 +89,7 @@ export function DropdownMenuContent({
         )}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
+          keepMovedFocus(event);
           const field = openedField.current;
           openedField.current = null;
           if (!field?.isConnected || event.defaultPrevented) return;

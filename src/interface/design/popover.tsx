@@ -1,6 +1,7 @@
 import { Popover as Kit } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { mergeClasses } from './merge_classes';
+import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 import { type RenderTrigger, TriggerSlot } from './trigger_slot';
 
@@ -34,6 +35,7 @@ export function PopoverContent({
   className,
   testid,
   'data-testid': testId = testid,
+  onCloseAutoFocus,
   ...rest
 }: ComponentProps<typeof Kit.Content> & TestIdProps) {
   return (
@@ -49,6 +51,10 @@ export function PopoverContent({
            border-border/half bg-popover p-card-compact text-popover-foreground text-sm shadow-lg outline-none`,
           className,
         )}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          keepMovedFocus(event);
+        }}
         {...rest}
       />
     </Kit.Portal>

@@ -2,6 +2,7 @@ import { Select as Kit } from 'radix-ui';
 import { type ComponentProps, createContext, type ReactNode, useContext } from 'react';
 import { CheckIcon, ChevronDownIcon } from './dropdown_menu';
 import { mergeClasses } from './merge_classes';
+import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 
 // The kit keeps the empty value for "nothing chosen" and refuses it on an entry; screens use it for "none".
@@ -84,6 +85,7 @@ export function SelectContent({
            overflow-hidden rounded-xl border border-border/half bg-popover text-popover-foreground shadow-lg`,
           className,
         )}
+        onCloseAutoFocus={keepMovedFocus}
         {...rest}
       >
         <Kit.Viewport className="p-stack">{children}</Kit.Viewport>

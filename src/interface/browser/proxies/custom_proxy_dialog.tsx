@@ -90,14 +90,7 @@ export function CustomProxyDialog({ screen }: { screen: BrowserScreen }) {
   if (!proxyDialog) return null;
   return (
     <Dialog open onOpenChange={screen.closeProxyDialog}>
-      <DialogContent
-        testid="inapp-browser-custom-proxy-dialog"
-        aria-describedby={undefined}
-        onCloseAutoFocus={(event) => {
-          // The address field may have taken the focus for the new tab.
-          if (document.activeElement !== document.body) event.preventDefault();
-        }}
-      >
+      <DialogContent testid="inapp-browser-custom-proxy-dialog" aria-describedby={undefined}>
         <ProxyForm screen={screen} dialog={proxyDialog} />
       </DialogContent>
     </Dialog>
