@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Bot, Plus, X } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { Button } from '../design/button';
+import { KeptState } from '../design/collapsible/kept_state';
 import { EmptyState } from '../design/empty_state';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
@@ -61,11 +62,13 @@ function AgentsScreen({ spaceId }: { spaceId: string }) {
             {/* The settings of another agent below the form would look like those of the new one. */}
             {!isCreating && <Header workspace={workspace} agentId={selectedId} />}
             <BannerLine workspace={workspace} />
-            {isCreating ? (
-              <CreateAgentCard workspace={workspace} />
-            ) : (
-              <Body workspace={workspace} agentId={selectedId} />
-            )}
+            <KeptState value={workspace.keptState}>
+              {isCreating ? (
+                <CreateAgentCard workspace={workspace} />
+              ) : (
+                <Body workspace={workspace} agentId={selectedId} />
+              )}
+            </KeptState>
           </div>
         </div>
       </MessageQuoteScopeProvider>

@@ -11,6 +11,7 @@ import { listProviders } from '../data/provider_operations';
 import { onQueueUpdated } from '../data/queue_operations';
 import { listSessions } from '../data/session_operations';
 import { listTeams, triggerTeamReflection } from '../data/team_operations';
+import { createKeptState } from '../design/collapsible/kept_state';
 import { activeRoute } from '../navigation/active_route';
 import { router } from '../navigation/router';
 import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
@@ -81,6 +82,7 @@ function createAgentsWorkspace(spaceId: string) {
     return { projectId: agentId, sessionId };
   });
   const isCreating = atom(false);
+  const keptState = createKeptState();
   const notFound = atom(false);
 
   const findAgent = (agentId: string) => profiles.profiles.get().get(agentId);
@@ -250,6 +252,7 @@ function createAgentsWorkspace(spaceId: string) {
     isConnected,
     notFound: readonlyType(notFound),
     isCreating,
+    keptState,
     selectAgent,
     sendUserMessage,
     queueUserMessage,

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { Button } from '../design/button';
+import { useKeptText } from '../design/collapsible/kept_state';
 import { handFocusTo } from '../design/focus_handover';
 import { Input } from '../design/input';
 import { useAgentsTexts } from './agents_texts';
@@ -7,14 +8,16 @@ import type { AgentsWorkspace } from './agents_workspace';
 
 export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
   const texts = useAgentsTexts();
-  const [text, setText] = useState('');
+  const [text, setText] = useKeptText('new-agent', '');
   const [isBusy, setIsBusy] = useState(false);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isBusy) return;
     setIsBusy(true);
-    if (await workspace.createAgentFromRoleModels(text)) handFocusTo('agent-heading');
-    else setIsBusy(false);
+    if (await workspace.createAgentFromRoleModels(text)) {
+      setText('');
+      handFocusTo('agent-heading');
+    } else setIsBusy(false);
   };
   return (
     <form className="agent-creation" onSubmit={submit}>
@@ -35,6 +38,7 @@ export function CreateAgentCard({ workspace }: { workspace: AgentsWorkspace }) {
         <Button
           variant="outline"
           onClick={() => {
+            setText('');
             workspace.isCreating.set(false);
             handFocusTo('agent-new');
           }}

@@ -1,15 +1,15 @@
 import { useStore } from '@nanostores/react';
 import { RefreshCw, Search, Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
-import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
+import { useKept, useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import { Textarea } from '../../design/textarea';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
-import { filterMemories, MEMORY_TIERS } from './memory_entries';
+import { filterMemories, isMemoryTier, MEMORY_TIERS } from './memory_entries';
 import { useMemoryTexts } from './memory_texts';
 import './agent_memory.css';
 
@@ -28,22 +28,23 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
     createAgentMemories({ listAgentMemories, saveAgentMemory }, agentId, spaceId),
   );
   const { memories, isLoading, isSaving, error } = useStore(store.state);
-  const [tier, setTier] = useState<AgentMemoryTier>('episodic');
   const [category, setCategory] = useState<string | null>(null);
   const [search, setSearch] = useState('');
-  const [content, setContent] = useState('');
-  const [editedId, setEditedId] = useState<string>();
+  // Who writes may look something up elsewhere.
+  const [tier, setTier] = useKept(`memory-tier:${agentId}`, 'episodic', isMemoryTier);
+  const [content, setContent] = useKeptText(`memory:${agentId}`, '');
+  const [editedId, setEditedId] = useKeptText(`edited-memory:${agentId}`, '');
   useEffect(() => {
     void store.load();
   }, [store]);
 
-  const edit = (id?: string, text = '') => {
+  const edit = (id = '', text = '') => {
     setEditedId(id);
     setContent(text);
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (content.trim() !== '' && (await store.save(tier, content, editedId))) edit();
+    if (content.trim() !== '' && (await store.save(tier, content, editedId || undefined))) edit();
   };
   const ofTier = memories.filter((memory) => memory.tier === tier);
   const categories = [...new Set(ofTier.map(({ taskCategory }) => taskCategory))];
@@ -130,7 +131,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         ))}
       </div>
       <form onSubmit={submit}>
-        <label htmlFor="agent-memory-content">{editedId === undefined ? texts.written : texts.edited}</label>
+        <label htmlFor="agent-memory-content">{editedId ? texts.edited : texts.written}</label>
         <Textarea
           id="agent-memory-content"
           aria-label={texts.content}
@@ -145,7 +146,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
           <Button type="submit" size="sm" disabled={isBusy || content.trim() === ''}>
             {isSaving ? texts.saving : texts.save}
           </Button>
-          {editedId !== undefined && (
+          {editedId && (
             <Button variant="outline" size="sm" onClick={() => edit()}>
               {texts.cancel}
             </Button>

@@ -26,7 +26,6 @@ export interface FeedbackDeskState {
 interface FeedbackDeskSurroundings {
   resolveFeedback(input: { feedbackId: string; resolution: string }): Promise<unknown>;
   writeClipboardText(text: string): Promise<void>;
-  onResolved(): void;
 }
 
 function without(record: Readonly<Record<string, string>>, key: string): Record<string, string> {
@@ -68,7 +67,7 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
 
     setDraft: (row: string, text: string) => change({ drafts: { ...state.get().drafts, [row]: text } }),
 
-    async resolve(item: FeedbackItem): Promise<void> {
+    async resolve(item: FeedbackItem, onResolved: () => void): Promise<void> {
       const row = rowKeyOf(item);
       const texts = getFeedbackTexts();
       const resolution = state.get().drafts[row]?.trim();
@@ -78,7 +77,7 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
         await surroundings.resolveFeedback({ feedbackId: item.feedbackId, resolution });
         change({ resolvedIds: new Set(state.get().resolvedIds).add(item.feedbackId) });
         closeForm(row);
-        surroundings.onResolved();
+        onResolved();
       } catch (error) {
         const { code } = failureDetails(error);
         const isUnreachable = code === hostFailures.noBridge || isConnectionCode(code);
@@ -102,8 +101,6 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
       clearTimeout(copiedTimer);
       copiedTimer = setTimeout(() => change({ copiedRow: null }), COPIED_NOTE_MS);
     },
-
-    close: () => clearTimeout(copiedTimer),
   };
 }
 

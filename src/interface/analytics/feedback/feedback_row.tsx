@@ -27,6 +27,7 @@ interface RowProps {
   item: FeedbackItem;
   desk: FeedbackDesk;
   state: FeedbackDeskState;
+  onResolved(): void;
 }
 
 function NumberedText({ title, text }: { title: string; text: string | undefined }) {
@@ -53,7 +54,7 @@ function ErrorLine({ testid, message }: { testid: string; message: string | unde
   );
 }
 
-function ResolveForm({ item, desk, state }: RowProps) {
+function ResolveForm({ item, desk, state, onResolved }: RowProps) {
   const texts = useFeedbackTexts();
   const row = rowKeyOf(item);
   const isSubmitting = state.submittingRow === row;
@@ -63,7 +64,7 @@ function ResolveForm({ item, desk, state }: RowProps) {
       className="flex flex-col items-start gap-item-gap"
       onSubmit={(event) => {
         event.preventDefault();
-        void desk.resolve(item);
+        void desk.resolve(item, onResolved);
       }}
     >
       <Textarea
@@ -94,7 +95,7 @@ function ResolveForm({ item, desk, state }: RowProps) {
 }
 
 function Details(props: RowProps & { id: string; onInspectTool(toolName: string): void }) {
-  const { item, desk, state, id, onInspectTool } = props;
+  const { item, desk, state, id, onResolved, onInspectTool } = props;
   const texts = useFeedbackTexts();
   const formats = useFormats();
   const row = rowKeyOf(item);
@@ -153,16 +154,16 @@ function Details(props: RowProps & { id: string; onInspectTool(toolName: string)
         )}
       </div>
       <ErrorLine testid="data-feedback-copy-error" message={state.copyErrors[row]} />
-      {hasForm && <ResolveForm item={item} desk={desk} state={state} />}
+      {hasForm && <ResolveForm item={item} desk={desk} state={state} onResolved={onResolved} />}
     </div>
   );
 }
 
 export function FeedbackRow(props: RowProps & { onInspectTool(toolName: string): void }) {
-  const { item } = props;
+  const { item, state } = props;
   const texts = useFeedbackTexts();
   const { formatCallTime } = useFormats();
-  const [isExpanded, setExpanded] = useState(false);
+  const [isExpanded, setExpanded] = useState(state.openForm === rowKeyOf(item));
   const detailsId = useId();
   const { canonical, shortName } = describeTool(item.toolName);
   const sameTitleHint = isFeedbackResolved(item) ? texts.sameTitleResolved : texts.sameTitleOther;

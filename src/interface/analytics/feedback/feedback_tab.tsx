@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { ToolFeedback } from '../../../shared/api/task_records';
 import { writeClipboardText } from '../../data/clipboard_operations';
 import { resolveFeedback } from '../../data/task_operations';
@@ -66,12 +66,13 @@ interface FeedbackTabProps {
   onResolved(): void;
 }
 
+/** It lives as long as the window: who writes a resolution looks at the tool in between. */
+const desk = createFeedbackDesk({ resolveFeedback, writeClipboardText });
+
 export function FeedbackTab(props: FeedbackTabProps) {
   const { feedbacks = noFeedbacks, isLoading, onInspectTool, onResolved } = props;
   const texts = useFeedbackTexts();
   const { formatCount, locale } = useFormats();
-  const [desk] = useState(() => createFeedbackDesk({ resolveFeedback, writeClipboardText, onResolved }));
-  useEffect(() => desk.close, [desk]);
   const state = useStore(desk.state);
   const [search, setSearch] = useState('');
   const [status, setStatus] = useState<FeedbackStatus | 'all'>('all');
@@ -179,6 +180,7 @@ export function FeedbackTab(props: FeedbackTabProps) {
               desk={desk}
               state={state}
               onInspectTool={onInspectTool}
+              onResolved={onResolved}
             />
           ))}
           {rows.length === 0 && (

@@ -18,16 +18,17 @@ interface InlineAskCardProps {
 /** A question of the agent. The screen sends the answer on as the user's next message. */
 export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
   const inLocale = useInLocale();
-  const [chosen, setChosen] = useKeptText(`answer:${id}`);
+  const [chosen, setChosen] = useKeptText(`answer:${id}`, undefined);
+  const [written, setWritten] = useKeptText(`written:${id}`, '');
   const { question, options, allowCustom } = ask;
   const submit = (answer: string) => {
     setChosen(answer);
     window.dispatchEvent(new CustomEvent(ASK_ANSWER_EVENT, { detail: { answer, question, sessionId } }));
   };
   const submitText = (event: KeyboardEvent<HTMLInputElement>) => {
-    const answer = event.currentTarget.value.trim();
+    const answer = written.trim();
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || answer === '') return;
-    event.currentTarget.value = '';
+    setWritten('');
     submit(answer);
   };
   return (
@@ -63,6 +64,8 @@ export function InlineAskCard({ id, ask, sessionId }: InlineAskCardProps) {
             zh: '或输入自定义要求，按 Enter 发送…',
             en: 'Or write your own answer and press Enter…',
           })}
+          value={written}
+          onValueChange={setWritten}
           onKeyDown={submitText}
         />
       )}

@@ -246,12 +246,14 @@ it('keeps a message as the reader left it when newer ones come', async () => {
 
   const option = page.getByTestId('inline-ask-option-0');
   await option.click();
+  await page.getByTestId('inline-ask-custom-input').fill('Rather gr');
   // Far away it isn't even drawn.
   scroller().scrollTop = 0;
   await expect.poll(() => page.getByText('思考了 3 秒').query()).toBeNull();
   scroller().scrollTop = scroller().scrollHeight;
   await expect.element(page.getByText('First look around.')).toBeVisible();
   await expect.element(option).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(page.getByTestId('inline-ask-custom-input')).toHaveValue('Rather gr');
 });
 
 it('folds earlier messages away beside other lists, and unfolds them in place', async () => {

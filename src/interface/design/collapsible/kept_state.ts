@@ -2,12 +2,15 @@ import { createContext, use, useState } from 'react';
 
 type Kept = boolean | number | string;
 
-/** What the user has done to the entries of a list, by what they are; one that draws only what is in view keeps it. */
+/**
+ * What the user has done to the parts of a screen that comes and goes piece by piece, by what they are: a list draws
+ * only what is in view, a page only the open tab.
+ */
 export const KeptState = createContext<Map<string, Kept> | null>(null);
 export const createKeptState = () => new Map<string, Kept>();
 
-/** `useState` that outlives its component within such a list. */
-function useKept<Value extends Kept, Start extends Value | undefined>(
+/** `useState` that outlives its component within such a screen. */
+export function useKept<Value extends Kept, Start extends Value | undefined>(
   key: string,
   start: Start,
   isValue: (kept: Kept | undefined) => kept is Value,
@@ -29,4 +32,5 @@ export const useKeptFlag = <Start extends boolean | undefined>(key: string, star
 
 export const useKeptCount = (key: string) => useKept(key, 0, (kept) => typeof kept === 'number');
 
-export const useKeptText = (key: string) => useKept(key, undefined, (kept) => typeof kept === 'string');
+export const useKeptText = <Start extends string | undefined>(key: string, start: Start) =>
+  useKept(key, start, (kept) => typeof kept === 'string');

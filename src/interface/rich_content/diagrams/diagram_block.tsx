@@ -1,5 +1,5 @@
 import { CodeXml, Image } from 'lucide-react';
-import { useState } from 'react';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { useInLocale } from '../../texts/bilingual_text';
 import { type CodeBlockProps, CodeText } from '../code/code_block';
 import { CodeCard } from '../code/code_card';
@@ -11,7 +11,7 @@ import './diagrams.css';
 /** A diagram, with a switch to the text that it is drawn from. */
 export function DiagramBlock({ code, language, isOpen = false }: CodeBlockProps) {
   const inLocale = useInLocale();
-  const [showsSource, setShowsSource] = useState(false);
+  const [showsSource, setShowsSource] = useKeptFlag(`source:${code}`, false);
   const Diagram = language.toLowerCase() === 'svg' ? SvgDiagram : MermaidDiagram;
   const label = showsSource
     ? inLocale({ zh: '预览', en: 'Preview' })

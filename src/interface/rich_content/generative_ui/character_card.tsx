@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useKeptCount } from '../../design/collapsible/kept_state';
 import { CardAudio, CardImage, KeyValueGrid } from './card_parts';
 import { useCardTexts } from './card_texts';
 import {
@@ -74,7 +74,7 @@ interface EmotionPaletteProps {
 
 function EmotionPalette({ emotions, performer }: EmotionPaletteProps) {
   const texts = useCardTexts();
-  const [selected, select] = useState(0);
+  const [selected, select] = useKeptCount(`emotion:${performer.name}`);
   const shown = emotions[selected] ?? emotions.at(-1);
   return (
     <section data-testid="openui-character-emotion-palette" data-character-palette>
@@ -102,8 +102,8 @@ function EmotionPalette({ emotions, performer }: EmotionPaletteProps) {
 /** A role: how it looks, what it feels and how it speaks. */
 export function CharacterCard({ props, renderNode }: OpenUiComponentProps) {
   const texts = useCardTexts();
-  const [selectedLook, selectLook] = useState(0);
   const name = typeof props.name === 'string' ? props.name : '';
+  const [selectedLook, selectLook] = useKeptCount(`look:${name}`);
   const performer = { name, actorRef: textOf(props.actorRef) };
   const looks = readLooks(props);
   const look = looks[selectedLook] ?? looks.at(-1);

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { Pencil, Plus, Shield, Trash2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import type { BrowserProxyPreset } from '../../../shared/api/browser_records';
 import { inappBrowser } from '../../browser/in_app_browser';
 import { formatProxyAddress } from '../../browser/proxies/proxy_address';
@@ -117,11 +117,13 @@ function PresetRow({ preset, presets }: { preset: BrowserProxyPreset; presets: P
   );
 }
 
+/** It lives as long as the window: who fills in a proxy looks up its address in between. */
+const presets = createProxyPresets(inappBrowser);
+
 /** The proxies that tabs of the window's browser can take, and the one that new tabs get. */
 export function BrowserProxyPresetsCard() {
   const t = useMessages();
-  const [presets] = useState(() => createProxyPresets(inappBrowser));
-  useEffect(() => void inappBrowser.refreshProxies(), []);
+  useEffect(presets.open, []);
   const { proxyPresets, proxyError } = useStore(inappBrowser.state);
   const { draft, portError } = useStore(presets.state);
   const error = portError ?? proxyError;

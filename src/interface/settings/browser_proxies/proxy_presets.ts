@@ -73,7 +73,7 @@ interface ProxyPresetsState {
 
 type Browser = Pick<
   InAppBrowser,
-  'state' | 'clearProxyError' | 'saveProxyPreset' | 'deleteProxyPreset' | 'setDefaultProxy'
+  'state' | 'refreshProxies' | 'clearProxyError' | 'saveProxyPreset' | 'deleteProxyPreset' | 'setDefaultProxy'
 >;
 
 /** Keeps the proxies that tabs can take. Failures of the host stand in the browser's `proxyError`. */
@@ -98,6 +98,12 @@ export function createProxyPresets(browser: Browser) {
     state: readonlyType(state),
     /** Whether the user has chosen another default here. */
     isDefaultSaved: readonlyType(isDefaultSaved),
+
+    /** The card has come into view. What is being written is still there. */
+    open(): void {
+      isDefaultSaved.set(false);
+      void browser.refreshProxies();
+    },
 
     create: () => edit(NEW_PRESET),
     edit: ({

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import '../../design/design.css';
+import { createKeptState, KeptState } from '../../design/collapsible/kept_state';
 import { activeLocale } from '../../texts/active_locale';
 import { ToolCallCard } from './tool_call_card';
 
@@ -137,12 +138,24 @@ test('a running command opens its card until the user closes it', async () => {
   expect(document.querySelector('[data-testid=terminal-input-bar]')).toBeNull();
 });
 
-test('a long change shows its beginning first', async () => {
+test('a long change shows its beginning first, and the rest from then on', async () => {
   const diff = ['--- a', '+++ a', '@@ -1 +1 @@', ...Array(398).fill('+x')].join('\n');
-  root.render(<ToolCallCard toolPart={{ ...readCall, type: 'file.patch', input: { diff } }} defaultOpen />);
+  const kept = createKeptState();
+  const card = (
+    <KeptState value={kept}>
+      <ToolCallCard toolPart={{ ...readCall, type: 'file.patch', input: { diff } }} defaultOpen />
+    </KeptState>
+  );
+  root.render(card);
   const countRows = () => document.querySelectorAll('[data-diff-row]').length;
   await expect.element(byId('tool-diff-expand')).toHaveTextContent('展开剩余 101 行 Diff');
   expect(countRows()).toBe(300);
   await byId('tool-diff-expand').click();
+  await vi.waitFor(() => expect(countRows()).toBe(401));
+
+  // As a list does with what is out of view.
+  root.render(null);
+  await vi.waitFor(() => expect(countRows()).toBe(0));
+  root.render(card);
   await vi.waitFor(() => expect(countRows()).toBe(401));
 });

@@ -36,7 +36,7 @@ export function ToolCardDetails({ part, isInputOpen, onInputOpenChange }: ToolCa
           <SearchSourceList sources={output.sources} />
           <Caption>{translate('chat.toolOutput')}</Caption>
           {output.diff ? (
-            <ToolDiffView model={output.diff} />
+            <ToolDiffView callId={part.toolCallId || part.id} model={output.diff} />
           ) : (
             <Text {...output} isAnswer={isRequest(part.type)} testId="tool-output-truncated" />
           )}

@@ -1,5 +1,6 @@
 import { Check, Copy } from 'lucide-react';
-import { memo, useMemo, useState } from 'react';
+import { memo, useMemo } from 'react';
+import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { mergeClasses } from '../../design/merge_classes';
 import { ScrollBox } from '../../design/scroll_box';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
@@ -27,6 +28,7 @@ const statusColours: Record<DiffStatus, string> = {
 };
 
 interface ToolDiffViewProps {
+  callId: string;
   model: ToolDiffModel;
   className?: string;
   copyLabel?: string;
@@ -34,7 +36,7 @@ interface ToolDiffViewProps {
 }
 
 /** The change of a file, line by line. */
-export function ToolDiffView({ model, className, copyLabel, copiedLabel }: ToolDiffViewProps) {
+export function ToolDiffView({ callId, model, className, copyLabel, copiedLabel }: ToolDiffViewProps) {
   const inLocale = useInLocale();
   const { copied, copy } = useCopy<'diff' | 'source'>();
   const copiedText = copiedLabel ?? inLocale({ zh: '已复制', en: 'Copied' });
@@ -86,7 +88,7 @@ export function ToolDiffView({ model, className, copyLabel, copiedLabel }: ToolD
         )}
       </div>
       {model.rows.length > 0 ? (
-        <DiffRows model={model} />
+        <DiffRows callId={callId} model={model} />
       ) : (
         <ScrollBox className="p-card-pad-sm text-destructive-text">
           {unifiedDiff ||
@@ -122,9 +124,9 @@ function CopyButton({ testId, isCopied, label, onClick }: CopyButtonProps) {
 
 const isSource = ({ kind }: DiffRow): boolean => kind === 'context' || kind === 'add' || kind === 'remove';
 
-function DiffRows({ model: { rows, language } }: { model: ToolDiffModel }) {
+function DiffRows({ callId, model: { rows, language } }: Pick<ToolDiffViewProps, 'callId' | 'model'>) {
   const inLocale = useInLocale();
-  const [isExpanded, setExpanded] = useState(false);
+  const [isExpanded, setExpanded] = useKeptFlag(`diff:${callId}`, false);
   const source = useMemo(() => rows.filter(isSource), [rows]);
   const code = useMemo(() => source.map(({ text }) => text).join('\n'), [source]);
   const html = useHighlightedCode(code, language, false);

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
+import { useKeptText } from '../../design/collapsible/kept_state';
 import { toastError } from '../../design/notify';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { inLocale } from '../../texts/bilingual_text';
@@ -18,9 +19,11 @@ const tellsTheSame = (a: ToolUiPart, b: ToolUiPart): boolean =>
   a.executionStatus === b.executionStatus &&
   a.executionPreview === b.executionPreview;
 
-/** The terminal of one call. It outlives the open card, so that a half-written line is still there. */
+/** The terminal of one call. A half-written line is still there when its card is opened or drawn anew. */
 export function useTerminal(part: ToolUiPart): Terminal {
-  const [draft, setDraft] = useState('');
+  const [draft, setDraft] = useKeptText(`terminal:${part.toolCallId || part.id}`, '');
+  const latestDraft = useRef(draft);
+  latestDraft.current = draft;
   const [shown, setShown] = useState<{ part: ToolUiPart; live?: LiveAnswer }>({ part });
   if (shown.part !== part) setShown(tellsTheSame(shown.part, part) ? { ...shown, part } : { part });
   const { live } = shown;
@@ -34,7 +37,7 @@ export function useTerminal(part: ToolUiPart): Terminal {
       const answer = await sendToTerminal(view.execId, action);
       if (answer) setShown((current) => ({ ...current, live: answer }));
     } catch (failure) {
-      setDraft((written) => written || line);
+      setDraft(latestDraft.current || line);
       toastError(failure, inLocale({ zh: '终端没有收到输入', en: 'The terminal didn’t get the input' }));
     }
   };

@@ -1,0 +1,50 @@
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, it } from 'vitest';
+import { page } from 'vitest/browser';
+import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
+import { createKeptState, KeptState } from '../../design/collapsible/kept_state';
+import { activeLocale } from '../../texts/active_locale';
+import { AgentMemoryPanel } from './agent_memory_panel';
+
+afterEach(removeBridge);
+
+it('keeps what is being written while another tab shows, until it is saved', async () => {
+  activeLocale.set('en-US');
+  const { calls } = scriptBridge({
+    listAgentMemories: async () => [{ id: 'm1', tier: 'semantic', content: 'Old' }],
+    saveAgentMemory: async () => {},
+  });
+  const kept = createKeptState();
+  const place = document.createElement('div');
+  document.body.append(place);
+  const root = createRoot(place);
+  const open = (agentId: string) =>
+    root.render(
+      <KeptState value={kept}>
+        <AgentMemoryPanel
+          key={agentId}
+          agentId={agentId}
+          spaceId="s"
+          isOrganizing={false}
+          onOrganize={() => {}}
+        />
+      </KeptState>,
+    );
+  const field = page.getByRole('textbox', { name: 'Memory' });
+
+  open('ana');
+  await page.getByRole('tab', { name: /Semantic/ }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await field.fill('New');
+  open('ben');
+  await expect.element(field).toHaveValue('');
+  open('ana');
+  await expect.element(field).toHaveValue('New');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(field).toHaveValue('');
+  expect(calls.filter(([name]) => name === 'saveAgentMemory')).toEqual([
+    ['saveAgentMemory', { agentId: 'ana', spaceId: 's', tier: 'semantic', id: 'm1', content: 'New' }],
+  ]);
+  root.unmount();
+  place.remove();
+});
