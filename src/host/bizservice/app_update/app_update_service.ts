@@ -166,6 +166,7 @@ export class AppUpdateService {
       this.options.app.quit();
       return result;
     }
+    const hasFoundAnother = !isDeepStrictEqual(this.pending, staged.delta);
     this.pending = undefined;
     this.staged = undefined;
     this.lastCheckResult = undefined;
@@ -179,6 +180,9 @@ export class AppUpdateService {
     }
     if (applyStrategy === 'hot_reload' || components.some(({ type }) => type !== 'daemon'))
       this.options.reloadWindows();
+    // Found while this one was fetched. What it changes here has to be found out anew.
+    if (hasFoundAnother)
+      this.check().catch((error: unknown) => console.warn('[app_update_service] check failed:', error));
     return result;
   }
 

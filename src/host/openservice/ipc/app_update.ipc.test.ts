@@ -9,6 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -217,6 +218,25 @@ test.each([
     expect(left.filter((path) => !isExpected(path))).toEqual([]);
   },
 );
+
+test('a version that was found while an older one was fetched is on offer after that one', async () => {
+  publishDelta({ components: { daemon: component('daemon', 'new daemon') } });
+  const { request, pushes } = startClient();
+  await request('check');
+  const isAsked = new Promise<ServerResponse>((resolve) => server.files.set('/daemon', resolve));
+  const download = request('download');
+  const response = await isAsked;
+  publishDelta({ version: '0.3.0', components: { daemon: component('daemon', 'newest daemon') } });
+  await request('check');
+  response.end('new daemon');
+  await download;
+
+  expect(await request('apply')).toMatchObject({ success: true, version: '0.2.0' });
+  await vi.waitFor(() => expect(pushes().at(-1)).toBe('available'));
+  server.files.set('/daemon', 'newest daemon');
+  await request('download');
+  expect(await request('apply')).toMatchObject({ success: true, version: '0.3.0' });
+});
 
 test('parts that cannot be installed leave the client as it was, and are fetched again', async () => {
   server.files.set('/bundle.tgz', 'no archive');

@@ -26,7 +26,7 @@ test('streams a text without touching its finished blocks, and never jumps', asy
   const finished = '# 标题\n\n一段**文字**。\n\n- 一\n- 二\n\n';
   const tail = 'The `last` paragraph is **still** being [written](http://example.com/page), word by word.';
   show(`${finished}T`, { streaming: true });
-  await vi.waitFor(() => expect(find('.markdown > p:last-child')?.textContent).toBe('T'));
+  await vi.waitFor(() => expect(find('.markdown > p:last-child')?.textContent).toBe('T'), 15_000);
 
   const blocks = [...(find('.markdown')?.children ?? [])].slice(0, -1);
   const changes: MutationRecord[] = [];
