@@ -12,7 +12,7 @@ it('keeps what is being written while another tab shows, until it is saved', asy
   activeLocale.set('en-US');
   const { calls } = scriptBridge({
     listAgentMemories: async () => [{ id: 'm1', tier: 'semantic', content: 'Old' }],
-    saveAgentMemory: async () => {},
+    saveAgentMemory: async ({ tier, content }) => ({ id: 'm1', tier, content }),
   });
   const kept = createKeptState();
   const place = document.createElement('div');
