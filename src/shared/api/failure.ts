@@ -88,6 +88,7 @@ export function failureDetails(error: unknown): FailureDetails {
 const CONNECTION_CODES: ReadonlySet<string> = new Set([
   hostFailures.notConnected,
   hostFailures.connectionLost,
+  'EAI_AGAIN',
   'ECONNABORTED',
   'ECONNREFUSED',
   'ECONNRESET',
@@ -96,6 +97,7 @@ const CONNECTION_CODES: ReadonlySet<string> = new Set([
   'ENOTFOUND',
   'EPIPE',
   'ETIMEDOUT',
+  'UND_ERR_CONNECT_TIMEOUT',
   'UND_ERR_SOCKET',
 ]);
 

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { messageOf } from '../../../shared/api/failure';
+import { failureDetails, isConnectionCode, messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { isWrittenInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
@@ -32,7 +32,9 @@ export async function downloadWithTimeout(url: string): Promise<Uint8Array> {
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return new Uint8Array(await answer.arrayBuffer());
   } catch (error) {
-    throw signal.aborted ? new Error(browserExtensionTexts().timedOut(DOWNLOAD_TIMEOUT_MS / 1000)) : error;
+    const texts = browserExtensionTexts();
+    if (signal.aborted) throw new Error(texts.timedOut(DOWNLOAD_TIMEOUT_MS / 1000));
+    throw isConnectionCode(failureDetails(error).code) ? new Error(texts.noConnection) : error;
   }
 }
 

@@ -8,6 +8,7 @@ export const browserExtensionTexts = createHostTexts({
     archives: 'Chrome 插件包',
     chooseFolder: '选择已解压的 Chrome 插件文件夹',
     timedOut: (seconds: number) => `下载超时（${seconds} 秒）`,
+    noConnection: '无法连接到应用商店，或连接已中断',
     notUnpacked: (reason: string) => `插件包解压失败（${reason}）`,
     incomplete: 'CRX 包头已识别但缺少 ZIP 负载，插件包可能下载不完整',
     noManifest:
@@ -29,6 +30,7 @@ export const browserExtensionTexts = createHostTexts({
     archives: 'Chrome extensions',
     chooseFolder: 'Choose the folder of an unpacked Chrome extension',
     timedOut: (seconds: number) => `the download took longer than ${seconds} seconds`,
+    noConnection: 'the store can’t be reached, or the connection was lost',
     notUnpacked: (reason: string) => `The extension could not be unpacked (${reason})`,
     incomplete: 'The extension is incomplete; perhaps its download broke off',
     noManifest:
