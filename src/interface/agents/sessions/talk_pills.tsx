@@ -2,10 +2,10 @@ import { useStore } from '@nanostores/react';
 import { CalendarDays, MessageCircle } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button } from '../../design/button';
+import { talkWords } from '../../session_chat/talk_words';
 import { useFormats } from '../../texts/formats';
 import { useAgentsTexts } from '../agents_texts';
 import { type AgentSessionRef, TALK_TITLE } from '../conversations/session_lanes';
-import { talkWords } from '../conversations/talk_words';
 
 interface TalkPillsProps {
   agentId: string;

@@ -1,6 +1,8 @@
 import { useStore } from '@nanostores/react';
+import { useEffect } from 'react';
 import type { TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
 import { mergeClasses } from '../../design/merge_classes';
+import { talkWords } from '../../session_chat/talk_words';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
@@ -11,7 +13,7 @@ import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { findMainSession, sessionLabel, stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
-import { SessionRow } from './resource_section';
+import { SessionRow, type SessionRowProps } from './resource_section';
 
 /** Names a member as the conversations do. */
 export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
@@ -30,6 +32,36 @@ export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
   };
 }
 
+interface EarlierTalksProps extends Pick<SessionRowProps, 'controller' | 'member' | 'shownSessionId'> {
+  sessions: readonly TeamAgentSession[];
+}
+
+/** Conversations that others have followed, told apart by what was said first. */
+function EarlierTalks({ sessions, member, ...row }: EarlierTalksProps) {
+  const texts = useRailTexts();
+  const { formatMoment } = useFormats();
+  const words = useStore(talkWords.words);
+  const { agentId = '' } = member;
+  const ids = sessions.map(({ sessionId }) => sessionId).join(' ');
+  useEffect(() => {
+    if (ids) void talkWords.read(agentId, ids.split(' '));
+  }, [agentId, ids]);
+  return sessions.map((session) => {
+    const time = texts.earlierSession(formatMoment(session.updatedAtUnixMs));
+    const label = words[session.sessionId];
+    return (
+      <SessionRow
+        key={session.sessionId}
+        {...row}
+        session={session}
+        member={member}
+        label={label || time}
+        tip={label && `${time} · ${label}`}
+      />
+    );
+  });
+}
+
 interface MemberSectionProps extends Pick<ProjectRailProps, 'team' | 'experts'> {
   controller: RailController;
   /** The session on show. */
@@ -43,7 +75,6 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const faceOf = useMemberFaces({ experts });
   const { resourceKeyBySessionId } = controller.attribution();
   const members = leadFirst(team.members);
-  const { formatMoment } = useFormats();
   useStore(groupLiveStore.paginationByOwner); // Tells which conversation is the present one.
   return (
     <RailSection label={texts.members} testid="team-agents-section">
@@ -59,12 +90,14 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const isEarlier = ({ role, sessionId, hasMessages }: TeamAgentSession) =>
           role === 'main' && sessionId !== currentId && hasMessages !== false;
         const topics = sessions.filter(
-          (session) =>
-            isEarlier(session) ||
-            (session.role === 'topic' && !resourceKeyBySessionId.has(session.sessionId)),
+          ({ role, sessionId }) => role === 'topic' && !resourceKeyBySessionId.has(sessionId),
         );
+        const earlier = sessions
+          .filter(isEarlier)
+          .toSorted((left, right) => (right.updatedAtUnixMs ?? 0) - (left.updatedAtUnixMs ?? 0));
+        const hasOthers = topics.length + earlier.length > 0;
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
-        const isExpanded = expandedMembers.has(agentId) && topics.length > 0;
+        const isExpanded = expandedMembers.has(agentId) && hasOthers;
         const holdsShown = shownSession !== undefined && shownSession.agentId === agentId;
         const post = isLead ? texts.lead : stripNameFromTitle(title, name);
         return (
@@ -75,7 +108,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
               isCurrent={holdsShown && (shownSession.role === 'main' || !isExpanded)}
               onClick={() => controller.openMemberMain(member)}
               controls={
-                topics.length > 0 && (
+                hasOthers && (
                   <RailToggle
                     testid={`toggle-agent-sessions-${agentId}`}
                     label={isExpanded ? texts.hideMemberSessions(name) : texts.showMemberSessions(name)}
@@ -113,17 +146,19 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                     controller={controller}
                     session={session}
                     member={member}
-                    label={
-                      isEarlier(session)
-                        ? texts.earlierSession(formatMoment(session.updatedAtUnixMs))
-                        : sessionLabel(session)
-                    }
+                    label={sessionLabel(session)}
                     tip={
                       session.fileScope?.length ? texts.writeLock(session.fileScope.join(', ')) : undefined
                     }
                     shownSessionId={shownSession?.sessionId}
                   />
                 ))}
+                <EarlierTalks
+                  controller={controller}
+                  member={member}
+                  sessions={earlier}
+                  shownSessionId={shownSession?.sessionId}
+                />
               </div>
             )}
           </div>

@@ -190,20 +190,22 @@ export function createRailController(surroundings: RailSurroundings) {
   async function refreshSessions(): Promise<void> {
     const listed = await readSessions().catch(() => null);
     if (isClosed || !listed) return;
-    change({ sessions: listed.lists });
+    change({ sessions: listed });
     replacePlaceholder();
   }
 
   async function loadSessions(): Promise<void> {
     const isUndisturbed = watchNavigation();
-    const { lists, agentIds } = await readSessions().catch(() => listSessions(members(), [], placeholderOf));
+    const lists = await readSessions().catch(() => listSessions(members(), [], placeholderOf));
     if (isClosed) return;
     change({ sessions: lists });
     if (!isUndisturbed()) {
       replacePlaceholder();
       return;
     }
-    change({ expandedMembers: new Set(agentIds) });
+    // Earlier conversations are many before long, and would push the other members out of sight.
+    const busy = [...lists].filter(([, sessions]) => sessions.some(({ role }) => role === 'topic'));
+    change({ expandedMembers: new Set(busy.map(([agentId]) => agentId)) });
     openUnread();
   }
 

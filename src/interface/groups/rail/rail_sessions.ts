@@ -62,24 +62,19 @@ function groupByAgent(sessions: readonly TeamAgentSession[]): Map<string, TeamAg
   return lists;
 }
 
-interface ListedSessions {
-  lists: SessionLists;
-  /** The agents that have sessions at all. */
-  agentIds: readonly string[];
-}
-
 /** Every member's agent gets a list: without sessions one that holds the place of the main one. */
 export function listSessions(
   members: readonly TeamMember[],
   sessions: readonly TeamAgentSession[],
   placeholderOf: (member: TeamMember) => TeamAgentSession,
-): ListedSessions {
+): SessionLists {
   const found = groupByAgent(sessions);
-  const lists = members.map(
-    (member) => [member.agentId ?? '', found.get(member.agentId ?? '') ?? [placeholderOf(member)]] as const,
+  return new Map(
+    members.map((member) => {
+      const { agentId = '' } = member;
+      return [agentId, found.get(agentId) ?? [placeholderOf(member)]];
+    }),
   );
-  const agentIds = members.flatMap(({ agentId = '' }) => (found.has(agentId) ? agentId : []));
-  return { lists: new Map(lists), agentIds };
 }
 
 export interface LinkedSession {

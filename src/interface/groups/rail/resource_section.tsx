@@ -21,7 +21,7 @@ import { RailRow, RailSection, RailToggle } from './rail_row';
 import { type LinkedSession, type RailResource, resourceKeyOf, sessionLabel } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 
-interface SessionRowProps {
+export interface SessionRowProps {
   controller: RailController;
   session: TeamAgentSession;
   member: TeamMember;

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import type { SessionHistoryPage } from '../../../shared/api/sessions/types';
+import type { SessionHistoryPage } from '../../shared/api/sessions/types';
 import { createTalkWords } from './talk_words';
 
 const say = (role: string, content: string) => ({ role, status: 'completed', content });

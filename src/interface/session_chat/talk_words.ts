@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
-import { isNonBlankText } from '../../../shared/api/json_value';
-import { getSessionHistory } from '../../data/session_operations';
-import { readStoredConversation } from '../../session_chat/messages/stored_conversation';
+import { isNonBlankText } from '../../shared/api/json_value';
+import { getSessionHistory } from '../data/session_operations';
+import { readStoredConversation } from './messages/stored_conversation';
 
 const PAGE = 100;
 /** A conversation that goes back further is known by the earliest words that were found. */
