@@ -53,7 +53,7 @@ export function AgentHeaderPanel({
       </div>
       <p className="agent-header-about">
         {post ? (
-          <span>
+          <span title={post.roleName}>
             {texts.currentPost}
             {post.groupTitle} · <b>{post.roleName}</b>
           </span>

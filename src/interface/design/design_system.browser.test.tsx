@@ -19,6 +19,7 @@ import { notify } from './notify';
 import { Popover, PopoverContent, PopoverTrigger } from './popover';
 import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { Switch } from './switch';
+import { useTabRow } from './tab_row';
 import { Textarea } from './textarea';
 
 const rootElement = document.documentElement;
@@ -403,4 +404,26 @@ it('gives the focus back to what opened a field, though that was drawn anew', as
   await expect.element(page.getByTestId('name')).toHaveFocus();
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByTestId('rename')).toHaveFocus();
+});
+
+it('brings every tab of a long row into sight, by wheel or when it is chosen', async () => {
+  function Tabs() {
+    const [chosen, choose] = useState('9');
+    const names = [...'0123456789'];
+    return (
+      <div ref={useTabRow(chosen)} role="tablist" style={{ display: 'flex', width: 200, overflowX: 'auto' }}>
+        {names.map((name) => (
+          <Button key={name} role="tab" aria-selected={name === chosen} onClick={() => choose(name)}>
+            {name}
+          </Button>
+        ))}
+      </div>
+    );
+  }
+  root.render(<Tabs />);
+  const row = page.getByRole('tablist');
+  await vi.waitFor(() => expect(row.element().scrollLeft).toBeGreaterThan(100));
+  const turn = () => new WheelEvent('wheel', { deltaY: -1000, bubbles: true, cancelable: true });
+  expect(row.element().dispatchEvent(turn())).toBe(false);
+  expect(row.element().scrollLeft).toBe(0);
 });

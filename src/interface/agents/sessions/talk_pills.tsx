@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { CalendarDays, MessageCircle } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button } from '../../design/button';
+import { useTabRow } from '../../design/tab_row';
 import { talkWords } from '../../session_chat/talk_words';
 import { useFormats } from '../../texts/formats';
 import { useAgentsTexts } from '../agents_texts';
@@ -28,9 +29,10 @@ export function TalkPills({ agentId, talks, currentId, isTurnRunning, onChoose }
       talks.filter(({ title }) => title === TALK_TITLE).map(({ sessionId }) => sessionId),
     );
   }, [agentId, talks, isTurnRunning]);
+  const tabRow = useTabRow(currentId);
   const sorted = talks.toSorted((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs);
   return (
-    <div className="talk-pills" role="tablist" aria-label={texts.talkTitle}>
+    <div ref={tabRow} className="talk-pills" role="tablist" aria-label={texts.talkTitle}>
       {sorted.map(({ sessionId, title, updatedAtUnixMs }, index) => {
         const time = updatedAtUnixMs > 0 ? formatMoment(updatedAtUnixMs) : '';
         const name = title === TALK_TITLE ? words[sessionId] : title;

@@ -1,5 +1,4 @@
 import { Globe, LoaderCircle, ShieldCheck, X } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import type { BrowserTabDto } from '../../../shared/api/browser_tabs';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { useMessages } from '../../texts/message_formatter';
@@ -23,15 +22,11 @@ interface BrowserTabProps {
 
 export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
   const t = useMessages();
-  const frame = useRef<HTMLLIElement>(null);
-  useEffect(() => {
-    if (isActive) frame.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [isActive]);
   const { id, proxy, lastLoadError } = tab;
   const label = describeTab(tab);
   const Icon = tab.isLoading ? LoaderCircle : Globe;
   return (
-    <li ref={frame} className="relative flex shrink-0" data-desktop-no-drag>
+    <li className="relative flex shrink-0" data-desktop-no-drag>
       <Tooltip delayDuration={120}>
         <TooltipTrigger
           child={({ props }) => (

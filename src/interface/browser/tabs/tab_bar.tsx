@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Minimize2, Plus, Puzzle } from 'lucide-react';
 import { Button } from '../../design/button';
 import { ChevronDownIcon } from '../../design/dropdown_menu';
+import { useTabRow } from '../../design/tab_row';
 import { useMessages } from '../../texts/message_formatter';
 import type { BrowserScreen } from '../browser_screen';
 import { useBrowserTexts } from '../browser_texts';
@@ -57,9 +58,11 @@ export function TabBar({ screen, onPageWanted }: TabBarProps) {
   const texts = useBrowserTexts();
   const { tabs, activeTabId, isVisible, extensions } = useStore(inappBrowser.state);
   const { isExtensionsOpen } = useStore(screen.state);
+  const tabRow = useTabRow(isVisible ? activeTabId : null);
   return (
     <div className="flex min-w-none flex-1 items-center gap-stack">
       <ul
+        ref={tabRow}
         aria-label={texts.tabs}
         className="flex min-w-none items-center gap-micro scroll-px-card-pad-sm overflow-x-auto px-card-pad-sm py-micro [mask-image:linear-gradient(to_right,transparent,black_var(--spacing-card-pad-sm),black_calc(100%-var(--spacing-card-pad-sm)),transparent)] [scrollbar-width:none]"
       >

@@ -23,6 +23,7 @@ import { ConfirmDialog } from '../../design/confirm_dialog';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
+import { useTabRow } from '../../design/tab_row';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { panelSizes } from '../../navigation/panels/panel_sizes';
@@ -67,13 +68,15 @@ const Action = ({ icon: Icon, children, ...rest }: ActionProps) => (
 function OpenTabs({ store }: { store: FilesStore }) {
   const texts = useFilesTexts();
   const { openTabs, selectedPath, entries } = useStore(store.state);
+  const tabRow = useTabRow(selectedPath);
   if (openTabs.length === 0) return null;
   return (
     <div
+      ref={tabRow}
       role="tablist"
       aria-label={texts.tabs}
       data-testid="team-files-tabs"
-      className="flex shrink-0 overflow-x-auto border-border-subtle border-b bg-muted/subtle"
+      className="flex shrink-0 overflow-x-auto [scrollbar-width:none] border-border-subtle border-b bg-muted/subtle"
     >
       {openTabs.map((path) => {
         const entry = entries.find((each) => each.path === path);

@@ -12,9 +12,10 @@ import {
   Target,
   X,
 } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import type { KeyboardEvent } from 'react';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
+import { useTabRow } from '../../design/tab_row';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
 import { useInLocale } from '../../texts/bilingual_text';
 import PluginRendererHost from './plugin_renderer_host';
@@ -34,16 +35,11 @@ const panelIdOf = ({ id }: PluginTab) => `${id}-panel`;
 
 function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
   const inLocale = useInLocale();
-  const item = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [isActive]);
   const { id, title, icon = '' } = tab;
   const Icon = icons[icon] ?? Blocks;
   const close = inLocale({ zh: '关闭标签页', en: 'Close the tab' });
   return (
     <div
-      ref={item}
       role="presentation"
       className="plugin-tab"
       data-testid="plugin-tab-item"
@@ -82,8 +78,9 @@ function TabItem({ tab, isActive }: { tab: PluginTab; isActive: boolean }) {
 
 function TabStrip({ tabs, activeTabId }: PluginTabsState) {
   const inLocale = useInLocale();
-  const strip = useRef<HTMLDivElement>(null);
-  function pressKey(event: KeyboardEvent): void {
+  const tabRow = useTabRow(activeTabId);
+  function pressKey(event: KeyboardEvent<HTMLElement>): void {
+    const strip = event.currentTarget;
     const index = tabs.findIndex(({ id }) => id === activeTabId);
     const steps: Record<string, number | undefined> = { ArrowLeft: -1, ArrowRight: 1 };
     const step = steps[event.key];
@@ -92,11 +89,11 @@ function TabStrip({ tabs, activeTabId }: PluginTabsState) {
     else if (step) pluginTabs.activateTab(tabs.at((index + step) % tabs.length)?.id ?? '');
     else return;
     event.preventDefault();
-    requestAnimationFrame(() => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
+    requestAnimationFrame(() => strip.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
   }
   return (
     <div
-      ref={strip}
+      ref={tabRow}
       role="tablist"
       className="plugin-tab-strip"
       data-testid="plugin-tab-strip"
