@@ -415,6 +415,13 @@ describe('a window', () => {
     // Leaving the page is no closing of the window.
     await other.page.runScript('setTimeout(() => location.reload())');
     await eventually(() => other.page.runScript('window.mark')).toBe(undefined);
+    // Nor is it when a busy page takes its time to agree.
+    await other.page.runScript(`{
+      window.mark = 2;
+      setTimeout(() => { for (const end = Date.now() + 2500; Date.now() < end; ); });
+    }`);
+    await browser.send('Page.reload');
+    await eventually(() => other.page.runScript('window.mark')).toBe(undefined);
     expect(other.isDestroyed).toBe(false);
     stop();
     await browser.send('Page.close');

@@ -354,7 +354,8 @@ export class DriverPage implements PagePort {
     let accept = false;
     if (type === 'beforeunload') {
       const event = new PreventableEvent();
-      if (!this.document.isLeaving && !this.browser?.isClosing) this.closeAsked.emit(event);
+      const isLeaving = this.document.isLeaving || this.hostNavigation !== undefined;
+      if (!isLeaving && !this.browser?.isClosing) this.closeAsked.emit(event);
       accept = !event.isPrevented;
     } else if (!this.options.isWindowless) {
       return;

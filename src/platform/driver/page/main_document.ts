@@ -12,19 +12,21 @@ export class MainDocument {
   private loaderId = '';
   private isLoaded = false;
   private isGone = false;
-  private leavingSince = Number.NEGATIVE_INFINITY;
+  private leavingUntil = Number.NEGATIVE_INFINITY;
 
   /** Whether the page is on its way elsewhere, by itself or by the host. */
   get isLeaving(): boolean {
-    return performance.now() - this.leavingSince < LEAVING_LIMIT_MS;
+    return performance.now() < this.leavingUntil;
   }
 
   watch(session: CDPSession, mainFrameId: string): void {
     session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-      if (frameId === mainFrameId && disposition === 'currentTab') this.leavingSince = performance.now();
+      if (frameId === mainFrameId && disposition === 'currentTab') this.leave();
     });
-    session.on('Page.frameStartedNavigating', ({ frameId }) => {
-      if (frameId === mainFrameId) this.leavingSince = performance.now();
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId !== mainFrameId) return;
+      // A busy page answers late whether it lets itself be loaded anew, and in the end it always is.
+      this.leave(navigationType.startsWith('reload') ? Number.POSITIVE_INFINITY : undefined);
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== mainFrameId) return;
@@ -44,7 +46,7 @@ export class MainDocument {
 
   /** The page does not leave after all. */
   stay(): void {
-    this.leavingSince = Number.NEGATIVE_INFINITY;
+    this.leavingUntil = Number.NEGATIVE_INFINITY;
   }
 
   end(): void {
@@ -70,5 +72,9 @@ export class MainDocument {
       const stop = this.changed.subscribe(check);
       check();
     });
+  }
+
+  private leave(limitMs = LEAVING_LIMIT_MS): void {
+    this.leavingUntil = performance.now() + limitMs;
   }
 }
