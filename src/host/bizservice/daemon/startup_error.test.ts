@@ -22,6 +22,10 @@ test.each([
     "The daemon can’t write to its data folder. Check the permissions of the folder.\nDetails: EACCES: permission denied, mkdir '/data/stand-in'",
   ],
   [
+    `${earlyExit} Details: ENOENT: no such file or directory, mkdir '/data/stand-in'`,
+    "The daemon can’t write to its data folder. Check the permissions of the folder.\nDetails: ENOENT: no such file or directory, mkdir '/data/stand-in'",
+  ],
+  [
     'Daemon process terminated unexpectedly with code=null signal=SIGKILL.',
     'Daemon process exited unexpectedly (code: null, signal: SIGKILL).',
   ],

@@ -5,8 +5,12 @@ import { daemonTexts } from '../../common/texts/daemon_texts';
 const MESSAGE_TAIL_CHARS = 512;
 
 const DISK_FULL = /\bENOSPC\b|no space left on device/i;
-/** Without permission a port can't be had either, which is another matter. */
-const NOT_WRITABLE = /\bEROFS\b|read-only file system|\bEACCES\b.*, (?:mkdir|open|link|rename|copyfile)\b/i;
+/**
+ * Without permission a port can't be had either, which is another matter. A folder that is to be made with all those
+ * above it is “missing” for Node where the file system is read-only.
+ */
+const NOT_WRITABLE =
+  /\bEROFS\b|read-only file system|\bE(?:ACCES|PERM)\b.*, (?:mkdir|open|link|rename|copyfile)\b|\bENOENT\b.*, mkdir\b/i;
 
 type DaemonFailurePhase = 'resolve-endpoint' | 'connect-startup' | 'runtime-exit' | 'auto-restart';
 
