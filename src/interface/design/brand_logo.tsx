@@ -1,9 +1,10 @@
 import { BrandMark } from './brand_mark';
-import { mergeClasses } from './merge_classes';
+import { joinClasses } from './join_classes';
 
 interface BrandLogoProps {
   /** On a small raised tile. */
   withTile?: boolean;
+  /** Its size, and with a tile the tile's corners. */
   className?: string;
 }
 
@@ -14,7 +15,7 @@ export function BrandLogo({ withTile = false, className }: BrandLogoProps) {
         role="img"
         aria-label="tessarin"
         aria-hidden={false}
-        className={mergeClasses('size-icon-sm', className)}
+        className={className ?? 'size-icon-sm'}
       />
     );
   }
@@ -22,9 +23,9 @@ export function BrandLogo({ withTile = false, className }: BrandLogoProps) {
     <span
       role="img"
       aria-label="tessarin"
-      className={mergeClasses(
-        'flex size-control-xs items-center justify-center rounded-md bg-foreground text-background shadow-sm',
-        className,
+      className={joinClasses(
+        'flex items-center justify-center bg-foreground text-background shadow-sm',
+        className ?? 'size-control-xs rounded-md',
       )}
     >
       <BrandMark className="size-icon-xs" />

@@ -1,5 +1,5 @@
 import { createScreenTexts } from '../texts/screen_texts';
-import { mergeClasses } from './merge_classes';
+import { joinClasses } from './join_classes';
 
 const { useTexts } = createScreenTexts({
   'zh-CN': {
@@ -47,7 +47,7 @@ export function UnreadIndicator({
         aria-label={label ?? newReply}
         data-testid={testId}
         style={{ width: size, height: size }}
-        className={mergeClasses('inline-block shrink-0 rounded-full bg-destructive', className)}
+        className={joinClasses('inline-block shrink-0 rounded-full bg-destructive', className)}
       />
     );
   }
@@ -58,7 +58,7 @@ export function UnreadIndicator({
       role="status"
       aria-label={label ? labelled(label, text) : unread(text)}
       data-testid={testId}
-      className={mergeClasses(
+      className={joinClasses(
         `pointer-events-none inline-flex shrink-0 items-center justify-center rounded-full bg-destructive font-semibold
          text-2xs text-destructive-foreground tabular-nums leading-none`,
         badgeSize === 'xs' ? 'h-icon-xs min-w-icon-xs' : 'h-icon-2xs min-w-icon-2xs',

@@ -1,9 +1,9 @@
 import { Blocks, Bot, Brain, Globe, type LucideIcon, Server, Settings, Zap } from 'lucide-react';
-import type { MessageKey } from '../texts/message_keys';
+import type { WindowMessageKey } from '../texts/window_messages';
 
 interface RouteDefinition {
   readonly id: string;
-  readonly titleKey: MessageKey;
+  readonly titleKey: WindowMessageKey;
   readonly icon: LucideIcon;
   /** The page fills the window; rail and header are gone. */
   readonly layout?: 'fullscreen';
@@ -38,12 +38,12 @@ export const findRoute = (routeId: string): RouteDefinition | undefined =>
 export const isFullscreenRoute = (routeId: string): boolean => findRoute(routeId)?.layout === 'fullscreen';
 
 /** Addresses of earlier versions still have a name. */
-const EARLIER_TITLE_KEYS: ReadonlyMap<string, MessageKey> = new Map([
+const EARLIER_TITLE_KEYS: ReadonlyMap<string, WindowMessageKey> = new Map([
   ['squad', 'nav.squad'],
   ['projects', 'localProjects.title'],
 ]);
 
-export const routeTitleKey = (routeId: string): MessageKey =>
+export const routeTitleKey = (routeId: string): WindowMessageKey =>
   findRoute(routeId)?.titleKey ?? EARLIER_TITLE_KEYS.get(routeId) ?? 'app.name';
 
 export interface RoutedPageProps {

@@ -1,8 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { ChevronLeft, ChevronRight, type LucideIcon, Menu, PanelLeft } from 'lucide-react';
 import { isDesktopBridgeAvailable } from '../data/bridge_access';
+import { tipOf } from '../design/element_tips';
 import { handFocusTo } from '../design/focus_handover';
-import { IconButton, type IconButtonProps } from '../design/icon_button';
+import { PlainButton, type PlainButtonProps } from '../design/plain_button';
 import { toggleApplicationMenu } from './application_menu';
 import { goBack, goForward, navigationHistory } from './navigation_history';
 import { usePanelCollapsed } from './panels/panel_hooks';
@@ -10,16 +11,24 @@ import { togglePanelCollapsed } from './panels/panel_sizes';
 import { useShellTexts } from './shell_texts';
 
 interface ControlProps
-  extends Pick<IconButtonProps, 'testid' | 'disabled' | 'onClick' | 'onMouseDown' | 'aria-expanded'> {
+  extends Pick<PlainButtonProps, 'testid' | 'disabled' | 'onClick' | 'onMouseDown' | 'aria-expanded'> {
   label: string;
   icon: LucideIcon;
 }
 
 function Control({ label, icon: Icon, ...rest }: ControlProps) {
   return (
-    <IconButton data-desktop-no-drag variant="ghost" size="icon-sm" label={label} tip={label} {...rest}>
+    <PlainButton
+      data-desktop-no-drag
+      variant="ghost"
+      size="icon-sm"
+      aria-label={label}
+      className="min-h-control-sm min-w-control-sm"
+      {...tipOf(label)}
+      {...rest}
+    >
       <Icon aria-hidden />
-    </IconButton>
+    </PlainButton>
   );
 }
 

@@ -1,13 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { useMemo } from 'react';
-import { mergeClasses } from '../design/merge_classes';
+import { joinClasses } from '../design/join_classes';
 import { routeTitleKey } from '../navigation/routes';
 import { useShellTexts } from '../navigation/shell_texts';
 import { WindowControls } from '../navigation/window_controls';
 import { routeBreadcrumbs } from '../stores/route_breadcrumbs';
 import { DEFAULT_SPACE, workspaceStore } from '../stores/workspace_store';
-import { useMessages } from '../texts/message_formatter';
-import { HeaderQuickNav } from './header_quick_nav';
+import { useWindowMessages } from '../texts/window_messages';
 import type { Shell } from './shell';
 import { TopbarBreadcrumb } from './topbar_breadcrumb';
 
@@ -15,7 +14,7 @@ import { TopbarBreadcrumb } from './topbar_breadcrumb';
 const CONTEXT_ROUTES: readonly string[] = ['chat', 'assistant', 'daemon', 'work', 'agents', 'data'];
 
 function RouteBreadcrumb({ routeId }: { routeId: string }) {
-  const formatMessage = useMessages();
+  const formatMessage = useWindowMessages();
   const texts = useShellTexts();
   useStore(routeBreadcrumbs.all);
   const breadcrumb = routeBreadcrumbs.getRouteBreadcrumb(routeId);
@@ -46,15 +45,16 @@ interface AppHeaderProps {
 }
 
 export function AppHeader({ shell, routeId, hasWindowControls }: AppHeaderProps) {
+  const parts = useStore(shell.parts);
   const isContextRoute = CONTEXT_ROUTES.includes(routeId);
   return (
     <header
       data-testid="app-header"
       data-desktop-drag
-      className={mergeClasses(
-        'flex h-header-h shrink-0 select-none items-center justify-between gap-panel pr-card-compact pl-panel',
+      className={joinClasses(
+        'flex h-header-h shrink-0 select-none items-center justify-between gap-panel pr-card-compact',
         // The buttons bring room of their own, but the system's reach over the rail.
-        hasWindowControls && 'pl-card-pad-sm group-data-[os=macos]/window:pl-panel',
+        hasWindowControls ? 'pl-card-pad-sm group-data-[os=macos]/window:pl-panel' : 'pl-panel',
       )}
     >
       <div className="flex min-w-none items-center gap-item-gap">
@@ -67,7 +67,7 @@ export function AppHeader({ shell, routeId, hasWindowControls }: AppHeaderProps)
         {isContextRoute && <SpaceName />}
         <RouteBreadcrumb routeId={routeId} />
       </div>
-      {!isContextRoute && <HeaderQuickNav onNavigate={shell.navigateToRoute} />}
+      {!isContextRoute && parts && <parts.HeaderQuickNav onNavigate={shell.navigateToRoute} />}
     </header>
   );
 }

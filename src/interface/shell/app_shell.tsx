@@ -1,16 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { getBridge } from '../data/bridge_access';
-import { AppToaster } from '../design/app_toaster';
-import { mergeClasses } from '../design/merge_classes';
-import { DebugModeHost } from '../diagnostics/debug_mode_host';
+import { joinClasses } from '../design/join_classes';
 import { toKeepAliveRouteId } from '../navigation/active_route';
 import { usePanelCollapsed } from '../navigation/panels/panel_hooks';
 import { router } from '../navigation/router';
 import { isFullscreenRoute } from '../navigation/routes';
 import { WindowControls } from '../navigation/window_controls';
-import { useMessages } from '../texts/message_formatter';
+import { useWindowMessages } from '../texts/window_messages';
 import { AppHeader } from './app_header';
-import { ApplicationMenu } from './application_menu';
 import { KeptScreens } from './kept_screens';
 import { NavIconRail } from './nav_icon_rail';
 import { FullWindowScreen, RoutedArea } from './routed_screen';
@@ -30,7 +27,7 @@ function LeftColumn({ shell, routeId, hasSecondaryList }: LeftColumnProps) {
   return (
     <div
       data-testid="app-left-shell"
-      className={mergeClasses(
+      className={joinClasses(
         'relative flex shrink-0 overflow-hidden border-border-subtle border-r bg-card',
         hasSecondaryList
           ? 'w-[calc(var(--spacing-sidebar-collapsed)+var(--spacing-sidebar-secondary))]'
@@ -51,13 +48,13 @@ function LeftColumn({ shell, routeId, hasSecondaryList }: LeftColumnProps) {
 }
 
 export function AppShell({ shell }: { shell: Shell }) {
-  const formatMessage = useMessages();
+  const formatMessage = useWindowMessages();
   const routeId = useStore(router.currentRouteId);
   const isFullWindow = isFullscreenRoute(routeId);
   const isListCollapsed = usePanelCollapsed('nav-secondary');
   const hasSecondaryList = WITH_SECONDARY_LIST.includes(routeId) && !isListCollapsed;
   const isPaneShown = ['assistant', 'work'].includes(toKeepAliveRouteId(routeId));
-  const { Drawers } = shell.areas.sidePanels;
+  const parts = useStore(shell.parts);
 
   return (
     <div
@@ -85,14 +82,12 @@ export function AppShell({ shell }: { shell: Shell }) {
                 <KeptScreens shell={shell} />
                 {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
               </div>
-              {!isFullWindow && <Drawers />}
+              {!isFullWindow && parts && <parts.sidePanels.Drawers />}
             </main>
           </div>
         </div>
       </div>
-      <ApplicationMenu />
-      <AppToaster />
-      <DebugModeHost showBadge={false} />
+      {parts && <parts.Layers />}
     </div>
   );
 }

@@ -59,7 +59,7 @@ function AboutDialog({ label, onClose }: { label: string; onClose(): void }) {
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent testid="about-dialog" className="max-w-sm items-center text-center">
-        <BrandLogo withTile className="mx-auto size-hero" />
+        <BrandLogo withTile className="mx-auto size-hero rounded-md" />
         <DialogTitle>{label}</DialogTitle>
         <DialogDescription>{version && `${texts.version} ${version}`}</DialogDescription>
       </DialogContent>

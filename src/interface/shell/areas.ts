@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react';
-import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
-import { extensionsStore } from '../extensions/extensions_store';
 import type { RoutedPageProps, RouteId } from '../navigation/routes';
-import { type SidePanels, sidePanels } from '../rich_content/side_panels';
+import type { SidePanels } from '../rich_content/side_panels';
 import type { WorkPageProps } from '../workbench/page/work_page';
 import { AssetsPage } from './assets_page';
+import type { Removal } from './removals';
+import type { WindowServicesContext } from './window_services';
 
 export type RoutedPage = ComponentType<RoutedPageProps>;
 export type PageLoader = () => Promise<{ default: RoutedPage }>;
@@ -45,11 +45,24 @@ interface ExtensionList {
   showCatalogue(): void;
 }
 
+/** What a window has beside its first picture and its pages. */
+export interface WindowParts {
+  /** Menu, toasts and all else that lies above the pages. */
+  Layers: ComponentType;
+  /** Beside the title of the secondary list. */
+  Badges: ComponentType;
+  DaemonButton: ComponentType<{ isActive: boolean; onClick(): void }>;
+  HeaderQuickNav: ComponentType<{ onNavigate(routeId: string): void }>;
+  sidePanels: SidePanels;
+  extensionList: ExtensionList;
+  start(context: WindowServicesContext): Removal;
+}
+
 /** What the areas of the interface bring into the window. */
 export interface Areas {
   screens: ScreenTable;
-  sidePanels: SidePanels;
-  extensionList: ExtensionList;
+  /** Called behind the first picture, and before any fetched page shows. */
+  fetchParts(): Promise<WindowParts>;
 }
 
 export const areas: Areas = {
@@ -74,6 +87,5 @@ export const areas: Areas = {
       'file-preview': () => import('../rich_content/renderers/file_preview_page'),
     },
   },
-  sidePanels,
-  extensionList: { SideList: ExtensionSidebarList, showCatalogue: extensionsStore.showCatalogue },
+  fetchParts: async () => (await import('./window_parts')).windowParts,
 };

@@ -11,16 +11,13 @@ import {
   Settings,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { DaemonConnectionState } from '../../shared/api/daemon_status';
 import { BrandLogo } from '../design/brand_logo';
-import { mergeClasses } from '../design/merge_classes';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../design/tooltip';
+import { tipOf } from '../design/element_tips';
 import { UnreadIndicator } from '../design/unread_indicator';
-import { type ShellTexts, useShellTexts } from '../navigation/shell_texts';
+import { useShellTexts } from '../navigation/shell_texts';
 import { agentUnreadStore } from '../stores/agent_unread_store';
-import { daemonStatus } from '../stores/daemon_status_store';
 import { projectUnreadStore } from '../stores/project_unread_store';
-import { useMessages } from '../texts/message_formatter';
+import { useWindowMessages } from '../texts/window_messages';
 import type { Shell } from './shell';
 
 interface SectionButtonProps {
@@ -61,63 +58,14 @@ function UnreadBadge({ show, testId }: { show: boolean; testId: string }) {
   );
 }
 
-const STATE_TEXTS = {
-  connecting: 'daemonConnecting',
-  reconnecting: 'daemonConnecting',
-  error: 'daemonFailed',
-  disconnected: 'daemonDisconnected',
-} as const satisfies Record<Exclude<DaemonConnectionState, 'connected'>, keyof ShellTexts>;
-
-/** Stays silent while the daemon is connected. */
-function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): void }) {
-  const formatMessage = useMessages();
-  const texts = useShellTexts();
-  const state = useStore(daemonStatus)?.state ?? 'disconnected';
-  const button = { 'data-testid': 'nav-daemon-status', 'aria-label': `daemon: ${state}`, onClick };
-  const current = isActive ? 'page' : undefined;
-
-  if (state === 'connected') {
-    return (
-      <button
-        {...button}
-        type="button"
-        aria-current={current}
-        className="sr-only focus-visible:not-sr-only focus-visible:rounded-sm focus-visible:px-stack focus-visible:text-2xs"
-      >
-        connected
-      </button>
-    );
-  }
-  const isWaiting = state === 'connecting' || state === 'reconnecting';
-  return (
-    <Tooltip>
-      <TooltipTrigger
-        {...button}
-        aria-current={current}
-        className="appear-late flex w-full flex-col items-center gap-stack rounded-lg py-control-tight text-muted-foreground transition-colors hover:bg-muted/emphasis hover:text-foreground aria-[current]:bg-accent-soft aria-[current]:text-accent-foreground"
-      >
-        <span
-          className={mergeClasses(
-            'size-card-pad-sm rounded-full',
-            isWaiting ? 'animate-pulse bg-warning' : 'bg-destructive',
-          )}
-        />
-        <span className="w-full truncate text-center font-medium text-2xs">{texts[STATE_TEXTS[state]]}</span>
-      </TooltipTrigger>
-      <TooltipContent side="right" align="end" sideOffset={6}>
-        {formatMessage('settings.space.tabDaemon')}: {state}
-      </TooltipContent>
-    </Tooltip>
-  );
-}
-
 /** The narrow column of sections at the window's left. */
 export function NavIconRail({ shell, activeRouteId }: { shell: Shell; activeRouteId: string }) {
-  const formatMessage = useMessages();
+  const formatMessage = useWindowMessages();
   const texts = useShellTexts();
   const section = useStore(shell.railSection);
   const hasUnreadProject = useStore(projectUnreadStore.anyUnread);
   const hasUnreadAgent = useStore(agentUnreadStore.anyUnread);
+  const parts = useStore(shell.parts);
   const { navigateToRoute } = shell;
 
   return (
@@ -176,7 +124,7 @@ export function NavIconRail({ shell, activeRouteId }: { shell: Shell; activeRout
         route="extensions"
         current={section === 'plugins' ? 'page' : undefined}
         onClick={() => {
-          shell.areas.extensionList.showCatalogue();
+          parts?.extensionList.showCatalogue();
           navigateToRoute('extensions');
         }}
       />
@@ -190,21 +138,23 @@ export function NavIconRail({ shell, activeRouteId }: { shell: Shell; activeRout
       />
 
       <div className="mt-auto flex flex-col items-center gap-stack">
-        <DaemonButton isActive={activeRouteId === 'daemon'} onClick={() => navigateToRoute('daemon')} />
-        <Tooltip>
-          <TooltipTrigger
-            data-testid="space-settings-trigger"
-            aria-label={texts.settings}
-            aria-current={activeRouteId === 'settings' ? 'page' : undefined}
-            onClick={() => navigateToRoute('settings')}
-            className="flex size-control-lg items-center justify-center rounded-lg text-muted-foreground transition-colors hover:bg-muted/emphasis hover:text-foreground"
-          >
-            <Settings aria-hidden strokeWidth={1.75} className="size-icon-md" />
-          </TooltipTrigger>
-          <TooltipContent side="right" sideOffset={6}>
-            {formatMessage('nav.spaceSettings')}
-          </TooltipContent>
-        </Tooltip>
+        {parts && (
+          <parts.DaemonButton
+            isActive={activeRouteId === 'daemon'}
+            onClick={() => navigateToRoute('daemon')}
+          />
+        )}
+        <button
+          type="button"
+          data-testid="space-settings-trigger"
+          aria-label={texts.settings}
+          aria-current={activeRouteId === 'settings' ? 'page' : undefined}
+          onClick={() => navigateToRoute('settings')}
+          className="flex size-control-lg items-center justify-center rounded-lg text-muted-foreground transition-colors hover:bg-muted/emphasis hover:text-foreground"
+          {...tipOf(formatMessage('nav.spaceSettings'), 'right')}
+        >
+          <Settings aria-hidden strokeWidth={1.75} className="size-icon-md" />
+        </button>
       </div>
     </nav>
   );

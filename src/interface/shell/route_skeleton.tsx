@@ -1,7 +1,7 @@
-import { mergeClasses } from '../design/merge_classes';
+import { joinClasses } from '../design/join_classes';
 
 function Block({ className }: { className: string }) {
-  return <div className={mergeClasses('appear-late rounded-lg bg-muted/emphasis', className)} />;
+  return <div className={joinClasses('appear-late rounded-lg bg-muted/emphasis', className)} />;
 }
 
 function PageBlocks() {

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { mergeClasses } from '../design/merge_classes';
+import { joinClasses } from '../design/join_classes';
 import { RouteSkeleton, WindowSkeleton } from './route_skeleton';
 import { ScreenBoundary, ScreenFailure } from './screen_failure';
 import { ScreenPlaceholder } from './screen_placeholder';
@@ -35,7 +35,7 @@ export function RoutedArea({ shell, routeId }: { shell: Shell; routeId: string }
   const scrolls = !OWN_SCROLL.includes(routeId);
   return (
     <div
-      className={mergeClasses(
+      className={joinClasses(
         'flex h-full min-h-none flex-col',
         scrolls ? 'scrollbar-gutter-stable overflow-y-auto p-layout-pad' : 'overflow-hidden',
       )}

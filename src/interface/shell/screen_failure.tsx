@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import { Component, type ReactNode } from 'react';
 import { messageOf } from '../../shared/api/failure';
-import { Button } from '../design/button';
+import { PlainButton } from '../design/plain_button';
 import { useShellTexts } from '../navigation/shell_texts';
 
 interface ScreenFailureProps {
@@ -24,13 +24,13 @@ export function ScreenFailure({ routeId, message, onBack }: ScreenFailureProps) 
       <p className="select-text break-words font-mono text-muted-foreground text-xs">{message}</p>
       <div className="mt-item-gap flex gap-item-gap">
         {onBack && (
-          <Button variant="outline" size="sm" onClick={onBack}>
+          <PlainButton variant="outline" size="sm" onClick={onBack}>
             {texts.back}
-          </Button>
+          </PlainButton>
         )}
-        <Button variant="outline" size="sm" onClick={() => window.location.reload()}>
+        <PlainButton variant="outline" size="sm" onClick={() => window.location.reload()}>
           {texts.reload}
-        </Button>
+        </PlainButton>
       </div>
     </div>
   );

@@ -10,17 +10,24 @@ type ShownScreen = { readonly routeId: string } & (
 
 interface ScreenLoaderSurroundings {
   screens: Pick<ScreenTable, 'routed' | 'fetched'>;
+  /** Adds to a page's fetching what has to be there before it shows. */
+  prepare?: <Page>(load: () => Promise<Page>) => () => Promise<Page>;
   /** Called when a page's file is gone, as after an update. */
   onFileMissing(routeId: string): void;
   isWindowShown?: Promise<void>;
 }
 
 /** Finds the page of a route, and fetches it when it is shown for the first time. */
-export function createScreenLoader({ screens, onFileMissing, isWindowShown }: ScreenLoaderSurroundings) {
+export function createScreenLoader({
+  screens,
+  prepare = (load) => load,
+  onFileMissing,
+  isWindowShown,
+}: ScreenLoaderSurroundings) {
   const pages = new Map<string, RoutedPage>(Object.entries(screens.routed));
   const fetchedPages = new Map(
     Object.entries(screens.fetched).map(([routeId, load]) => {
-      const loadPage = async () => (await load()).default;
+      const loadPage = prepare(async () => (await load()).default);
       return [routeId, createFetchedPage(loadPage, () => onFileMissing(routeId), isWindowShown)];
     }),
   );

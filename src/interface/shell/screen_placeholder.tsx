@@ -1,9 +1,9 @@
 import { ArrowLeft, Blocks } from 'lucide-react';
-import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
+import { PlainButton } from '../design/plain_button';
 import { findRoute, routeTitleKey } from '../navigation/routes';
 import { useShellTexts } from '../navigation/shell_texts';
-import { useMessages } from '../texts/message_formatter';
+import { useWindowMessages } from '../texts/window_messages';
 
 interface ScreenPlaceholderProps {
   routeId: string;
@@ -13,7 +13,7 @@ interface ScreenPlaceholderProps {
 
 /** In place of a screen that isn't there. */
 export function ScreenPlaceholder({ routeId, onBack }: ScreenPlaceholderProps) {
-  const formatMessage = useMessages();
+  const formatMessage = useWindowMessages();
   const texts = useShellTexts();
   return (
     <EmptyState
@@ -23,10 +23,10 @@ export function ScreenPlaceholder({ routeId, onBack }: ScreenPlaceholderProps) {
       hint={texts.noSuchPage}
     >
       {onBack && (
-        <Button variant="outline" size="sm" onClick={onBack}>
+        <PlainButton variant="outline" size="sm" onClick={onBack}>
           <ArrowLeft aria-hidden />
           {texts.back}
-        </Button>
+        </PlainButton>
       )}
     </EmptyState>
   );

@@ -1,8 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { useState } from 'react';
-import { DebugModeBadge } from '../diagnostics/debug_mode_badge';
 import { useShellTexts } from '../navigation/shell_texts';
-import { EnvBadge } from './env_badge';
 import type { Shell } from './shell';
 
 const ASSET_CATEGORIES = ['recent', 'documents', 'data', 'images', 'other'] as const;
@@ -35,8 +33,8 @@ function AssetCategories() {
 export function SecondaryList({ shell, isShown }: { shell: Shell; isShown: boolean }) {
   const texts = useShellTexts();
   const section = useStore(shell.railSection);
+  const parts = useStore(shell.parts);
   if (section !== 'assets' && section !== 'plugins') return null;
-  const { SideList } = shell.areas.extensionList;
   return (
     <div
       data-testid="nav-secondary-list"
@@ -51,12 +49,13 @@ export function SecondaryList({ shell, isShown }: { shell: Shell; isShown: boole
           {section === 'assets' ? texts.assets : texts.plugins}
         </h2>
         <span data-desktop-no-drag className="flex min-w-none items-center gap-stack">
-          <EnvBadge />
-          <DebugModeBadge />
+          {parts && <parts.Badges />}
         </span>
       </div>
       {section === 'assets' && <AssetCategories />}
-      {section === 'plugins' && <SideList onOpen={() => shell.navigateToRoute('extensions')} />}
+      {section === 'plugins' && parts && (
+        <parts.extensionList.SideList onOpen={() => shell.navigateToRoute('extensions')} />
+      )}
     </div>
   );
 }

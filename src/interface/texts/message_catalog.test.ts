@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { type MessageTree, toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
+import { toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
+import type { MessageTree } from './message_tree';
 
 function textsOf(tree: MessageTree, prefix = ''): Map<string, string> {
   const texts = new Map<string, string>();

@@ -1,10 +1,6 @@
 import { enUs } from './en_us/catalog';
+import type { MessageTree } from './message_tree';
 import { zhCn } from './zh_cn/catalog';
-
-/** A tree of texts; a key is the dotted path to a leaf. */
-export interface MessageTree {
-  readonly [segment: string]: string | MessageTree;
-}
 
 /** Every text of the interface, by locale. zh-CN is the reference: en-US has the same keys and placeholders. */
 export const uiMessageCatalog = { 'zh-CN': zhCn, 'en-US': enUs } satisfies Record<string, MessageTree>;

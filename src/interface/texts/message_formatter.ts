@@ -1,8 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { activeLocale, REFERENCE_LOCALE } from './active_locale';
 import { oneForms } from './en_us/one_forms';
-import { type MessageTree, toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
+import { toIcuPlaceholders, uiMessageCatalog } from './message_catalog';
 import type { MessageKey } from './message_keys';
+import { findText, type MessageTree } from './message_tree';
 
 type MessageValues = Readonly<Record<string, string | number>>;
 
@@ -16,14 +17,10 @@ for (const [locale, messages] of Object.entries(uiMessageCatalog)) {
   registerMessages(locale, messages);
 }
 
-function findText(locale: string, key: string): string | undefined {
-  let node: string | MessageTree | undefined = catalogs.get(locale);
-  for (const segment of key.split('.')) {
-    if (typeof node !== 'object' || !Object.hasOwn(node, segment)) return undefined;
-    node = node[segment];
-  }
-  // Only what is shown: to rewrite both catalogs at the start would hold up the first paint.
-  return typeof node === 'string' ? toIcuPlaceholders(node) : undefined;
+function findMessage(locale: string, key: string): string | undefined {
+  const text = findText(catalogs.get(locale), key);
+  // Only what is shown: to rewrite both catalogs at the start would hold up the first page.
+  return text === undefined ? undefined : toIcuPlaceholders(text);
 }
 
 /**
@@ -35,7 +32,7 @@ export function formatMessage(key: string, values: MessageValues | undefined, de
 export function formatMessage(key: string, values: MessageValues = {}, defaultText = key): string {
   const locale = activeLocale.get();
   const one = locale === 'en-US' && values.count === 1 ? oneForms[key] : undefined;
-  const text = one ?? findText(locale, key) ?? findText(REFERENCE_LOCALE, key) ?? defaultText;
+  const text = one ?? findMessage(locale, key) ?? findMessage(REFERENCE_LOCALE, key) ?? defaultText;
   // A placeholder without a value is the user's to write: prompt templates name theirs in double braces.
   return text.replace(/\{(\w+)\}/g, (_, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : `{{${name}}}`,

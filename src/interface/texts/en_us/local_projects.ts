@@ -1,7 +1,8 @@
 import type { localProjects as reference } from '../zh_cn/local_projects';
+import { windowTexts } from './window_texts';
 
 export const localProjects: typeof reference = {
-  title: 'Projects',
+  title: windowTexts.localProjects.title,
   register: 'Add project',
   registerSuccess: 'Project added',
   registerFailed: 'Couldn’t add the project',

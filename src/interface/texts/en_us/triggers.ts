@@ -1,7 +1,8 @@
 import type { triggers as reference } from '../zh_cn/triggers';
+import { windowTexts } from './window_texts';
 
 export const triggers: typeof reference = {
-  title: 'Triggers',
+  title: windowTexts.triggers.title,
   subtitle: 'Start turns automatically, on a schedule or when something happens',
   tabScheduled: 'Schedules',
   tabEvents: 'Event channels',

@@ -1,5 +1,7 @@
+import { windowTexts } from './window_texts';
+
 export const localProjects = {
-  title: '项目',
+  title: windowTexts.localProjects.title,
   register: '添加项目',
   registerSuccess: '项目添加成功',
   registerFailed: '添加项目失败',

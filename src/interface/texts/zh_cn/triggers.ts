@@ -1,5 +1,7 @@
+import { windowTexts } from './window_texts';
+
 export const triggers = {
-  title: '触发器',
+  title: windowTexts.triggers.title,
   subtitle: '按时间或外部事件自动发起推演',
   tabScheduled: '定时任务',
   tabEvents: '事件通道',

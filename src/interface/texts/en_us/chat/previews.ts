@@ -1,7 +1,8 @@
 import type { previews as reference } from '../../zh_cn/chat/previews';
+import { windowTexts } from '../window_texts';
 
 export const previews: typeof reference = {
-  filePreview: 'File preview',
+  filePreview: windowTexts.chat.filePreview,
   filePreviewTooLarge: 'File too large',
   filePreviewTooLargeDesc: 'Files over 512 KB can’t be previewed',
   filePreviewBinary: 'This file can’t be previewed',

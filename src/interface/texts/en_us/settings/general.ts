@@ -1,4 +1,5 @@
 import type { general as reference } from '../../zh_cn/settings/general';
+import { windowTexts } from '../window_texts';
 
 export const general: typeof reference = {
   backToApp: 'Back to the app',
@@ -6,7 +7,7 @@ export const general: typeof reference = {
   navShortcuts: 'Shortcuts',
   navAbout: 'About',
   navSystemUpdate: 'Updates',
-  navBrowser: 'Browser',
+  navBrowser: windowTexts.settings.space.navBrowser,
   saveSuccess: 'Space settings updated. They take effect on the next turn.',
   saveSettingsFailed: 'Couldn’t save the settings',
   appearanceSectionTitle: 'Appearance',
@@ -60,7 +61,7 @@ export const general: typeof reference = {
   tabUsage: 'Usage',
   tabMemory: 'Memory',
   tabContext: 'Context compaction',
-  tabDaemon: 'Daemon',
+  tabDaemon: windowTexts.settings.space.tabDaemon,
   memorySectionTitle: 'Long-term memory',
   memorySectionDesc: 'Choose how agents keep and use memories in this space',
   memoryAutoRecall: 'Recall automatically',

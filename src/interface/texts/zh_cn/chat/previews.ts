@@ -1,5 +1,7 @@
+import { windowTexts } from '../window_texts';
+
 export const previews = {
-  filePreview: '文件预览',
+  filePreview: windowTexts.chat.filePreview,
   filePreviewTooLarge: '文件过大',
   filePreviewTooLargeDesc: '文件大小超过 512KB，不支持在线预览',
   filePreviewBinary: '无法预览该文件',

@@ -1,10 +1,12 @@
+import { windowTexts } from '../window_texts';
+
 export const general = {
   backToApp: '返回应用',
   searchPlaceholder: '搜索设置…',
   navShortcuts: '快捷键',
   navAbout: '关于',
   navSystemUpdate: '系统更新',
-  navBrowser: '浏览器',
+  navBrowser: windowTexts.settings.space.navBrowser,
   saveSuccess: '空间设定已更新，将于下一次推演生效',
   saveSettingsFailed: '保存设置失败',
   appearanceSectionTitle: '外观与偏好',
@@ -56,7 +58,7 @@ export const general = {
   tabUsage: '用量',
   tabMemory: '记忆',
   tabContext: '上下文压缩',
-  tabDaemon: '守护进程',
+  tabDaemon: windowTexts.settings.space.tabDaemon,
   memorySectionTitle: '长期记忆',
   memorySectionDesc: '设置智能体如何在此空间中保存与使用记忆',
   memoryAutoRecall: '自动回忆',

@@ -1,0 +1,18 @@
+import { startUpdateNews } from './settings/updates/update_news';
+import { refreshAppEnvironment } from './shell/app_environment';
+import { composerDraftStore } from './stores/composer_draft_store';
+import { cleanupSessionStorageReferences } from './stores/session_storage_cleanup';
+import { userPreferences } from './stores/user_preferences_store';
+import { groupLiveStore } from './team_store/group_live_store';
+
+/** What runs for as long as the page lives and no first picture needs. */
+export function startPageServices(): void {
+  startUpdateNews();
+  refreshAppEnvironment();
+  userPreferences.start();
+  // The last words are written before a reload and a quit.
+  window.addEventListener('pagehide', composerDraftStore.save);
+  // It follows what all groups say, for the unread marks and whoever opens one.
+  groupLiveStore.start();
+  requestIdleCallback(() => cleanupSessionStorageReferences());
+}
