@@ -24,6 +24,7 @@ import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
+import { onWindowFocus } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
@@ -329,6 +330,7 @@ function createAgentsWorkspace(spaceId: string) {
         onCategorySettingsChanged((category) => {
           if (!category || category === 'text') void models.load();
         }),
+        onWindowFocus(() => void models.load()),
         followStopRequests(() => conversations.running.get()?.stop()),
         followPageAnswers({
           hasSession: (sessionId) => conversations.ownerOf(sessionId) !== undefined,

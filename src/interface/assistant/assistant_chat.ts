@@ -30,6 +30,7 @@ import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { assistantDraftKey, composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { modelChoiceStore } from '../stores/model_choice_store';
+import { onWindowFocus } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
@@ -179,6 +180,9 @@ export function createAssistantChat() {
         onQueueUpdated(dropSteersRecycledToQueue),
         onCategorySettingsChanged((category) => {
           if (isConnected.get() && (!category || category === 'text')) void models.load();
+        }),
+        onWindowFocus(() => {
+          if (isConnected.get()) void models.load();
         }),
         followPageAnswers({
           hasSession: (sessionId) => sessionId === chat.sessionId.get(),

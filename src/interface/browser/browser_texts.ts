@@ -12,6 +12,7 @@ const chinese = {
   newTabAddress: '输入网址或搜索内容',
   newTabAddressPlaceholder: '输入网址或搜索内容，回车新建标签页',
   go: '前往',
+  foreignAddress: (url: string) => `这里只能打开 http 和 https 网址，无法打开 ${url}`,
   proxyMissing: '请输入代理 URL（如 socks5://127.0.0.1:1080）',
   tabs: '标签页',
 
@@ -48,6 +49,7 @@ const english: typeof chinese = {
   newTabAddress: 'Address or search',
   newTabAddressPlaceholder: 'Enter an address or search',
   go: 'Go',
+  foreignAddress: (url) => `Only http and https addresses open here, not ${url}`,
   proxyMissing: 'Enter a proxy address, such as socks5://127.0.0.1:1080',
   tabs: 'Tabs',
 

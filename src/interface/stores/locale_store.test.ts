@@ -16,6 +16,7 @@ it.each([
   const told: AppLocale[] = [];
   const { startLocale } = createLocaleStore({
     storage,
+    events: new EventTarget(),
     systemLanguage: start.systemLanguage,
     setWindowLocale: async (locale) => void told.push(locale),
   });
@@ -23,11 +24,13 @@ it.each([
   expect([activeLocale.get(), appLocale.get(), told]).toEqual([start.locale, start.locale, [start.locale]]);
 });
 
-it('changes the language of the page and of the window around it', () => {
+it('changes the language of the page and of the window around it, also for another window', () => {
   const storage = createMemoryPageStorage();
+  const events = new EventTarget();
   const shown: string[] = [];
   const { startLocale, setAppLocale } = createLocaleStore({
     storage,
+    events,
     root: { setAttribute: (name, value) => shown.push(`${name} ${value}`) },
     setWindowLocale: async (locale) => {
       shown.push(`window ${locale}`);
@@ -38,4 +41,8 @@ it('changes the language of the page and of the window around it', () => {
   setAppLocale('en-US');
   expect(shown).toEqual(['lang zh-CN', 'window zh-CN', 'lang en-US', 'window en-US']);
   expect(storage.all()).toEqual({ 'tessarin-locale': 'en-US' });
+
+  storage.write('tessarin-locale', 'zh-CN');
+  events.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin-locale' }));
+  expect(shown.slice(4)).toEqual(['lang zh-CN', 'window zh-CN']);
 });

@@ -1,12 +1,14 @@
 import { type AppLocale, toAppLocale } from '../../shared/api/locale';
 import { setWindowLocale } from '../data/window_operations';
 import { activeLocale } from '../texts/active_locale';
+import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin-locale';
 
 interface LocaleSurroundings {
   storage: PageStorage;
+  events: EventTarget;
   /** The language that the system prefers, as a language tag. */
   systemLanguage?: string;
   root?: Pick<HTMLElement, 'setAttribute'>;
@@ -16,6 +18,7 @@ interface LocaleSurroundings {
 
 export function createLocaleStore({
   storage,
+  events,
   systemLanguage = '',
   root,
   setWindowLocale,
@@ -37,11 +40,14 @@ export function createLocaleStore({
     show(stored === 'zh-CN' || stored === 'en-US' ? stored : toAppLocale(systemLanguage));
   }
 
+  onStoredElsewhere(events, STORAGE_KEY, startLocale);
+
   return { startLocale, setAppLocale };
 }
 
 export const { startLocale, setAppLocale } = createLocaleStore({
   storage: pageStorage,
+  events: pageEvents,
   systemLanguage: typeof window === 'undefined' ? '' : navigator.language || navigator.languages[0],
   root: typeof window === 'undefined' ? undefined : document.documentElement,
   setWindowLocale,

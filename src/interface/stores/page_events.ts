@@ -12,3 +12,9 @@ export function onStoredElsewhere(events: EventTarget, storageKey: string, liste
     if ('key' in event && (event.key === storageKey || event.key === null)) listener();
   });
 }
+
+/** The user comes back to this window, and may have changed things in another one. */
+export function onWindowFocus(listener: () => void): () => void {
+  pageEvents.addEventListener('focus', listener);
+  return () => pageEvents.removeEventListener('focus', listener);
+}

@@ -2,11 +2,15 @@ import { expect, it, vi } from 'vitest';
 import type { SpaceSettings } from '../../shared/api/space_settings';
 import { DEFAULT_TOOL_POLICY } from '../data/space_settings_operations';
 import { createSpaceSettingsStore } from './space_settings_store';
+import { createMemoryPageStorage } from './testing/memory_storage';
+
+const alone = () => ({ storage: createMemoryPageStorage(), events: new EventTarget() });
 
 it('keeps what was saved while the first load was on its way', async () => {
   let answerLoad: (settings: SpaceSettings) => void = () => {};
   const sent: SpaceSettings[] = [];
   const store = createSpaceSettingsStore({
+    ...alone(),
     getSpaceSettings: () => new Promise((resolve) => (answerLoad = resolve)),
     updateSpaceSettings: async (updater) => {
       sent.push(updater({ experts: {} }));
@@ -30,6 +34,7 @@ it('loads the settings once the daemon is there when it came after the window', 
     .mockResolvedValue({ experts: {} });
   const hooks: (() => void)[] = [];
   const store = createSpaceSettingsStore({
+    ...alone(),
     getSpaceSettings,
     updateSpaceSettings: async () => ({}),
     onDaemonReconnected: (hook) => {
@@ -43,4 +48,26 @@ it('loads the settings once the daemon is there when it came after the window', 
   await vi.waitFor(() => expect(store.spaceSettings.get()).toEqual({ experts: {} }));
   hooks[0]?.();
   expect(getSpaceSettings).toHaveBeenCalledTimes(2);
+});
+
+it('shows in every window what one of them has saved', async () => {
+  let stored: SpaceSettings = {};
+  const storage = createMemoryPageStorage();
+  const open = (events: EventTarget) =>
+    createSpaceSettingsStore({
+      getSpaceSettings: async () => stored,
+      updateSpaceSettings: async (updater) => (stored = { ...stored, ...updater(stored) }),
+      onDaemonReconnected: () => () => {},
+      storage,
+      events,
+    });
+  const otherEvents = new EventTarget();
+  const other = open(otherEvents);
+  other.spaceSettings.subscribe(() => {});
+  await vi.waitFor(() => expect(other.spaceSettings.get()).toEqual({}));
+
+  await open(new EventTarget()).setYoloModeEnabled(true);
+  const [key] = Object.keys(storage.all());
+  otherEvents.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  await vi.waitFor(() => expect(other.spaceSettings.get()?.toolPolicy?.yoloModeEnabled).toBe(true));
 });

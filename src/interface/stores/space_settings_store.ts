@@ -8,11 +8,18 @@ import {
 import { onDaemonReconnected } from './daemon_status_store';
 import { warnInDebugMode } from './debug_mode';
 import { createLazyStore } from './lazy_store';
+import { onStoredElsewhere, pageEvents } from './page_events';
+import { type PageStorage, pageStorage } from './page_storage';
+
+/** Changes with each saving, so that the other windows hear of it. */
+const SAVED_KEY = 'tessarin.space_settings_saved';
 
 interface SpaceSettingsClient {
   getSpaceSettings(): Promise<SpaceSettings>;
   updateSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
   onDaemonReconnected(hook: () => void): () => void;
+  storage: PageStorage;
+  events: EventTarget;
 }
 
 export function createSpaceSettingsStore(client: SpaceSettingsClient) {
@@ -41,12 +48,18 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
     });
   });
 
+  // Whether tools run unasked, above all, must not differ from one window to the next.
+  onStoredElsewhere(client.events, SAVED_KEY, () => {
+    if (spaceSettings.get() !== null) load();
+  });
+
   /** Saves what the updater makes of the current settings and answers all settings as saved. */
   async function patchSpaceSettings(
     updater: (current: SpaceSettings) => SpaceSettings,
   ): Promise<SpaceSettings> {
     const saved = await client.updateSpaceSettings(updater);
     publish(saved);
+    client.storage.write(SAVED_KEY, String(Date.now()));
     return saved;
   }
 
@@ -62,4 +75,6 @@ export const { spaceSettings, patchSpaceSettings, setYoloModeEnabled } = createS
   getSpaceSettings,
   updateSpaceSettings,
   onDaemonReconnected,
+  storage: pageStorage,
+  events: pageEvents,
 });

@@ -67,7 +67,8 @@ it('follows the system only while the user wants it', () => {
   events.addEventListener('kyt:theme-change', (event) => {
     announced.push(event instanceof CustomEvent && event.detail);
   });
-  const store = createThemeStore({ storage: createMemoryPageStorage(), events, root, darkScheme: scheme });
+  const storage = createMemoryPageStorage();
+  const store = createThemeStore({ storage, events, root, darkScheme: scheme });
   const seen: string[] = [];
   store.theme.subscribe((preference) => seen.push(preference));
 
@@ -80,4 +81,9 @@ it('follows the system only while the user wants it', () => {
   expect(marks).toEqual({ dark: false, 'data-theme': 'light', 'color-scheme': 'light' });
   expect(announced).toEqual(['system', 'light']);
   expect(seen).toEqual(['system', 'light']);
+
+  // Another window has changed it.
+  storage.write('kyt.theme', 'dark');
+  events.dispatchEvent(Object.assign(new Event('storage'), { key: 'kyt.theme' }));
+  expect([marks.dark, seen.at(-1)]).toEqual([true, 'dark']);
 });

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import { createLazyStore } from './lazy_store';
-import { firePageEvent, pageEvents } from './page_events';
+import { firePageEvent, onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const THEME_PREFERENCES = ['light', 'dark', 'system'] as const;
@@ -50,6 +50,8 @@ export function createThemeStore({ storage, events, root, darkScheme }: ThemeSur
     apply('system');
     firePageEvent(events, CHANGE_EVENT, 'system');
   });
+
+  onStoredElsewhere(events, STORAGE_KEY, () => firePageEvent(events, CHANGE_EVENT, applyStoredTheme()));
 
   const theme = createLazyStore(atom<ThemePreference>(readPreference()), () => {
     const follow = (event: Event) => {

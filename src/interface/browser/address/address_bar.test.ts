@@ -31,7 +31,8 @@ function setUp(url: string) {
   };
   show('one', url);
   const loads: { text: string; end(result: BrowserTabOpResult | null | Error): Promise<void> }[] = [];
-  const bar = createAddressBar({
+  const refused: string[] = [];
+  const browser: Parameters<typeof createAddressBar>[0] = {
     state,
     newTab: async () => null,
     navigate: (text) =>
@@ -45,9 +46,10 @@ function setUp(url: string) {
           },
         });
       }),
-  });
+  };
+  const bar = createAddressBar(browser, (address) => refused.push(address));
   bar.start();
-  return { bar, show, loads, text: () => bar.state.get().text };
+  return { bar, show, loads, refused, text: () => bar.state.get().text };
 }
 
 it('follows the active tab, but not while the user writes', () => {
@@ -81,4 +83,17 @@ it.each<[what: string, result: BrowserTabOpResult | null | Error, reached: strin
   await loads[0]?.end(result);
   show('one', reached);
   expect(text().trim()).toBe(shown);
+});
+
+it('says of an address of another kind that it opens no page, and leaves it to be corrected', () => {
+  const { bar, loads, refused, text } = setUp('http://a');
+  for (const address of ['file:///etc/hosts', 'http://', 'https://b.c']) {
+    bar.type(address);
+    void bar.submit();
+  }
+  expect({ refused, loads: loads.map((load) => load.text), text: text() }).toEqual({
+    refused: ['file:///etc/hosts', 'http://'],
+    loads: ['https://b.c'],
+    text: 'https://b.c',
+  });
 });

@@ -9,8 +9,12 @@ interface AddressBarState {
 
 type Browser = Pick<InAppBrowser, 'state' | 'navigate' | 'newTab'>;
 
+/** An address that names its kind, but none of the web's: the host opens no such page. */
+const isForeign = (text: string): boolean =>
+  /^[a-z][a-z\d+.-]*:\/\//i.test(text) && !(URL.canParse(text) && /^https?:/i.test(text));
+
 /** What stands in the address field: the active tab's address, unless the user is about to go elsewhere. */
-export function createAddressBar(browser: Browser) {
+export function createAddressBar(browser: Browser, reportForeign: (address: string) => void) {
   const state = atom<AddressBarState>({ text: '', isSelectionDue: false });
   const change = (changes: Partial<AddressBarState>) => state.set({ ...state.get(), ...changes });
   let shownTab = findActiveTab(browser.state.get());
@@ -59,6 +63,10 @@ export function createAddressBar(browser: Browser) {
 
     async submit(): Promise<void> {
       const text = state.get().text.trim();
+      if (isForeign(text)) {
+        reportForeign(text);
+        return;
+      }
       if (browser.state.get().tabs.length === 0) {
         await browser.newTab({ url: text });
         return;
