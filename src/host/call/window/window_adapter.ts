@@ -1,26 +1,9 @@
-import type { AppPort, MenuItem, MenuRole } from '../../../platform/app_port';
+import type { AppPort, MenuItem } from '../../../platform/app_port';
+import { keysOfRole } from '../../../platform/menu_role_keys';
 import type { WindowPort, WindowsPort } from '../../../platform/window_port';
 import type { AppLocale } from '../../../shared/api/locale';
 import type { ApplicationMenuEntry, MenuChoice } from '../../../shared/api/window_records';
 import { nativeTexts } from '../../common/texts/native_texts';
-
-/** The keys that every system gives these commands, for whoever reads the menu. */
-const ROLE_KEYS: Partial<Record<MenuRole, string>> = {
-  quit: 'Q',
-  undo: 'Z',
-  redo: 'Shift+Z',
-  cut: 'X',
-  copy: 'C',
-  paste: 'V',
-  selectAll: 'A',
-  reload: 'R',
-  forceReload: 'Shift+R',
-  resetZoom: '0',
-  zoomIn: '+',
-  zoomOut: '-',
-  minimize: 'M',
-  close: 'W',
-};
 
 /** A space as the menu lists it. */
 export interface MenuSpace {
@@ -144,8 +127,7 @@ export class WindowAdapter {
       if (item.kind === 'submenu') return { ...item, items: item.items.map(describe) };
       const { label } = item;
       if (item.kind === 'action') return { kind: 'item', label, keys: item.accelerator };
-      const key = ROLE_KEYS[item.role];
-      const keys = key && `${this.operatingSystem === 'darwin' ? 'Command' : 'Ctrl'}+${key}`;
+      const keys = keysOfRole(item.role, this.operatingSystem)?.label;
       return { kind: 'item', label, keys, ...(item.role === 'about' && { isAbout: true }) };
     };
     return this.menu.map(describe);

@@ -1,5 +1,6 @@
 import type { BrowserViewKeyInput } from '../../../shared/api/browser_view';
-import type { MenuItem, MenuRole } from '../../app_port';
+import type { MenuItem } from '../../app_port';
+import { keysOfRole } from '../../menu_role_keys';
 
 const MODIFIERS: Record<string, string> = {
   ctrl: 'ctrl',
@@ -10,18 +11,6 @@ const MODIFIERS: Record<string, string> = {
   shift: 'shift',
 };
 const MODIFIER_ORDER = ['ctrl', 'meta', 'alt', 'shift'];
-
-/** The roles whose keys the browser doesn't serve as the application means them. */
-const ROLE_KEYS: Partial<Record<MenuRole, string[]>> = {
-  quit: ['Q'],
-  reload: ['R'],
-  forceReload: ['Shift+R'],
-  minimize: ['M'],
-  close: ['W'],
-  resetZoom: ['0', 'Numpad0'],
-  zoomIn: ['Equal', 'Shift+Equal', 'NumpadAdd'],
-  zoomOut: ['Minus', 'NumpadSubtract'],
-};
 
 /** Keys for which the browser would open windows and dialogs of its own: tabs, history, printing and the like. */
 const SHARED_BROWSER_KEYS = [
@@ -74,10 +63,8 @@ export function collectMenuKeys(menu: MenuItem[], platform: NodeJS.Platform): Ma
   const visit = (item: MenuItem) => {
     if (item.kind === 'submenu') item.items.forEach(visit);
     if (item.kind === 'action') add(item.accelerator, item);
-    if (item.kind === 'role') {
-      for (const keys of ROLE_KEYS[item.role] ?? [])
-        add(`${platform === 'darwin' ? 'Command' : 'Ctrl'}+${keys}`, item);
-    }
+    if (item.kind === 'role')
+      for (const keys of keysOfRole(item.role, platform)?.pressed ?? []) add(keys, item);
   };
   menu.forEach(visit);
   return items;
