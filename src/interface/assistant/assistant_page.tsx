@@ -1,14 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { WifiOff } from 'lucide-react';
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
-import {
-  ConversationMessageFlow,
-  type MessageFlowHandle,
-} from '../conversation/timeline/conversation_message_flow';
+import { ConversationMessageFlow } from '../conversation/timeline/conversation_message_flow';
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
-import { activeRoute } from '../navigation/active_route';
-import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../session_chat/conversation_stage';
@@ -22,8 +17,6 @@ import { WelcomeScreen } from './welcome_screen';
 export function AssistantPage() {
   const [chat] = useState(createAssistantChat);
   useEffect(() => chat.connect(), [chat]);
-  const flow = useRef<MessageFlowHandle>(null);
-  const [isAtBottom, setIsAtBottom] = useState(true);
   const t = useMessages();
   const name = useStore(chat.name);
   const isConnected = useStore(chat.isConnected);
@@ -31,13 +24,6 @@ export function AssistantPage() {
   // With the application: mostly it is over before anybody could read of it.
   const isDaemonStarting = daemon?.state === 'connecting' && !daemon.error;
   const sessionId = useStore(chat.sessionId);
-  const isShown = useStore(activeRoute.keepAliveId) === 'assistant';
-
-  // What came while the screen was out of sight stands below its end.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the screen comes back
-  useLayoutEffect(() => {
-    if (isShown && isAtBottom) flow.current?.scrollToBottom();
-  }, [isShown]);
 
   const resourceScope = useMemo(
     () => ({ projectId: ASSISTANT_PROJECT_ID, sessionId: sessionId ?? undefined }),
@@ -63,31 +49,19 @@ export function AssistantPage() {
         )}
         <ConversationStage
           composer={<AssistantComposer chat={chat} />}
-          onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
           scrollerTestId="assistant-messages-scroller"
           composerTestId="floating-composer-container"
           jumpTestId="assistant-scroll-to-bottom-btn"
         >
-          {(room) => (
-            <ImagePreviewDialog>
-              <Messages chat={chat} room={room} flow={flow} onAtBottomChange={setIsAtBottom} />
-            </ImagePreviewDialog>
-          )}
+          {(room) => <Messages chat={chat} room={room} />}
         </ConversationStage>
       </MessageQuoteScopeProvider>
     </ProjectResourceScopeProvider>
   );
 }
 
-interface MessagesProps {
-  chat: AssistantChat;
-  room: StageRoom;
-  flow: React.RefObject<MessageFlowHandle | null>;
-  onAtBottomChange(isAtBottom: boolean): void;
-}
-
 /** Apart from the screen, since only this is drawn anew while an answer streams. */
-function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
+function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
   const messages = useDrawnStore(chat.messages);
   const sessionId = useStore(chat.sessionId);
   const isLoaded = useStore(chat.shownSessionId) !== null;
@@ -106,14 +80,11 @@ function Messages({ chat, room, flow, onAtBottomChange }: MessagesProps) {
   }
   return (
     <ConversationMessageFlow
-      ref={flow}
+      {...room}
       messages={messages}
       speakerName={name}
       sessionId={sessionId ?? undefined}
-      scrollElement={room.scrollElement}
-      bottomPadding={room.bottomPadding}
       providerDisplayNames={providerDisplayNames}
-      onAtBottomChange={onAtBottomChange}
       onApprovalDecision={chat.decide}
       onRetryUserMessage={(message) => chat.retry(message, chat.composing.draft)}
     />

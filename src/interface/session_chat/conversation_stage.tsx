@@ -1,10 +1,15 @@
 import { ArrowDown } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { MessageFlowHandle } from '../conversation/timeline/conversation_message_flow';
 import { IconButton } from '../design/icon_button';
+import { ImagePreviewDialog } from '../resources/images/image_preview_dialog';
 import { useMessages } from '../texts/message_formatter';
 import './conversation_stage.css';
 
+/** Of the stage's list of messages, which takes all of it. */
 export interface StageRoom {
+  ref: Ref<MessageFlowHandle>;
+  onAtBottomChange(isAtBottom: boolean): void;
   scrollElement: HTMLElement | null;
   /** What the composer covers at the lower edge, in pixels. */
   bottomPadding: number;
@@ -13,20 +18,36 @@ export interface StageRoom {
 interface ConversationStageProps {
   /** Nothing for a conversation that one can only read. */
   composer?: ReactNode;
-  /** Leads back to the end; absent while that is in view. */
-  onJumpToEnd?: (() => void) | null;
   scrollerTestId: string;
   composerTestId: string;
   jumpTestId: string;
   children: (room: StageRoom) => ReactNode;
 }
 
+/** Back in sight, the list stands at its end again if it did before: what came meanwhile is below that. */
+function useReturnToEnd(scroller: HTMLElement | null, list: MessageFlowHandle | null): void {
+  useEffect(() => {
+    if (!scroller || !list) return;
+    let wasHidden = scroller.offsetHeight === 0;
+    const observer = new ResizeObserver(() => {
+      const isHidden = scroller.offsetHeight === 0;
+      if (wasHidden && !isHidden && list.isAtBottom) list.scrollToBottom();
+      wasHidden = isHidden;
+    });
+    observer.observe(scroller);
+    return () => observer.disconnect();
+  }, [scroller, list]);
+}
+
 /** The place of a conversation: its messages scroll behind the composer, which floats over their end. */
 export function ConversationStage(props: ConversationStageProps) {
-  const { composer, onJumpToEnd, children } = props;
+  const { composer, children } = props;
   const t = useMessages();
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
   const [bottomPadding, setBottomPadding] = useState(0);
+  const [list, setList] = useState<MessageFlowHandle | null>(null);
+  const [isAtBottom, setIsAtBottom] = useState(true);
+  useReturnToEnd(scrollElement, list);
   const composerElement = useRef<HTMLDivElement>(null);
   const hasComposer = Boolean(composer);
 
@@ -49,14 +70,16 @@ export function ConversationStage(props: ConversationStageProps) {
   return (
     <div className="conversation-stage">
       <div ref={setScrollElement} className="conversation-scroller" data-testid={props.scrollerTestId}>
-        {children({ scrollElement, bottomPadding })}
+        <ImagePreviewDialog>
+          {children({ ref: setList, onAtBottomChange: setIsAtBottom, scrollElement, bottomPadding })}
+        </ImagePreviewDialog>
       </div>
       {composer && (
         <div ref={composerElement} className="conversation-composer" data-testid={props.composerTestId}>
           {composer}
         </div>
       )}
-      {onJumpToEnd && (
+      {list && !isAtBottom && (
         <div className="conversation-jump" style={{ bottom: bottomPadding }}>
           <IconButton
             label={t('chat.scrollToBottom')}
@@ -65,7 +88,7 @@ export function ConversationStage(props: ConversationStageProps) {
             size="icon-sm"
             radius="full"
             data-testid={props.jumpTestId}
-            onClick={onJumpToEnd}
+            onClick={() => list.scrollToBottom(true)}
           >
             <ArrowDown aria-hidden />
           </IconButton>

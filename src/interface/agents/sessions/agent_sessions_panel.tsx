@@ -1,13 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { MessageCircle, Plus, Sparkles, Square } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
-import {
-  ConversationMessageFlow,
-  type MessageFlowHandle,
-} from '../../conversation/timeline/conversation_message_flow';
+import type { ReactNode } from 'react';
+import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
-import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
 import { useAgentsTexts } from '../agents_texts';
@@ -144,40 +140,32 @@ interface LaneProps extends PanelProps {
 function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
   const texts = useAgentsTexts();
   const messages = useLaneMessages(chats);
-  const flow = useRef<MessageFlowHandle>(null);
-  const [isAtBottom, setIsAtBottom] = useState(true);
   const [chat] = chats;
   const agent = useStore(workspace.profiles.profiles).get(agentId);
   return (
     <ConversationStage
       composer={isUserLane && <AgentComposer workspace={workspace} agentId={agentId} chat={chat} />}
-      onJumpToEnd={isAtBottom || messages.length === 0 ? null : () => flow.current?.scrollToBottom(true)}
       scrollerTestId="agent-session-stream"
       composerTestId="agent-composer-container"
       jumpTestId="agent-session-jump"
     >
-      {({ scrollElement, bottomPadding }) => {
+      {(room) => {
         if (!chat || messages.length === 0) {
           return (
-            <div className="flex min-h-full" style={{ paddingBottom: bottomPadding }}>
+            <div className="flex min-h-full" style={{ paddingBottom: room.bottomPadding }}>
               {chat ? <ChatState chat={chat} text={texts.noMessages} /> : empty}
             </div>
           );
         }
         return (
-          <ImagePreviewDialog>
-            <History
-              chat={chat}
-              flow={flow}
-              messages={messages}
-              speakerName={agent && nameOfAgent(agent)}
-              scrollElement={scrollElement}
-              bottomPadding={bottomPadding}
-              onAtBottomChange={setIsAtBottom}
-              onApprovalDecision={(decision) => workspace.submitAgentApprovalDecision(chats, decision)}
-              onRetryUserMessage={(message) => chat.retry(message, workspace.composing.draft)}
-            />
-          </ImagePreviewDialog>
+          <History
+            {...room}
+            chat={chat}
+            messages={messages}
+            speakerName={agent && nameOfAgent(agent)}
+            onApprovalDecision={(decision) => workspace.submitAgentApprovalDecision(chats, decision)}
+            onRetryUserMessage={(message) => chat.retry(message, workspace.composing.draft)}
+          />
         );
       }}
     </ConversationStage>
@@ -197,12 +185,9 @@ function ChatState({ chat, text }: { chat: AgentChat; text: string }) {
   return isLoaded && <p className="agent-session-note">{text}</p>;
 }
 
-type HistoryProps = Omit<React.ComponentProps<typeof ConversationMessageFlow>, 'ref'> & {
-  chat: AgentChat;
-  flow: React.RefObject<MessageFlowHandle | null>;
-};
+type HistoryProps = React.ComponentProps<typeof ConversationMessageFlow> & { chat: AgentChat };
 
-function History({ chat, flow, ...list }: HistoryProps) {
+function History({ chat, ...list }: HistoryProps) {
   const texts = useAgentsTexts();
   const error = useStore(chat.error);
   const { hasMore } = useStore(chat.pages);
@@ -215,7 +200,6 @@ function History({ chat, flow, ...list }: HistoryProps) {
         </p>
       )}
       <ConversationMessageFlow
-        ref={flow}
         {...list}
         sessionId={chat.id}
         userSenderLabel={texts.user}

@@ -1,13 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { Users } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import type { MessageFlowHandle } from '../../conversation/timeline/conversation_message_flow';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
 import { activeRoute } from '../../navigation/active_route';
 import { router } from '../../navigation/router';
-import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage } from '../../session_chat/conversation_stage';
@@ -162,8 +160,6 @@ function Conversation({
   isSending = false,
   composer,
 }: ConversationProps) {
-  const flow = useRef<MessageFlowHandle>(null);
-  const [isAtBottom, setIsAtBottom] = useState(true);
   const agentId = useOwner(groupLiveStore.agents, ownerKey)?.id;
   const sessionId = useSessionId(ownerKey);
   const resourceScope = useMemo(
@@ -174,32 +170,26 @@ function Conversation({
     <ProjectResourceScopeProvider value={resourceScope}>
       <ConversationStage
         composer={composer}
-        onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
         scrollerTestId="member-chat-scroller"
         composerTestId="floating-composer-container"
         jumpTestId="member-chat-jump"
       >
         {(room) => (
-          <ImagePreviewDialog>
-            <MessageList
-              ownerKey={ownerKey}
-              sessionId={sessionId}
-              isSending={isSending}
-              room={room}
-              flow={flow}
-              userSenderLabel={userSenderLabel}
-              isAtBottom={isAtBottom}
-              onAtBottomChange={setIsAtBottom}
-              empty={
-                <EmptyConversation
-                  ownerKey={ownerKey}
-                  spaceId={spaceId}
-                  hint={hint}
-                  bottomPadding={room.bottomPadding}
-                />
-              }
-            />
-          </ImagePreviewDialog>
+          <MessageList
+            ownerKey={ownerKey}
+            sessionId={sessionId}
+            isSending={isSending}
+            room={room}
+            userSenderLabel={userSenderLabel}
+            empty={
+              <EmptyConversation
+                ownerKey={ownerKey}
+                spaceId={spaceId}
+                hint={hint}
+                bottomPadding={room.bottomPadding}
+              />
+            }
+          />
         )}
       </ConversationStage>
     </ProjectResourceScopeProvider>

@@ -1,9 +1,6 @@
 import { useStore } from '@nanostores/react';
-import { type ReactNode, type RefObject, useEffect, useMemo } from 'react';
-import {
-  ConversationMessageFlow,
-  type MessageFlowHandle,
-} from '../../conversation/timeline/conversation_message_flow';
+import { type ReactNode, useMemo } from 'react';
+import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
 import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { StageRoom } from '../../session_chat/conversation_stage';
@@ -48,34 +45,12 @@ function useLeadMessages(messages: Messages, isSending: boolean): Messages {
   return useMemo(() => (isConnecting ? [...shown, placeholder] : shown), [shown, isConnecting, placeholder]);
 }
 
-/** Back in sight, the list stands at its end again if it did before: what came meanwhile is below that. */
-function useReturnToEnd(
-  scroller: HTMLElement | null,
-  isAtBottom: boolean,
-  flow: RefObject<MessageFlowHandle | null>,
-) {
-  useEffect(() => {
-    if (!scroller || !isAtBottom) return;
-    let wasHidden = scroller.offsetHeight === 0;
-    const observer = new ResizeObserver(() => {
-      const isHidden = scroller.offsetHeight === 0;
-      if (wasHidden && !isHidden) flow.current?.scrollToBottom();
-      wasHidden = isHidden;
-    });
-    observer.observe(scroller);
-    return () => observer.disconnect();
-  }, [scroller, isAtBottom, flow]);
-}
-
 interface MessageListProps {
   ownerKey: OwnerKey;
   sessionId: string | undefined;
   isSending: boolean;
   userSenderLabel: string;
   room: StageRoom;
-  flow: RefObject<MessageFlowHandle | null>;
-  isAtBottom: boolean;
-  onAtBottomChange(isAtBottom: boolean): void;
   empty: ReactNode;
 }
 
@@ -86,9 +61,6 @@ export function MessageList({
   isSending,
   userSenderLabel,
   room,
-  flow,
-  isAtBottom,
-  onAtBottomChange,
   empty,
 }: MessageListProps) {
   const stored = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
@@ -96,22 +68,18 @@ export function MessageList({
   const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
   const owner = useOwner(groupLiveStore.agents, ownerKey);
   const pagination = useOwner(groupLiveStore.paginationByOwner, ownerKey);
-  useReturnToEnd(room.scrollElement, isAtBottom, flow);
   return (
     <ConversationMessageFlow
-      ref={flow}
+      {...room}
       messages={ownerKey === PRINCIPAL ? leadMessages : messages}
       sessionId={sessionId}
       userSenderLabel={userSenderLabel}
       speakerName={owner?.name}
       filterMemberMessages={false}
-      scrollElement={room.scrollElement}
-      bottomPadding={room.bottomPadding}
       hasMoreHistory={pagination?.hasMore}
       loadingEarlier={pagination?.loadingEarlier}
       onLoadEarlier={() => groupLiveStore.loadEarlierHistory(ownerKey)}
       onApprovalDecision={(decision) => groupLiveStore.resolveToolApproval(sessionId, decision)}
-      onAtBottomChange={onAtBottomChange}
       empty={empty}
     />
   );

@@ -1,15 +1,11 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft } from 'lucide-react';
-import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
-import {
-  ConversationMessageFlow,
-  type MessageFlowHandle,
-} from '../../conversation/timeline/conversation_message_flow';
+import { useEffect, useMemo, useState } from 'react';
+import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { extractOriginSource } from '../../messages/executions/origin_source';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../../team_store/group_live_store';
@@ -108,8 +104,6 @@ function OpenSession({
 }: OpenSessionProps) {
   const [inspector] = useState(() => createSessionInspector(spaceId, teamId, agentId, { sessionId, status }));
   useEffect(() => inspector.open(), [inspector]);
-  const flow = useRef<MessageFlowHandle>(null);
-  const [isAtBottom, setIsAtBottom] = useState(true);
   const error = useStore(inspector.error);
   const resourceScope = useMemo(
     () => ({ projectId: agentId, sessionId, spaceId }),
@@ -123,23 +117,18 @@ function OpenSession({
         </p>
       )}
       <ConversationStage
-        onJumpToEnd={isAtBottom ? null : () => flow.current?.scrollToBottom(true)}
         scrollerTestId="agent-session-stream"
         composerTestId="agent-session-composer"
         jumpTestId="agent-session-jump"
       >
         {(room) => (
-          <ImagePreviewDialog>
-            <SessionMessages
-              inspector={inspector}
-              sessionId={sessionId}
-              agentName={agentName}
-              instructor={instructor}
-              room={room}
-              flow={flow}
-              onAtBottomChange={setIsAtBottom}
-            />
-          </ImagePreviewDialog>
+          <SessionMessages
+            inspector={inspector}
+            sessionId={sessionId}
+            agentName={agentName}
+            instructor={instructor}
+            room={room}
+          />
         )}
       </ConversationStage>
     </ProjectResourceScopeProvider>
@@ -149,19 +138,9 @@ function OpenSession({
 interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor'> {
   inspector: SessionInspector;
   room: StageRoom;
-  flow: RefObject<MessageFlowHandle | null>;
-  onAtBottomChange(isAtBottom: boolean): void;
 }
 
-function SessionMessages({
-  inspector,
-  sessionId,
-  agentName,
-  instructor,
-  room,
-  flow,
-  onAtBottomChange,
-}: SessionMessagesProps) {
+function SessionMessages({ inspector, sessionId, agentName, instructor, room }: SessionMessagesProps) {
   const texts = useWorkTexts();
   const t = useMessages();
   const stored = useDrawnOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
@@ -196,20 +175,18 @@ function SessionMessages({
 
   return (
     <ConversationMessageFlow
-      ref={flow}
+      {...room}
       messages={shown}
       speakerName={agentName}
       sessionId={sessionId}
       filterMemberMessages={false}
       hideMemberPrefix
       readableChannelTurns
-      scrollElement={room.scrollElement}
       bottomPadding={24}
       hasMoreHistory={pagination?.hasMore}
       loadingEarlier={pagination?.loadingEarlier}
       onLoadEarlier={inspector.loadEarlier}
       onApprovalDecision={(decision) => inspector.resolveToolApproval(sessionId, decision)}
-      onAtBottomChange={onAtBottomChange}
       empty={
         <p className="member-chat-note" role="status">
           {isLoaded ? texts.emptySession : texts.readingSession}
