@@ -37,7 +37,8 @@ test('shows a card as far as its markup has come', () => {
     expect(() => read(source.slice(0, length), true)).not.toThrow();
 });
 
-test('lists examples that its own components can draw', () => {
+test.each(['zh-CN', 'en-US'] as const)('lists examples in %s that its own components can draw', (locale) => {
+  activeLocale.set(locale);
   const entries = listOpenUIComponents();
   expect(entries.map(({ id, isPrimaryPreset }) => [id, isPrimaryPreset])).toEqual([
     ['@tessarin.core:character_card', true],
@@ -45,6 +46,8 @@ test('lists examples that its own components can draw', () => {
   ]);
   const drawn = entries.map(({ example }) => Object.keys(Object(read(example))));
   expect(drawn).toEqual([['CharacterCard'], ['ActorCard']]);
+  expect(/[一-鿿]/.test(entries.map(({ example }) => example).join())).toBe(locale === 'zh-CN');
+  activeLocale.set('zh-CN');
 });
 
 test('reads looks and emotions in all the forms that models write', () => {

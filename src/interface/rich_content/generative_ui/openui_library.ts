@@ -1,3 +1,4 @@
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { ActorCard } from './actor_card';
 import { getCardTexts } from './card_texts';
 import { CharacterCard } from './character_card';
@@ -11,7 +12,7 @@ interface CatalogDefinition extends OpenUiDefinition {
   snakeName: string;
   textKey: 'character' | 'actor';
   signature: string;
-  example: string;
+  example: BilingualText;
   isPrimaryPreset?: true;
 }
 
@@ -37,7 +38,6 @@ export const openUiLibrary: readonly CatalogDefinition[] = [
     signature:
       'actor_card(name: string, baselineSummary: string, faceRef: string, turnaroundViews: string[][], voiceId: string, voiceSampleRef?: string, identityAnchors?: string[][], modelTruth?: string[][])',
     example: actorExample,
-
     props: names(
       `name! baselineSummary faceRef turnaroundViews voiceId voiceSampleRef identityAnchors modelTruth turnaroundRef title role avatar voice tags bio specs`,
     ),
@@ -69,6 +69,6 @@ export const listOpenUIComponents = (): OpenUIComponentEntry[] =>
     packageId: PACKAGE_ID,
     signature,
     description: getCardTexts()[`${textKey}About`],
-    example,
+    example: inLocale(example),
     ...(isPrimaryPreset && { isPrimaryPreset }),
   }));
