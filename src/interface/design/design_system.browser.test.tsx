@@ -234,7 +234,8 @@ describe('keyboard', () => {
     }
   });
 
-  it('leaves the focus to whom a closing layer finds in a field', async () => {
+  it('is over with the first click in a layer, and leaves the focus to whom that finds in a field', async () => {
+    const choose = vi.fn();
     function Page() {
       const [isOpen, setOpen] = useState(false);
       return (
@@ -243,7 +244,14 @@ describe('keyboard', () => {
           <Popover open={isOpen} onOpenChange={setOpen}>
             <PopoverTrigger child={({ props }) => <Button {...props}>Model</Button>} />
             <PopoverContent side="bottom">
-              <Button onClick={() => setOpen(false)}>Fast</Button>
+              <Button
+                onClick={() => {
+                  choose();
+                  setOpen(false);
+                }}
+              >
+                Fast
+              </Button>
             </PopoverContent>
           </Popover>
         </>
@@ -251,7 +259,8 @@ describe('keyboard', () => {
     }
     root.render(<Page />);
     await userEvent.click(page.getByRole('button', { name: 'Model' }));
-    await userEvent.click(page.getByRole('button', { name: 'Fast' }));
+    await userEvent.dblClick(page.getByRole('button', { name: 'Fast' }));
+    expect(choose).toHaveBeenCalledOnce();
     // The layer goes while the mouse button is still down.
     await userEvent.click(page.getByLabelText('Message'), { delay: 500 });
     await userEvent.keyboard('Hello there');
