@@ -406,7 +406,7 @@ it('gives the focus back to what opened a field, though that was drawn anew', as
   function Name() {
     const [isEditing, setEditing] = useState(false);
     if (!isEditing) return <Button testid="rename" onClick={() => setEditing(true)} />;
-    return <Input autoFocus testid="name" onKeyDown={() => setEditing(false)} />;
+    return <Input autoFocus returnsFocus testid="name" onKeyDown={() => setEditing(false)} />;
   }
   root.render(<Name />);
   await page.getByTestId('rename').click();

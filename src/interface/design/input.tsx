@@ -28,11 +28,12 @@ interface InputProps
     TestIdProps {
   value?: string;
   onValueChange?: (value: string) => void;
+  /** For a field that opens where something stood: when it goes, what opened it gets the focus back. */
+  returnsFocus?: boolean;
 }
 
-/** What opened a field that takes the focus at once gets it back when the field goes. */
-function useFocusReturn(takesFocus = false): void {
-  const [opener] = useState(() => (takesFocus ? document.activeElement : null));
+function useFocusReturn(isWanted: boolean): void {
+  const [opener] = useState(() => (isWanted ? document.activeElement : null));
   useEffect(
     () => () => {
       // It may be drawn anew in the field's place.
@@ -45,6 +46,7 @@ function useFocusReturn(takesFocus = false): void {
 
 export function Input({
   onValueChange,
+  returnsFocus = false,
   onChange,
   size,
   radius,
@@ -53,7 +55,7 @@ export function Input({
   'data-testid': testId = testid,
   ...rest
 }: InputProps) {
-  useFocusReturn(rest.autoFocus);
+  useFocusReturn(returnsFocus);
   return (
     <input
       data-slot="input"

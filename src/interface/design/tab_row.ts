@@ -3,8 +3,8 @@ import { type RefCallback, useEffect, useState } from 'react';
 const CHOSEN = ':is([aria-selected="true"], [aria-current])';
 
 /**
- * For a row of tabs that may be longer than its place: a mouse wheel goes through it, and the chosen one comes into
- * sight.
+ * For a row of tabs that may be longer than its place: a mouse wheel goes through it, and whenever `chosen` changes the
+ * chosen one comes into sight.
  */
 export function useTabRow(chosen: string | null | undefined): RefCallback<HTMLElement> {
   const [row, setRow] = useState<HTMLElement | null>(null);

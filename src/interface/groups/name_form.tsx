@@ -43,6 +43,7 @@ export function NameForm({
       <Input
         size="xs"
         autoFocus
+        returnsFocus
         className={className}
         aria-label={label}
         placeholder={placeholder}

@@ -29,7 +29,9 @@ export function TalkPills({ agentId, talks, currentId, isTurnRunning, onChoose }
       talks.filter(({ title }) => title === TALK_TITLE).map(({ sessionId }) => sessionId),
     );
   }, [agentId, talks, isTurnRunning]);
-  const tabRow = useTabRow(currentId);
+  // Their names come one by one and move the others.
+  const named = talks.filter(({ sessionId }) => words[sessionId]).length;
+  const tabRow = useTabRow(`${currentId} ${named}`);
   const sorted = talks.toSorted((left, right) => right.updatedAtUnixMs - left.updatedAtUnixMs);
   return (
     <div ref={tabRow} className="talk-pills" role="tablist" aria-label={texts.talkTitle}>

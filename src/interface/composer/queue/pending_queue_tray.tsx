@@ -34,6 +34,7 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
       <Input
         size="xs"
         autoFocus
+        returnsFocus
         value={text}
         onValueChange={tray.changeEdit}
         aria-label={t('chat.queueEdit')}

@@ -271,6 +271,7 @@ function NewFolderForm({ store }: { store: FilesStore }) {
         key={creating.parent}
         size="xs"
         autoFocus
+        returnsFocus
         aria-label={texts.folderName}
         placeholder={texts.folderNamePlaceholder(creating.parent || texts.root)}
         testid="team-files-mkdir-input"

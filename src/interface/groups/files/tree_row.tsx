@@ -192,6 +192,7 @@ export const TreeRow = memo(function TreeRow({
           <Input
             size="2xs"
             autoFocus
+            returnsFocus
             aria-label={texts.rename}
             testid="team-files-rename-input"
             value={newName}
