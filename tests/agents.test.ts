@@ -44,6 +44,13 @@ it('talks to an agent, marks what it says behind the user’s back, and keeps co
     expect(await conversation()).not.toContain('I am back.');
     await click('agent-session-pill-1');
     await hears('I am back.');
+
+    await say('silence');
+    await page.waitForSelector(byId('agent-user-chat-stop'));
+    await click('nav-assistant-button');
+    // Leaving ends the turn, which changes the conversation once more.
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    expect(await page.$(byId('nav-agents-unread-dot'))).not.toBeNull();
   } finally {
     await application.stop();
   }

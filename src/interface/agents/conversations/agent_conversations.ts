@@ -54,6 +54,8 @@ interface ShownLane {
   isOpen: boolean;
 }
 
+const NOTHING: ShownLane = { agentId: '', lane: 'reflection', isOpen: false };
+
 type SessionsByAgent = Readonly<Record<string, readonly AgentSessionRef[] | undefined>>;
 
 const NO_SESSIONS: readonly AgentSessionRef[] = [];
@@ -69,7 +71,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   const running = atom<AgentChat | null>(null);
   const chats = new Map<string, AgentChat>();
   const reads = new Map<string, { at: number; end: Promise<void> | null }>();
-  let shown: ShownLane = { agentId: '', lane: 'reflection', isOpen: false };
+  let shown = NOTHING;
 
   const sessionsOf = (agentId: string) => sessions.get()[agentId] ?? NO_SESSIONS;
   const chosenTalk = (agentId: string) => {
@@ -246,6 +248,8 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     },
 
     stop(): void {
+      // What the turns that end now still put into their conversations is seen by nobody.
+      shown = NOTHING;
       for (const chat of chats.values()) {
         chat.dispose();
         chat.settle();
