@@ -136,3 +136,35 @@ it("shuts an extension's panel off from everything but its port, and saves what 
     ['upsertCustomProvider', { name: 'Film flows', originalName: 'Flows', displayName: 'Film flows' }],
   ]);
 });
+
+it('saves with a provider the account that is still being written', async () => {
+  let stored = provider;
+  const save = vi.fn(async (input: object) => {
+    stored = { ...stored, ...input };
+    return { success: true, requiresRestart: false };
+  });
+  scriptBridge({
+    getSpaceCapabilities: async () => ({ snapshot: {} }),
+    getProviderDetails: async () => [stored],
+    listInstalledExtensions: async () => [],
+    listExtensionBundles: async () => [],
+    upsertCustomProvider: save,
+  });
+  window.location.hash = '#space-memory?tab=providers';
+  root.render(<SpaceMemoryPage />);
+
+  await page.getByRole('button', { name: /Configure/ }).click();
+  await page.getByTestId('btn-add-provider-account').click();
+  await page.getByTestId('input-new-account-alias').fill('Team');
+  await userEvent.keyboard('{Escape}');
+  await page.getByTestId('btn-keep-editing').click();
+  await page.getByTestId('btn-save-detail-config').click();
+  expect(save).not.toHaveBeenCalled(); // Its key is missing.
+  await page.getByTestId('input-new-account-key').fill('secret');
+  await page.getByTestId('btn-save-detail-config').click();
+  await expect.element(page.getByTestId('capability-detail-drawer')).not.toBeInTheDocument();
+  expect(save.mock.lastCall?.[0]).toMatchObject({
+    name: 'Flows',
+    accounts: expect.arrayContaining([expect.objectContaining({ alias: 'Team', key: 'secret' })]),
+  });
+});

@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react';
+import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import type { ProviderModelObject, ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
@@ -62,7 +62,7 @@ export function ManualModelEntry({
               aria-expanded={isFormOpen}
               onClick={() => setFormOpen(!isFormOpen)}
             >
-              <Plus aria-hidden />
+              {isFormOpen ? <X aria-hidden /> : <Plus aria-hidden />}
               {isFormOpen ? texts.closeManual : texts.openManual}
             </Button>
             <ProviderModelDiscovery

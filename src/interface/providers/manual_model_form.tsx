@@ -10,6 +10,7 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/sele
 import { announceProviderModels } from '../models/provider_models_event';
 import { addManualModel, saveProviderCatalog } from './model_catalog';
 import { useProvidersTexts } from './providers_texts';
+import { useUnfinishedEntry } from './unfinished_entries';
 
 interface ManualModelFormProps {
   provider: ProviderRecord;
@@ -27,7 +28,7 @@ export function ManualModelForm({ provider, protocols, onAdded }: ManualModelFor
   const [errorText, setErrorText] = useState('');
   const [firstProtocol] = protocols;
 
-  const add = async () => {
+  const add = async (): Promise<boolean> => {
     const model = { modelId: modelId.trim(), category, protocol: protocol.trim() || firstProtocol || '' };
     setErrorText('');
     setSaving(true);
@@ -38,12 +39,16 @@ export function ManualModelForm({ provider, protocols, onAdded }: ManualModelFor
       setModelId('');
       announceProviderModels(provider.name);
       await onAdded(model.modelId);
+      return true;
     } catch (failure) {
       setErrorText(formatErrorMessage(failure, texts.modelUnsaved));
+      return false;
     } finally {
       setSaving(false);
     }
   };
+
+  useUnfinishedEntry({ isFilled: modelId.trim() !== '', add });
 
   return (
     <div

@@ -7,6 +7,7 @@ import { Input } from '../design/input';
 import { formatErrorMessage, notify } from '../design/notify';
 import { addImportedAccount, addKeyAccount } from './provider_accounts';
 import { useProvidersTexts } from './providers_texts';
+import { useUnfinishedEntry } from './unfinished_entries';
 
 interface NewAccountFormProps {
   accounts: readonly ProviderAccountInput[];
@@ -25,14 +26,23 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
   const [isImporting, setImporting] = useState(false);
   const [importError, setImportError] = useState('');
 
-  const add = () => {
-    if (alias.trim() === '') return notify.error(texts.aliasRequired);
-    if (key.trim() === '') return notify.error(texts.keyRequired);
-    onAccountsChange(addKeyAccount(accounts, alias.trim(), key.trim()));
+  const close = () => {
     setAlias('');
     setKey('');
     setOpen(false);
   };
+
+  const add = (): boolean => {
+    const missing = alias.trim() === '' ? texts.aliasRequired : key.trim() === '' && texts.keyRequired;
+    if (missing) {
+      notify.error(missing);
+      return false;
+    }
+    onAccountsChange(addKeyAccount(accounts, alias.trim(), key.trim()));
+    close();
+    return true;
+  };
+  useUnfinishedEntry({ isFilled: isOpen && `${alias}${key}`.trim() !== '', add });
 
   const importCodex = async () => {
     setImportError('');
@@ -77,7 +87,7 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
           <Button size="sm" testid="btn-confirm-add-account" onClick={add}>
             {texts.addToPool}
           </Button>
-          <Button variant="outline" size="sm" onClick={() => setOpen(false)}>
+          <Button variant="outline" size="sm" onClick={close}>
             {texts.cancel}
           </Button>
         </div>

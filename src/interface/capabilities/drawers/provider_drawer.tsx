@@ -28,6 +28,7 @@ import {
   toProviderDriverPresets,
 } from '../../providers/provider_presets';
 import { hasCredential } from '../../providers/quota_texts';
+import { createUnfinishedEntries, UnfinishedEntries } from '../../providers/unfinished_entries';
 import { saveProviderModelMapping } from '../../providers/workflow_mapping';
 import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
@@ -76,13 +77,20 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   const [isProxyOpen, setProxyOpen] = useState(false);
   useEffect(() => providerQuotas.readMissing([provider]), [provider]);
 
+  const [unfinished] = useState(createUnfinishedEntries);
   const { requestLeave, question } = useLeaveQuestion(
-    detail.hasChanges,
+    () => detail.hasChanges() || unfinished.hasAny(),
     onClose,
     t('settings.space.unsavedProviderBody'),
   );
 
   async function save() {
+    if (!(await unfinished.addAll())) return;
+    // Found and added models are stored at once, and then there is nothing left to send.
+    if (!detail.hasChanges()) {
+      onClose();
+      return;
+    }
     const saved = await detail.save();
     if (!saved) return;
     onClose();
@@ -130,7 +138,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           driver={describeProviderDriver(provider, presets)}
           detail={detail}
           edits={edits}
-          onSave={save}
+          onSave={() => detail.hasChanges() && save()}
         />
       }
       aside={
@@ -148,8 +156,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           cancelLabel={t('common.cancel')}
           isSaving={isSaving}
           error={saveError}
-          // Found models are stored at once, and then there is nothing left to send.
-          onSave={() => (detail.hasChanges() ? save() : onClose())}
+          onSave={save}
           onCancel={onClose}
           aside={
             <ArmedButton
@@ -164,72 +171,74 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
       }
     >
       {question}
-      {isOauth && <OfficialLoginCard provider={provider} />}
-      <ProviderAccountsPanel
-        {...ping}
-        providerName={name}
-        driverKey={provider.driverKey || provider.type}
-        supportsQuota={supportsQuota === true}
-        accounts={edits.accounts}
-        routingStrategy={edits.routingStrategy}
-        groupQuota={quota?.quota ?? null}
-        groupQuotaLoading={quota?.isLoading ?? false}
-        refreshEpoch={quotaEpoch}
-        mode={isOauth ? 'oauth' : 'api_key'}
-        apiKey={edits.apiKey}
-        hasExistingCredential={provider.credentialStatus === 'configured'}
-        fixedEndpoint={fixedEndpoint}
-        onApiKeyChange={(apiKey) => detail.edit({ apiKey })}
-        onAccountsChange={(accounts) => detail.edit({ accounts })}
-        onRoutingChange={(routingStrategy) => detail.edit({ routingStrategy })}
-        onRefreshAll={() => {
-          setQuotaEpoch(quotaEpoch + 1);
-          providerQuotas.refresh(provider);
-        }}
-        onImported={async () => {
-          await capabilityCatalog.reloadProviders();
-          detail.adoptAccounts();
-        }}
-        onTestPing={detail.test}
-      />
-      {!isOauth && !driver?.fixedBaseUrl && (
-        <ProviderEndpointPanel
+      <UnfinishedEntries value={unfinished}>
+        {isOauth && <OfficialLoginCard provider={provider} />}
+        <ProviderAccountsPanel
           {...ping}
-          endpoint={edits.endpoint}
-          onEndpointChange={(endpoint) => detail.edit({ endpoint })}
-          proxy={edits.proxy}
-          onProxyChange={(proxy) => detail.edit({ proxy })}
-          proxyOpen={isProxyOpen}
-          onProxyOpenChange={setProxyOpen}
-          canRestoreDefault={!isOwnProvider(provider) && defaultAddress !== ''}
-          onRestoreDefault={() => detail.edit({ endpoint: defaultAddress })}
+          providerName={name}
+          driverKey={provider.driverKey || provider.type}
+          supportsQuota={supportsQuota === true}
+          accounts={edits.accounts}
+          routingStrategy={edits.routingStrategy}
+          groupQuota={quota?.quota ?? null}
+          groupQuotaLoading={quota?.isLoading ?? false}
+          refreshEpoch={quotaEpoch}
+          mode={isOauth ? 'oauth' : 'api_key'}
+          apiKey={edits.apiKey}
+          hasExistingCredential={provider.credentialStatus === 'configured'}
+          fixedEndpoint={fixedEndpoint}
+          onApiKeyChange={(apiKey) => detail.edit({ apiKey })}
+          onAccountsChange={(accounts) => detail.edit({ accounts })}
+          onRoutingChange={(routingStrategy) => detail.edit({ routingStrategy })}
+          onRefreshAll={() => {
+            setQuotaEpoch(quotaEpoch + 1);
+            providerQuotas.refresh(provider);
+          }}
+          onImported={async () => {
+            await capabilityCatalog.reloadProviders();
+            detail.adoptAccounts();
+          }}
           onTestPing={detail.test}
         />
-      )}
-      <ManualModelEntry
-        provider={provider}
-        endpoint={edits.endpoint}
-        proxy={edits.proxy}
-        apiKey={edits.apiKey}
-        options={options}
-        protocols={protocols}
-        oauthPending={isOauth && !hasCredential(provider)}
-        selected={edits.models}
-        onSelectedChange={(models) => detail.edit({ models })}
-        onSaved={async () => {
-          await capabilityCatalog.reloadProviders();
-          detail.adoptModels();
-        }}
-      />
-      {panel && (
-        <section data-testid="detail-plugin-panel" className="flex flex-col gap-item-gap">
-          <h3 className="font-semibold text-sm">{texts.panelHeading}</h3>
-          <p className="text-muted-foreground text-xs">
-            {texts.panelSource(driver?.name || texts.panelDriver)}
-          </p>
-          <ProviderPanelFrame panel={panel} onSaveModelConfig={saveModelMapping} />
-        </section>
-      )}
+        {!isOauth && !driver?.fixedBaseUrl && (
+          <ProviderEndpointPanel
+            {...ping}
+            endpoint={edits.endpoint}
+            onEndpointChange={(endpoint) => detail.edit({ endpoint })}
+            proxy={edits.proxy}
+            onProxyChange={(proxy) => detail.edit({ proxy })}
+            proxyOpen={isProxyOpen}
+            onProxyOpenChange={setProxyOpen}
+            canRestoreDefault={!isOwnProvider(provider) && defaultAddress !== ''}
+            onRestoreDefault={() => detail.edit({ endpoint: defaultAddress })}
+            onTestPing={detail.test}
+          />
+        )}
+        <ManualModelEntry
+          provider={provider}
+          endpoint={edits.endpoint}
+          proxy={edits.proxy}
+          apiKey={edits.apiKey}
+          options={options}
+          protocols={protocols}
+          oauthPending={isOauth && !hasCredential(provider)}
+          selected={edits.models}
+          onSelectedChange={(models) => detail.edit({ models })}
+          onSaved={async () => {
+            await capabilityCatalog.reloadProviders();
+            detail.adoptModels();
+          }}
+        />
+        {panel && (
+          <section data-testid="detail-plugin-panel" className="flex flex-col gap-item-gap">
+            <h3 className="font-semibold text-sm">{texts.panelHeading}</h3>
+            <p className="text-muted-foreground text-xs">
+              {texts.panelSource(driver?.name || texts.panelDriver)}
+            </p>
+            <ProviderPanelFrame panel={panel} onSaveModelConfig={saveModelMapping} />
+          </section>
+        )}
+      </UnfinishedEntries>
     </DetailDrawer>
   );
 }
