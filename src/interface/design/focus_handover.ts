@@ -1,16 +1,34 @@
+function isFocusLost(): boolean {
+  const focused = document.activeElement;
+  // What has just been hidden keeps the focus for a moment.
+  return !focused || focused === document.body || !focused.checkVisibility();
+}
+
+function findShown(testId: string): HTMLElement | undefined {
+  const found = document.querySelectorAll<HTMLElement>(`[data-testid="${testId}"]`);
+  return [...found].find((element) => element.checkVisibility() && !element.closest('[inert]'));
+}
+
 /**
  * A button that hides or shows a panel often goes with it. If the focus went along, it is given to the first of the
  * named elements that is there: what does the opposite.
  */
 export function handFocusTo(...testIds: string[]): void {
   requestAnimationFrame(() => {
-    const focused = document.activeElement;
-    // What has just been hidden keeps the focus for a moment.
-    if (focused && focused !== document.body && focused.checkVisibility()) return;
+    if (!isFocusLost()) return;
     for (const testId of testIds) {
-      const found = document.querySelectorAll<HTMLElement>(`[data-testid="${testId}"]`);
-      const shown = [...found].find((element) => element.checkVisibility() && !element.closest('[inert]'));
+      const shown = findShown(testId);
       if (shown) return shown.focus();
     }
+  });
+}
+
+/** The same for what has opened something that is closed now. It may have been drawn anew meanwhile. */
+export function returnFocusTo(opener: Element | null): void {
+  requestAnimationFrame(() => {
+    if (!(opener instanceof HTMLElement) || !isFocusLost()) return;
+    const { testid } = opener.dataset;
+    if (opener.isConnected) opener.focus();
+    else if (testid) findShown(testid)?.focus();
   });
 }

@@ -1,6 +1,6 @@
 import { cva, type VariantProps } from 'class-variance-authority';
 import { type ComponentProps, useEffect, useState } from 'react';
-import { handFocusTo } from './focus_handover';
+import { returnFocusTo } from './focus_handover';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -34,14 +34,7 @@ interface InputProps
 
 function useFocusReturn(isWanted: boolean): void {
   const [opener] = useState(() => (isWanted ? document.activeElement : null));
-  useEffect(
-    () => () => {
-      // It may be drawn anew in the field's place.
-      const testId = opener instanceof HTMLElement && opener.dataset.testid;
-      if (testId) handFocusTo(testId);
-    },
-    [opener],
-  );
+  useEffect(() => () => returnFocusTo(opener), [opener]);
 }
 
 export function Input({

@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { returnFocusTo } from '../../design/focus_handover';
 import { usePanelWidth } from './panel_hooks';
 import { PanelResizer } from './panel_resizer';
 import './side_drawer.css';
@@ -30,6 +31,11 @@ export function SideDrawer({
   onClose,
 }: SideDrawerProps) {
   const width = usePanelWidth(panelId, widths.usual);
+  useEffect(() => {
+    if (!isOpen) return;
+    const opener = document.activeElement;
+    return () => returnFocusTo(opener);
+  }, [isOpen]);
   return (
     <aside
       className="side-drawer"
