@@ -23,6 +23,8 @@ let bridge: ScriptedBridge;
 let store: GroupLiveStore;
 let steers: ReturnType<typeof createPendingSteerStore>;
 let stop: () => void;
+/** What outlives the window. */
+let storage: Map<string, string>;
 /** By session, the newest last. */
 let stored: Record<string, string[]>;
 
@@ -33,6 +35,7 @@ beforeEach(() => {
     listAgents: async () => [{ id: 'ada', name: 'Ada' }],
     getProviderDetails: async () => [],
     getPendingApprovals: async () => [],
+    listTeamAgentSessions: async () => Object.keys(stored).map((sessionId) => ({ sessionId, role: 'main' })),
     createTeamConversation: async () => ({ sessionId: 'new' }),
     queueEnqueue: async () => ({}),
     sendTeamMessage: async () => {
@@ -56,7 +59,13 @@ beforeEach(() => {
     },
   });
   steers = createPendingSteerStore();
-  const storage = new Map<string, string>();
+  storage = new Map();
+  openWindow();
+  store.reset('space', team);
+});
+afterEach(() => stop());
+
+function openWindow(): void {
   store = createGroupLiveStore({
     storage: createPageStorage(() => ({
       length: 0,
@@ -70,9 +79,7 @@ beforeEach(() => {
     frames: { request: (callback) => Number(setTimeout(callback)), cancel: clearTimeout },
   });
   stop = store.start();
-  store.reset('space', team);
-});
-afterEach(() => stop());
+}
 
 const textsOf = (ownerKey = 'principal') =>
   (store.agentMessages.get()[ownerKey] ?? []).map(({ parts }) => parts.map(({ text }) => text).join(''));
@@ -196,6 +203,20 @@ it('falls back on an earlier conversation with the lead when the latest is empty
   stored = { first: ['Hi', 'Hello'], second: ['Later', 'Yes'] };
   await store.project(['first', 'second', 'third'].map((sessionId) => ({ memberId: 'm1', sessionId })));
   expect([textsOf(), store.activeSessionIdFor('principal')]).toEqual([['Later', 'Yes'], 'second']);
+});
+
+it('opens the conversation that was open before, though the group was read ahead', async () => {
+  stored = { first: ['Hi', 'Hello'], second: ['Later', 'Yes'] };
+  const bindings = Object.keys(stored).map((sessionId) => ({ memberId: 'm1', sessionId }));
+  await store.project(bindings);
+  stop();
+  openWindow();
+  store.reset('space', otherTeam);
+  await store.prewarmTopTeamsPrincipalHistory('space', [team]);
+  store.reset('space', team);
+  expect(textsOf()).toEqual(['Later', 'Yes']);
+  await store.project(bindings);
+  expect(textsOf()).toEqual(['Later', 'Yes']);
 });
 
 it('gives the conversations their new names when another member leads', async () => {

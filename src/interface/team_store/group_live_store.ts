@@ -31,7 +31,7 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
   const agents = createMemberAgents(state);
   const goals = createGroupGoals(state);
   const publisher = createPublisher({ state, choice, enrich: createMessageEnrichment(state), frames });
-  const history = createHistoryReader({ state, agents, publisher, capacities, steers });
+  const history = createHistoryReader({ state, choice, agents, publisher, capacities, steers });
   const stream = createStreamFollower({ state, agents, goals, history, publisher, steers });
   const sender = createMessageSender({ state, choice, agents, publisher, steers });
   const projection = createGroupProjection({ state, choice, agents, goals, history, publisher });

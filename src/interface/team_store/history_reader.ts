@@ -17,6 +17,7 @@ import {
   PRINCIPAL,
   type TurnStatus,
 } from './group_state';
+import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
 import { computeContextUsage } from './merge/context_usage';
 import { countTurnSteerSplits, liveSegmentOrdinal } from './merge/live_segments';
@@ -59,6 +60,7 @@ interface HistoryPageRequest extends SessionPullJob {
 
 interface Services {
   state: GroupState;
+  choice: LeadChoice;
   agents: MemberAgents;
   publisher: Publisher;
   capacities: ModelCapacities;
@@ -103,7 +105,7 @@ function isStillLive(
 }
 
 /** Reads what the daemon has stored of the conversations, page by page, and keeps it current. */
-export function createHistoryReader({ state, agents, publisher, capacities, steers }: Services) {
+export function createHistoryReader({ state, choice, agents, publisher, capacities, steers }: Services) {
   /** The one read of each session's end. */
   const requests = new Map<string, Promise<void>>();
   /** Sessions that are read again once their read has ended. */
@@ -247,11 +249,13 @@ export function createHistoryReader({ state, agents, publisher, capacities, stee
     const lead = leadOf(team);
     if (!lead?.agentId) return;
     const listed = await listTeamAgentSessions(team.id, lead.agentId).catch(() => []);
-    const remembered = state.teamOwnerSessions.get(team.id)?.get(PRINCIPAL);
+    const remembered =
+      state.teamOwnerSessions.get(team.id)?.get(PRINCIPAL) ?? choice.readConversationOverride(team);
     const conversations = listed
       .filter(({ role, memberId }) => role === 'main' && (!memberId || memberId === lead.id))
       .map(({ sessionId }) => sessionId);
-    for (const sessionId of new Set([...(remembered ? [remembered] : []), ...conversations])) {
+    // The latest comes last.
+    for (const sessionId of new Set([...(remembered ? [remembered] : []), ...conversations.toReversed()])) {
       if (!isCurrent()) return;
       state.setOwner(sessionId, PRINCIPAL, team.id);
       state.recordActiveSessionOwner(team.id, PRINCIPAL, sessionId);

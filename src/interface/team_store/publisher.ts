@@ -70,7 +70,8 @@ export function createPublisher({ state, choice, enrich, frames }: Services) {
       active !== undefined &&
       active !== chosen &&
       !state.explicitNewConversations.has(chosen) &&
-      state.historyOf(chosen).length === 0 &&
+      // What was never read isn't empty.
+      state.histories.get(chosen)?.messages.length === 0 &&
       state.historyOf(active).length > 0;
     if (!isOvertaken) return chosen;
     choice.writeConversationOverride(active);
