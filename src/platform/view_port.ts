@@ -67,6 +67,10 @@ export interface ViewPort {
   goBack(): void;
   goForward(): void;
   close(): void;
+  /** Whether the page warns of losing what its user has written. One that doesn't answer at once warns of nothing. */
+  holdsUnsavedInput(): Promise<boolean>;
+  /** Asks whoever looks at the page whether to leave it. */
+  askToLeave(): Promise<boolean>;
 
   /** Draws the page in the window, in place of the one that is there. */
   showIn(window: WindowPort): void;

@@ -24,6 +24,8 @@ export class FakeView implements ViewPort {
   isDestroyed = false;
   /** How often the page has been used since it last needed it. */
   unspentInputs = 0;
+  isUnsaved = false;
+  mayBeLeft = true;
   readonly calls: string[] = [];
   shownIn: WindowPort | undefined;
   bounds: ViewBounds = { x: 0, y: 0, width: 0, height: 0 };
@@ -65,6 +67,12 @@ export class FakeView implements ViewPort {
   reload = () => void this.calls.push('reload');
   goBack = () => void this.calls.push('back');
   goForward = () => void this.calls.push('forward');
+
+  holdsUnsavedInput = async () => this.isUnsaved;
+  askToLeave = async () => {
+    this.calls.push('ask to leave');
+    return this.mayBeLeft;
+  };
 
   close(): void {
     if (this.isDestroyed) return;

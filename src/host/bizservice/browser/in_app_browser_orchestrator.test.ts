@@ -79,6 +79,21 @@ it('closes to the newest tab, and with the window all of them', async () => {
   expect(await browser.openTab({ url: 'https://d.org/' })).toMatchObject({ tabId: '' });
 });
 
+it('asks before the user closes a tab in whose page something is unsaved', async () => {
+  const { browser, listViews, urls } = create();
+  for (const name of ['a', 'b']) await browser.openTab({ url: `https://${name}.org/` });
+  const [first] = browser.getState().tabs;
+  const [view] = listViews();
+  if (!first || !view) throw new Error('There is no page.');
+  view.isUnsaved = true;
+  view.mayBeLeft = false;
+  await browser.leaveTab(first.id);
+  expect([urls().length, browser.getState().activeTabId]).toEqual([2, first.id]);
+  view.mayBeLeft = true;
+  await browser.leaveTab(first.id);
+  expect(urls()).toEqual(['https://b.org/']);
+});
+
 it('sends what no tab may show to the system, and keeps sign-in pages for agents', async () => {
   const { browser, external, listViews, urls } = create();
   const signIn = 'https://login.a.org/';

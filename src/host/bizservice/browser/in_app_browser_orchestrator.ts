@@ -227,6 +227,16 @@ export class InAppBrowserOrchestrator {
     return error === undefined ? { ok: true, extensions } : { ok: false, extensions, error };
   }
 
+  /** The user closes a tab, and is asked first when that would lose what stands in its page. */
+  async leaveTab(tabId: string): Promise<void> {
+    const view = this.pages.get(tabId)?.view;
+    if (view && (await view.holdsUnsavedInput())) {
+      this.activateTab(tabId);
+      if (!(await view.askToLeave())) return;
+    }
+    this.closeTab(tabId);
+  }
+
   closeTab(tabId: string): void {
     const page = this.pages.get(tabId);
     const { removed, nextActiveTabId } = this.collection.remove(tabId);

@@ -119,6 +119,10 @@ export class TabViewAdapter {
     this.view.close();
   }
 
+  /** See `ViewPort`. */
+  holdsUnsavedInput = () => this.view.holdsUnsavedInput();
+  askToLeave = () => this.view.askToLeave();
+
   attachTo(window: WindowPort): void {
     this.hostWindow = window;
     this.applyVisibility();

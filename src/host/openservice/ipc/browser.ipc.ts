@@ -65,7 +65,7 @@ export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserI
   control(browserBridge.inAppBrowserGoBack, (browser) => browser.goBack());
   control(browserBridge.inAppBrowserGoForward, (browser) => browser.goForward());
   control(browserBridge.inAppBrowserReload, (browser) => browser.reload());
-  control(browserBridge.closeInAppBrowserTab, (browser, tabId) => browser.closeTab(textOf(tabId)));
+  control(browserBridge.closeInAppBrowserTab, (browser, tabId) => browser.leaveTab(textOf(tabId)));
   control(browserBridge.activateInAppBrowserTab, (browser, tabId) => browser.activateTab(textOf(tabId)));
   control(browserBridge.setInAppBrowserTabsVisible, (browser, value) => browser.setVisible(Boolean(value)));
   control(browserBridge.setInAppBrowserTabsBounds, (browser, bounds) => browser.setBounds(bounds));

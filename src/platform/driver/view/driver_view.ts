@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewArea, BrowserViewInput } from '../../../shared/api/browser_view';
 import { Emitter, PreventableEvent } from '../../signal';
+import { within } from '../../time_limit';
 import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import type { BrowserPage } from '../browser/launched_browser';
@@ -30,6 +31,16 @@ interface DriverViewOptions {
   download(url: string, view: DriverView): Promise<void>;
 }
 
+/** How long a page may think about whether it holds something unsaved. */
+const UNSAVED_ANSWER_MS = 500;
+/** What the browser asks a page that is about to go. */
+const UNSAVED_QUESTION = `(() => {
+  const event = document.createEvent('BeforeUnloadEvent');
+  event.initEvent('beforeunload', false, true);
+  window.dispatchEvent(event);
+  return event.defaultPrevented || event.returnValue !== '';
+})()`;
+
 const POINTER = { kind: 'pointer', button: -1, buttons: 0, clickCount: 0, modifiers: 0 } as const;
 
 /** One page of the web, in a window of a browser that nobody sees. */
@@ -50,6 +61,8 @@ export class DriverView implements ViewPort, PictureSource {
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
+  /** Somebody has written into the document that is there. */
+  private isWrittenIn = false;
   private stopListening = () => {};
 
   readonly loadingStarted = this.navigation.loadingStarted;
@@ -64,7 +77,9 @@ export class DriverView implements ViewPort, PictureSource {
   constructor(private readonly options: DriverViewOptions) {
     this.world.reported.subscribe((report) => this.hear(report));
     this.navigated.subscribe((_url, isSameDocument) => {
-      if (!isSameDocument) this.consent.arrive(this.frames.mainFrameId);
+      if (isSameDocument) return;
+      this.consent.arrive(this.frames.mainFrameId);
+      this.isWrittenIn = false;
     });
     this.page = this.open();
     this.window = new ViewWindow(this.page);
@@ -116,6 +131,16 @@ export class DriverView implements ViewPort, PictureSource {
   close(): void {
     this.end();
     this.page.then(({ browser, ...page }) => browser.closePage(page)).catch(() => undefined);
+  }
+
+  async holdsUnsavedInput(): Promise<boolean> {
+    if (!this.isWrittenIn || this.isDestroyed) return false;
+    const answer = within(this.runScript(UNSAVED_QUESTION), UNSAVED_ANSWER_MS, 'The page does not respond.');
+    return (await answer.catch(() => false)) === true;
+  }
+
+  askToLeave(): Promise<boolean> {
+    return this.dialogs.askToLeave(this.url);
   }
 
   showIn(window: WindowPort): void {
@@ -413,6 +438,8 @@ export class DriverView implements ViewPort, PictureSource {
 
   private use(input: PageInput): Promise<void> {
     if ('action' in input && input.action === 'down') this.consent.noteInput();
+    if (input.kind === 'key' || input.kind === 'text' || input.kind === 'composition')
+      this.isWrittenIn = true;
     return this.input.send(input);
   }
 

@@ -305,6 +305,16 @@ it('draws a page in a window and takes what the user does to it', async () => {
   await eventually(findQuestion).toBe('Sure?');
   send({ kind: 'answered', isAccepted: true, text: '' });
   expect(await answer).toBe(true);
+
+  expect(await view.holdsUnsavedInput()).toBe(false);
+  await view.runScript('document.body.setAttribute("onbeforeunload", "return true")');
+  expect(await view.holdsUnsavedInput()).toBe(true);
+  const leaving = view.askToLeave();
+  await eventually(() => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.type).toBe(
+    'beforeunload',
+  );
+  send({ kind: 'answered', isAccepted: false, text: '' });
+  expect(await leaving).toBe(false);
   window.destroy();
   await reading;
   // Nobody is there any more to answer.

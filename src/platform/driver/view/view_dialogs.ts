@@ -53,6 +53,15 @@ export class ViewDialogs {
     });
   }
 
+  /** Asks whether the page may be closed with what was written into it. */
+  askToLeave(url: string): Promise<boolean> {
+    return new Promise((resolve) => {
+      const dialog = { type: 'beforeunload', site: siteOf(url), message: '', defaultText: '' } as const;
+      if (this.getPicture()?.isWatched) this.show({ dialog, answer: resolve });
+      else resolve(true);
+    });
+  }
+
   private showPageQuestion(opening: Protocol.Page.JavascriptDialogOpeningEvent): void {
     const { type, url, message, defaultPrompt } = opening;
     const answer = (accept: boolean, promptText: string) => {
