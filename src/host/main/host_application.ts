@@ -14,7 +14,7 @@ import { VoiceBizService } from '../bizservice/voice/voice_bizservice';
 import { HostState } from '../bizservice/window/host_state';
 import { RelayBrokerSync } from '../bizservice/window/relay_broker_sync';
 import { SpaceMenuService } from '../bizservice/window/space_menu_service';
-import type { WindowBinding } from '../bizservice/window/window_binding';
+import type { AppEnvironment, WindowBinding } from '../bizservice/window/window_binding';
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
 import { pushToPage } from '../bizservice/window/window_push';
@@ -195,6 +195,8 @@ function runHost(platform: Platform, options: RunOptions): void {
     openExternal: (url) => desktop.openExternal(url),
     endStreams,
   });
+  const resolveIconPath = (environment: AppEnvironment) =>
+    resolveAppIconPath(environment, process.env, hostFolders);
   const mainWindows = new MainWindows({
     state,
     app,
@@ -204,7 +206,7 @@ function runHost(platform: Platform, options: RunOptions): void {
     createBrowser: (window) => browserServices.createBrowser(window),
     getClientVersion: () => updates.getClientInfo().version,
     resolveAppEnv: (version) => resolveAppEnv(version, environmentHints),
-    resolveIconPath: (environment) => resolveAppIconPath(environment, process.env, hostFolders),
+    resolveIconPath,
     resolveBridgeScriptPath: () => resolveBridgeScriptPath(hostFolders),
     windowTitle: (locale) => nativeTexts(locale).windowTitle,
     loadAppEntry: (window, spaceId) => loader.loadAppEntry(window, spaceId),
@@ -240,6 +242,7 @@ function runHost(platform: Platform, options: RunOptions): void {
   windowBizService.setDelegate({
     resolveBridgeScriptPath: () => resolveBridgeScriptPath(hostFolders),
     resolveDistIndexPath: resolveActiveIndexPath,
+    resolveIconPath,
     getDevServerUrl: () => loader.resolveConfiguredDevServerUrl(),
     registerChildBinding: (window, opener) => mainWindows.registerChildBinding(window, opener),
     unregisterBinding: (pageId) => mainWindows.unregisterBinding(pageId),

@@ -1,11 +1,12 @@
 import type { WindowPort } from '../../../platform/window_port';
 import type { AuxiliaryWindowOptions, WindowAdapter } from '../../call/window/window_adapter';
-import type { WindowBinding } from './window_binding';
+import type { AppEnvironment, WindowBinding } from './window_binding';
 
 /** What child windows need of the main module. */
 export interface WindowContextDelegate {
   resolveBridgeScriptPath(): string;
   resolveDistIndexPath(): string;
+  resolveIconPath(environment: AppEnvironment): string | undefined;
   getDevServerUrl(): string | undefined;
   registerChildBinding(childWindow: WindowPort, parentBinding: WindowBinding): void;
   unregisterBinding(pageId: number): void;
@@ -57,6 +58,7 @@ export class ChildWindows<Payload> {
     const window = this.windows.createAuxiliaryWindow({
       ...this.kind.size,
       title,
+      iconPath: delegate.resolveIconPath(opener.appEnv),
       bridgeScriptPath: delegate.resolveBridgeScriptPath(),
       partition: this.kind.partition,
     });

@@ -30,6 +30,7 @@ beforeEach(() => {
   service.setDelegate({
     resolveBridgeScriptPath: () => '/bridge.js',
     resolveDistIndexPath: () => '/index.html',
+    resolveIconPath: () => undefined,
     getDevServerUrl: () => undefined,
     registerChildBinding() {},
     unregisterBinding: (pageId) => closedPages.push(pageId),

@@ -19,6 +19,7 @@ interface MenuContext {
 
 export interface AuxiliaryWindowOptions {
   title: string;
+  iconPath?: string;
   bridgeScriptPath: string;
   partition: string;
   width?: number;
