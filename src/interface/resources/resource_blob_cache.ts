@@ -1,5 +1,5 @@
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
-import { Failure, failureDetails, messageOf } from '../../shared/api/failure';
+import { Failure, failureDetails, isConnectionCode, messageOf } from '../../shared/api/failure';
 import type { ProjectResourceRequest } from '../../shared/api/resource_records';
 import type { WindowConfig } from '../../shared/api/window_records';
 import { onDaemonStatusChanged } from '../data/daemon_status';
@@ -220,6 +220,8 @@ export function createResourceBlobCache(client: ResourceClient) {
     if (answer.ok) return storeBytes(source, answer, load.callers);
 
     const error = new ResourceError(answer.message, answer.errorCode);
+    // It says nothing about the resource, which may be had as soon as there is a connection.
+    if (isConnectionCode(answer.errorCode)) throw error;
     const [oldest] = failures.keys();
     if (failures.size >= MAX_FAILURES && oldest !== undefined) failures.delete(oldest);
     failures.set(key, { source, error, at: Date.now() });

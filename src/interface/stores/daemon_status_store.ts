@@ -85,8 +85,11 @@ export function createDaemonStatusStore(client: DaemonStatusClient) {
     /** The hook runs each time that the page has a daemon again, or another one. */
     onDaemonReconnected(hook: ReconnectHook): () => void {
       hooks.add(hook);
+      // Also in a window that shows nothing of the status.
+      const stopListening = daemonStatus.listen(() => {});
       return () => {
         hooks.delete(hook);
+        stopListening();
       };
     },
   };

@@ -16,6 +16,7 @@ it('shows what the address names, then what the host hands over, and reads the r
   const loadRenderers = vi.fn(async () => {});
   const view = createRendererWindow({
     loadRenderers,
+    onDaemonReconnected: () => () => {},
     getPayload: () => new Promise((resolve) => (answer = resolve)),
     onPayload(listener) {
       push = listener;

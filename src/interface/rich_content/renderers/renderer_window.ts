@@ -12,6 +12,7 @@ import {
   onFilePreviewPayload,
   onPluginRendererPayload,
 } from '../../data/window_operations';
+import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { getRendererCatalog, setRendererCatalog } from '../../stores/renderer_catalog';
 import { toRendererTarget } from '../entities/preview_target';
 import { readTarget } from './renderer_protocol';
@@ -30,6 +31,7 @@ interface RendererWindowClient {
   onPayload(listener: (payload: PluginRendererPayload) => void): () => void;
   /** Reads the renderers unless they are known. */
   loadRenderers(spaceId?: string): Promise<void>;
+  onDaemonReconnected(hook: () => void): () => void;
 }
 
 const QUERY_NAMES = [
@@ -90,11 +92,15 @@ export function createRendererWindow(client: RendererWindowClient) {
     setTitle: (title: string) => state.setKey('title', title),
 
     start(hash: string): () => void {
-      const stop = client.onPayload(show);
+      const stopShowing = client.onPayload(show);
+      const stopReloading = client.onDaemonReconnected(() => loadRenderers(state.get().target?.spaceId));
       const target = targetOfHash(hash);
       if (target) show({ target });
       showWaitingPayload();
-      return stop;
+      return () => {
+        stopShowing();
+        stopReloading();
+      };
     },
   };
 }
@@ -111,6 +117,7 @@ export const pluginRendererWindow = createRendererWindow({
   getPayload: getPluginRendererPayload,
   onPayload: onPluginRendererPayload,
   loadRenderers,
+  onDaemonReconnected,
 });
 
 function toRendererPayload(preview: FilePreviewPayload): PluginRendererPayload {
@@ -138,4 +145,5 @@ export const filePreviewWindow = createRendererWindow({
   },
   onPayload: (listener) => onFilePreviewPayload((preview) => listener(toRendererPayload(preview))),
   loadRenderers,
+  onDaemonReconnected,
 });

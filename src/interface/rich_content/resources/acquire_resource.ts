@@ -1,4 +1,4 @@
-import { failureDetails, messageOf } from '../../../shared/api/failure';
+import { failureDetails, isConnectionCode, messageOf } from '../../../shared/api/failure';
 import {
   acquireAttachment,
   acquireProjectResource,
@@ -9,6 +9,7 @@ import {
   peekTaskArtifact,
 } from '../../resources/resource_blob_cache';
 import { daemonStatus } from '../../stores/daemon_status_store';
+import { describeFailure } from '../../texts/failure_text';
 import type { ResourceDetails } from './resource_details';
 
 /** Who asks for a file outside of any session. */
@@ -21,7 +22,8 @@ export function describeReadFailure(error: unknown): {
 } {
   const { code = '' } = failureDetails(error);
   const isForbidden = code.startsWith('FORBIDDEN');
-  return { message: messageOf(error), errorCode: isForbidden ? 'FORBIDDEN_RESOURCE' : code, isForbidden };
+  const message = isConnectionCode(code) ? describeFailure(error) : messageOf(error);
+  return { message, errorCode: isForbidden ? 'FORBIDDEN_RESOURCE' : code, isForbidden };
 }
 
 /** Who has the file says so in one of these ways. */

@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import type { DaemonStatusPayload } from '../../../shared/api/daemon_status';
 import type { ProjectResourceReadResult } from '../../../shared/api/resource_records';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
@@ -106,4 +107,22 @@ test('says why there is nothing to show, and opens a file only when asked', asyn
     ),
   );
   expect(calls).toContainEqual(['revealInFinder', '/Users/x/a.png']);
+});
+
+test('shows by itself what it could not read without the daemon', async () => {
+  let isThere = false;
+  const { push } = scriptBridge({
+    async readProjectResource() {
+      if (isThere) return found('image/svg+xml', PICTURE);
+      throw Object.assign(new Error('connect ECONNREFUSED 127.0.0.1:1'), { code: 'ECONNREFUSED' });
+    },
+  });
+  const tell = (state: DaemonStatusPayload['state']) =>
+    push('onDaemonStatusChanged', { state, daemonUrl: '', error: null, daemonInfo: null });
+  root.render(<ResourceBlock href="file://late.svg" alt="图" projectId="late" />);
+  await expect.element(page.getByTestId('resource-error')).toHaveTextContent('连接已断开，请稍后重试。');
+  tell('error');
+  isThere = true;
+  tell('connected');
+  await expect.element(page.getByRole('img', { name: '图' })).toBeInTheDocument();
 });

@@ -1,6 +1,7 @@
 import { type RefCallback, useCallback, useEffect, useState } from 'react';
 import { scrollContainerOf } from '../../design/scroll_container';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
+import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { acquireResource, describeReadFailure, peekResource } from './acquire_resource';
 import type { ResourceDetails } from './resource_details';
 
@@ -47,6 +48,12 @@ export function useResource(details: ResourceDetails): [LoadedResource, RefCallb
   const [loaded, setLoaded] = useState<{ key: string; value: LoadedResource }>({ key: '', value: LOADING });
   const peeked = loaded.key === key ? null : peekResource(details);
   const isWanted = isNear || peeked !== null || loaded.key === key;
+  const hasFailed = loaded.key === key && loaded.value.status === 'error';
+  const [attempt, setAttempt] = useState(0);
+
+  useEffect(() => {
+    if (hasFailed) return onDaemonReconnected(() => setAttempt((count) => count + 1));
+  }, [hasFailed]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that matters of the details.
   useEffect(() => {
@@ -68,7 +75,7 @@ export function useResource(details: ResourceDetails): [LoadedResource, RefCallb
       isGone = true;
       releaseResource(held);
     };
-  }, [key, isWanted]);
+  }, [key, isWanted, attempt]);
 
   if (loaded.key === key) return [loaded.value, watch];
   return [peeked ? { status: 'ready', resource: peeked } : LOADING, watch];
