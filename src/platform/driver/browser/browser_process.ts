@@ -12,6 +12,7 @@ import {
 } from './browser_arguments';
 import { type BrowserPage, LaunchedBrowser } from './launched_browser';
 import { forbidPageHelp, forbidPredictions } from './profile_settings';
+import { restoreSingletonCookie } from './singleton_cookie';
 
 const OPENING_LIMIT_MS = 30_000;
 const PAGES_CLOSING_LIMIT_MS = 1_000;
@@ -99,30 +100,35 @@ export class BrowserProcess {
     const { firstPage } = this;
     this.firstPage = undefined;
     const page = firstPage ?? this.expectPage();
+    const asking = new AbortController();
     let removeListener = () => {};
     const failure = new Promise<never>((_, reject) => {
       removeListener = this.ended.subscribe(() => reject(new Error('The browser has ended.')));
-      if (!firstPage) this.askForWindow().catch(reject);
+      if (!firstPage) this.askForWindow(asking.signal).catch(reject);
     });
     const limit = wait(OPENING_LIMIT_MS, undefined, { ref: false }).then(() => {
       throw new Error('The browser opened no window in time.');
     });
     try {
       return await Promise.race([page, failure, limit]);
+    } catch (error) {
+      asking.abort();
+      throw error;
     } finally {
       removeListener();
       this.claim = undefined;
     }
   }
 
-  private async askForWindow(): Promise<void> {
+  private async askForWindow(signal: AbortSignal): Promise<void> {
     const { settings } = this;
     if (settings.isWindowless) {
       await this.root.send('Target.createTarget', { url: this.startUrl, newWindow: true });
       return;
     }
+    restoreSingletonCookie(settings.profilePath);
     const parameters = [...sharedArguments(settings), windowArgument(settings)];
-    await once(spawn(settings.browserPath, parameters, { stdio: 'ignore' }), 'exit');
+    await once(spawn(settings.browserPath, parameters, { stdio: 'ignore', signal }), 'exit');
   }
 
   private async watchPages(): Promise<void> {
