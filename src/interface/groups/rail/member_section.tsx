@@ -126,7 +126,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 className={mergeClasses('size-icon-lg', isBusy && 'ring-2 ring-warning')}
               />
               <span className="flex min-w-none flex-1 items-baseline gap-item-gap-sm">
-                <span className="truncate text-foreground">{name}</span>
+                <span className="max-w-full shrink-0 truncate text-foreground">{name}</span>
                 {post && <span className="min-w-none truncate text-2xs">{post}</span>}
               </span>
               {isBusy && (
