@@ -70,6 +70,8 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
   const draft = createChatDraft(composerDraftStore, () => teamDraftKey(spaceId, teamId) ?? '');
   draft.show(null);
   const composing = createComposing(draft, () => findLeadTarget(store));
+  // Whoever writes on has read it, and may have mended the cause.
+  draft.editor.typing.listen(() => error.set(''));
   const isExecuting = () => store.agents.get()[PRINCIPAL]?.executing === true;
 
   async function attempt(action: () => Promise<unknown>): Promise<boolean> {
