@@ -26,7 +26,8 @@ it('talks to an agent, marks what it says behind the user’s back, and keeps co
     await click('agent-session-tab-user');
     await page.waitForSelector(`${byId('agent-user-chat-input')}:not([aria-disabled="true"])`);
 
-    await say('silence 2');
+    // Long enough for a busy machine to open the other tab.
+    await say('silence 8');
     await hears('moment of silence');
     await click('agent-session-tab-reflection');
     await page.waitForSelector(`${byId('agent-session-tab-user')} [role="status"]`, { visible: true });
