@@ -67,6 +67,10 @@ export interface ViewPort {
   goBack(): void;
   goForward(): void;
   close(): void;
+  /** Somebody has written into the document that is there. */
+  readonly isWrittenIn: boolean;
+  /** Its user has just done something in it, and may go on. */
+  readonly isInUse: boolean;
   /** Whether the page warns of losing what its user has written. One that doesn't answer at once warns of nothing. */
   holdsUnsavedInput(): Promise<boolean>;
   /** Asks whoever looks at the page whether to leave it. */

@@ -24,6 +24,8 @@ export class FakeView implements ViewPort {
   isDestroyed = false;
   /** How often the page has been used since it last needed it. */
   unspentInputs = 0;
+  isWrittenIn = false;
+  isInUse = false;
   isUnsaved = false;
   mayBeLeft = true;
   readonly calls: string[] = [];

@@ -320,7 +320,7 @@ export class AgentBrowser {
     await view.waitForReady({ ...options, timeoutMs: leftMs() });
     failOnLoadError(page);
     await view.cursor.update({ action: 'open', x: 640, y: 360, label: browserTexts().working });
-    this.browser.activateTab(tab.id);
+    if (options.presentToUser || !this.browser.isUserElsewhere(tab.id)) this.browser.activateTab(tab.id);
     if (options.presentToUser) this.browser.setVisible(true);
     return this.buildRichSessionState(sessionId, page);
   }
@@ -352,14 +352,19 @@ export class AgentBrowser {
       const { proxyKey } = proxies.resolveProxy(proxy).info;
       const known = this.browser.findTab(agentTabs.findByProxy(sessionId, proxyKey) ?? '');
       if (known) return known;
+      // A form that somebody is filling in is nobody else's to leave.
       const sameSite = this.browser
         .listTabs()
-        .find(({ tab, view }) => tab.proxyKey === proxyKey && hostOf(view.getUrl()) === hostOf(url));
+        .find(
+          ({ tab, view }) =>
+            tab.proxyKey === proxyKey && hostOf(view.getUrl()) === hostOf(url) && !view.isWrittenIn,
+        );
       if (sameSite) return sameSite;
     }
     const opened = await this.browser.openTab({
       url,
       proxy,
+      activate: !this.browser.isUserElsewhere(),
       revealViewport: false,
       allowDuplicate: true,
       allowAuthInApp: true,

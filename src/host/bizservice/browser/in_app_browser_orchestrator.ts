@@ -280,6 +280,12 @@ export class InAppBrowserOrchestrator {
     for (const { view } of pages) view.close();
   }
 
+  /** The user is writing in another tab, whose keys must not land in this one. */
+  isUserElsewhere(tabId?: string): boolean {
+    const active = this.activePage();
+    return this.collection.isVisible && active?.tab.id !== tabId && active?.view.isInUse === true;
+  }
+
   private activePage(): OpenTab | undefined {
     return this.pages.get(this.collection.activeTabId ?? '');
   }

@@ -120,6 +120,14 @@ export class TabViewAdapter {
   }
 
   /** See `ViewPort`. */
+  get isWrittenIn(): boolean {
+    return this.view.isWrittenIn;
+  }
+
+  get isInUse(): boolean {
+    return this.view.isInUse;
+  }
+
   holdsUnsavedInput = () => this.view.holdsUnsavedInput();
   askToLeave = () => this.view.askToLeave();
 

@@ -207,6 +207,17 @@ it('moves files and takes pictures', async () => {
   expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
 });
 
+it('opens no other page in a tab that somebody writes in', async () => {
+  const { tabs } = (await ask('/tabs')).body;
+  for (const { tabId } of tabs as { tabId: string }[]) await ask('/tabs', { action: 'close', tabId });
+  const tabOf = async (path: string, sessionId: string) =>
+    (await ask('/open', { url: siteUrl + path, sessionId })).body.tabId;
+  const first = await tabOf('/editor', 'f');
+  expect(await tabOf('/editor', 'g')).toBe(first);
+  await ask('/press', { key: 'x', sessionId: 'f' });
+  expect(await tabOf('/form', 'h')).not.toBe(first);
+});
+
 it('goes on with what has come of a page in time', async () => {
   const opened = await ask('/open', { url: `${siteUrl}/slow`, timeoutMs: 1000, sessionId: 'e' });
   expect(opened.body).toMatchObject({ title: 'Slow', readyState: 'interactive', textPreview: 'words' });

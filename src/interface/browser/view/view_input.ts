@@ -116,7 +116,8 @@ export function followKeys(field: HTMLTextAreaElement, send: Send): () => void {
     // What an input method or an accent key makes of its keys comes as a text.
     if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return;
     event.preventDefault();
-    event.stopPropagation();
+    // The window's menu is within reach from every page.
+    if (event.key !== 'F10') event.stopPropagation();
     const { key, code, keyCode, location, repeat } = event;
     // The key for further letters looks like Control and Alt on some systems.
     const modifiers = event.getModifierState('AltGraph') ? 0 : modifiersOf(event);

@@ -31,6 +31,8 @@ interface DriverViewOptions {
   download(url: string, view: DriverView): Promise<void>;
 }
 
+/** After so long a pause a user is no longer busy with a page. */
+const USE_MS = 5_000;
 /** How long a page may think about whether it holds something unsaved. */
 const UNSAVED_ANSWER_MS = 500;
 /** What the browser asks a page that is about to go. */
@@ -61,8 +63,8 @@ export class DriverView implements ViewPort, PictureSource {
   private cast: ViewCast | undefined;
   private shownIn: WindowPicture | undefined;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
-  /** Somebody has written into the document that is there. */
-  private isWrittenIn = false;
+  isWrittenIn = false;
+  private lastUseMs = Number.NEGATIVE_INFINITY;
   private stopListening = () => {};
 
   readonly loadingStarted = this.navigation.loadingStarted;
@@ -106,6 +108,10 @@ export class DriverView implements ViewPort, PictureSource {
 
   get canGoForward(): boolean {
     return this.navigation.canGoForward;
+  }
+
+  get isInUse(): boolean {
+    return performance.now() - this.lastUseMs < USE_MS;
   }
 
   spendInput(): boolean {
@@ -167,6 +173,7 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   async runScript(expression: string): Promise<unknown> {
+    this.dialogs.requireNone();
     await this.window.wake();
     return this.world.run(expression);
   }
@@ -177,14 +184,14 @@ export class DriverView implements ViewPort, PictureSource {
 
   async click(point: ViewPoint): Promise<void> {
     const press = { ...POINTER, ...point, button: 0, clickCount: 1 };
-    await this.use({ ...press, action: 'down', buttons: 1 });
-    await this.use({ ...press, action: 'up' });
+    await this.useUnlessAsked({ ...press, action: 'down', buttons: 1 });
+    await this.useUnlessAsked({ ...press, action: 'up' });
   }
 
   async pressKey(name: string, modifiers: number): Promise<void> {
     const key = { kind: 'key', ...describeKey(name), location: 0, isRepeat: false, modifiers } as const;
-    await this.use({ ...key, action: 'down' });
-    await this.use({ ...key, action: 'up' });
+    await this.useUnlessAsked({ ...key, action: 'down' });
+    await this.useUnlessAsked({ ...key, action: 'up' });
   }
 
   async capturePng(): Promise<Uint8Array> {
@@ -263,6 +270,7 @@ export class DriverView implements ViewPort, PictureSource {
         this.dialogs.answer(input.isAccepted, input.text);
         break;
       default:
+        if (input.kind !== 'pointer' || input.action !== 'move') this.lastUseMs = performance.now();
         this.use(input).catch(() => undefined);
     }
   }
@@ -441,6 +449,16 @@ export class DriverView implements ViewPort, PictureSource {
     if (input.kind === 'key' || input.kind === 'text' || input.kind === 'composition')
       this.isWrittenIn = true;
     return this.input.send(input);
+  }
+
+  /** Completes with the input, or as soon as the page asks its user something and stands still for it. */
+  private async useUnlessAsked(input: PageInput): Promise<void> {
+    this.dialogs.requireNone();
+    let stop = () => {};
+    const asked = new Promise<void>((resolve) => {
+      stop = this.dialogs.asked.subscribe(resolve);
+    });
+    await Promise.race([this.use(input), asked]).finally(stop);
   }
 
   /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */

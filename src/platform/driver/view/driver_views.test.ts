@@ -303,6 +303,7 @@ it('draws a page in a window and takes what the user does to it', async () => {
   const answer = view.runScript('confirm("Sure?")');
   const findQuestion = () => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.message;
   await eventually(findQuestion).toBe('Sure?');
+  await expect(view.runScript('1')).rejects.toThrow('[BROWSER_DIALOG_OPEN]');
   send({ kind: 'answered', isAccepted: true, text: '' });
   expect(await answer).toBe(true);
 

@@ -1,5 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDialog } from '../../../shared/api/browser_view';
+import { Emitter } from '../../signal';
 import type { WindowPicture } from './window_picture';
 
 interface Question {
@@ -14,6 +15,8 @@ const siteOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '');
  * files. Without anybody to answer the answer is no, except that the page may be left.
  */
 export class ViewDialogs {
+  /** The page's scripts stand still from now on. */
+  readonly asked = new Emitter<[]>();
   private session: CDPSession | undefined;
   /** The first one is on the screen. */
   private questions: Question[] = [];
@@ -32,6 +35,15 @@ export class ViewDialogs {
 
   report(): void {
     this.getPicture()?.notify({ kind: 'dialog', dialog: this.questions[0]?.dialog ?? null });
+  }
+
+  /** Fails while the page waits for an answer: until then it does nothing else. */
+  requireNone(): void {
+    const question = this.questions.find((each) => each === this.pageQuestion);
+    if (question)
+      throw new Error(
+        `[BROWSER_DIALOG_OPEN] The page asks “${question.dialog.message}” and waits for its user’s answer.`,
+      );
   }
 
   /** Answers the question on the screen. */
@@ -74,6 +86,7 @@ export class ViewDialogs {
     const dialog = { type, site: siteOf(url), message, defaultText: defaultPrompt ?? '' };
     this.pageQuestion = { dialog, answer };
     this.show(this.pageQuestion);
+    this.asked.emit();
   }
 
   private show(question: Question): void {
