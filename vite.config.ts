@@ -38,6 +38,23 @@ function addContentPolicy(): Plugin {
   };
 }
 
+/** A script with a single letter outside ASCII takes twice as long to read: the engine then holds it in wide letters. */
+function escapeLettersOfEntry(): Plugin {
+  return {
+    name: 'ascii-entry',
+    apply: 'build',
+    generateBundle(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type !== 'chunk' || !file.isEntry) continue;
+        file.code = file.code.replace(
+          /[^\0-\x7f]/g,
+          (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
+        );
+      }
+    },
+  };
+}
+
 export default defineConfig(({ mode }) => ({
   define: {
     'import.meta.env.VITE_APP_ENV': JSON.stringify(mode === 'production' ? 'prod' : 'dev'),
@@ -45,7 +62,7 @@ export default defineConfig(({ mode }) => ({
   },
   root: fileURLToPath(new URL('src/interface', import.meta.url)),
   base: './',
-  plugins: [react(), tailwindcss(), addContentPolicy()],
+  plugins: [react(), tailwindcss(), addContentPolicy(), escapeLettersOfEntry()],
   build: {
     outDir: fileURLToPath(new URL('dist/interface', import.meta.url)),
     emptyOutDir: true,
