@@ -85,6 +85,7 @@ const targets = {
         format: 'es',
         isNode: true,
         bundlePackages: false,
+        hasLaterParts: true,
       }),
   },
   bridge: {
@@ -116,6 +117,7 @@ const testBuild = {
       format: 'es',
       isNode: true,
       bundlePackages: false,
+      hasLaterParts: true,
     });
     await bundle('src/bridge/test_build.ts', join(folder, 'bridge/bridge.js'), {
       format: 'iife',

@@ -19,18 +19,16 @@ import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
 import { pushToPage } from '../bizservice/window/window_push';
 import { resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
-import { prepareProfileDirectory } from '../call/data_migration/profile_preparation';
 import {
   isRuntimeRendererUrl,
   resolveActiveDistIndexPath,
   resolveBundledDistIndexPath,
 } from '../call/install/runtime_renderer';
 import { PerfHistoryStore } from '../call/perf_history/perf_history_store';
-import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
 import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
-import { presentStatusDataDir, resolveReraviziVataDir } from '../common/data_dir';
+import { presentStatusDataDir } from '../common/data_dir';
 import {
   flushLogger,
   flushLoggerSync,
@@ -54,61 +52,19 @@ import { HostShutdown } from './host_shutdown';
 import { InterfaceLoader, resolveAppIconPath, resolveBridgeScriptPath } from './interface_loader';
 import { MainWindows } from './main_windows';
 import { createSenderCheck } from './sender_check';
-import { showStartFailure } from './start_failure';
 import { createTrustedAddressCheck } from './trusted_address';
 import { WindowNavigation } from './window_navigation';
 
 interface HostOptions {
   /** The folder of the host's own code. */
   codeFolder: string;
-  commandLine: readonly string[];
-}
-
-/**
- * Starts the host. The order matters: the profile is settled before the single-instance lock, which is scoped by it,
- * and every bridge channel has its handler before the first window loads. The browser starts with the lock, the daemon
- * with the first window, and none of the three waits for another.
- */
-export async function startHost(platform: Platform, options: HostOptions): Promise<void> {
-  const { app } = platform;
-  installPlatformGuards(app);
-  app.setName('tessarin');
-  const dataDir = resolveReraviziVataDir();
-  process.env.TESSARIN_DATA_DIR = dataDir;
-  const environmentHints = {
-    environment: process.env,
-    executablePath: process.execPath,
-    applicationPath: app.applicationPath,
-    workingDirectory: process.cwd(),
-  };
-  try {
-    const prepareData = await prepareProfileDirectory({
-      app,
-      dataDir,
-      commandLine: options.commandLine,
-      isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
-      daemonExecutable: resolveDaemonExecutable(app).command,
-    });
-    if (app.requestSingleInstanceLock()) {
-      runHost(platform, { ...options, dataDir, environmentHints, prepareData });
-      return;
-    }
-  } catch (error) {
-    showStartFailure(platform, error);
-    return;
-  }
-  console.log('[single-instance] Production instance already running. Exiting second instance.');
-  app.exit(0);
-}
-
-interface RunOptions extends HostOptions {
   dataDir: string;
   environmentHints: EnvironmentHints;
   prepareData(): Promise<void>;
 }
 
 /** Builds everything that the application consists of, in one turn: after it the desktop is ready. */
-function runHost(platform: Platform, options: RunOptions): void {
+export function runHost(platform: Platform, options: HostOptions): void {
   const { app, windows, bridge, sessions, views, desktop } = platform;
   const { dataDir, environmentHints } = options;
   const state = new HostState();

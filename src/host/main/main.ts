@@ -1,8 +1,15 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { startHost } from './host_application';
-import { createApplicationPlatform } from './open_application';
+import { openApplication } from './open_application';
+import { startHost } from './start_host';
 
 const codeFolder = dirname(fileURLToPath(import.meta.url));
-const platform = createApplicationPlatform(join(codeFolder, '../..'));
-void startHost(platform, { codeFolder, commandLine: process.argv.slice(1) });
+const desktop = openApplication(join(codeFolder, '../..'));
+void startHost(desktop.app, {
+  codeFolder,
+  commandLine: process.argv.slice(1),
+  async loadPlatform() {
+    const { createDesktopPlatform } = await import('../../platform/driver/desktop_platform');
+    return createDesktopPlatform(desktop);
+  },
+});

@@ -1,19 +1,18 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { createDesktopPlatform } from '../../platform/driver/desktop_platform';
-import type { Platform } from '../../platform/platform';
+import { type DesktopStart, startDesktop } from '../../platform/driver/desktop_start';
 import { recordOf } from '../../shared/api/json_record';
 
 /** The desktop for an application that runs from its own folder, with the settings of the environment. */
-export function createApplicationPlatform(
+export function openApplication(
   applicationPath: string,
   environment: NodeJS.ProcessEnv = process.env,
-): Platform {
+): DesktopStart {
   const manifest = recordOf(JSON.parse(readFileSync(join(applicationPath, 'package.json'), 'utf8')));
   const hasDisplay =
     process.platform !== 'linux' || Boolean(environment.DISPLAY || environment.WAYLAND_DISPLAY);
   if (!hasDisplay) console.log('No display found: tessarin runs without a visible window.');
-  return createDesktopPlatform({
+  return startDesktop({
     browserPath: environment.TESSARIN_BROWSER_PATH ?? 'chromium',
     browserArguments: environment.TESSARIN_BROWSER_ARGUMENTS?.split(' ').filter(Boolean),
     version: String(manifest.version ?? ''),

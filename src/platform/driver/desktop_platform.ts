@@ -1,10 +1,7 @@
 import { basename, dirname, join } from 'node:path';
-import { messageOf } from '../../shared/api/failure';
 import type { Platform } from '../platform';
-import type { BrowserSettings } from './browser/browser_arguments';
-import { BrowserProcess } from './browser/browser_process';
 import { Workshop } from './browser/workshop';
-import { DriverApp } from './driver_app';
+import type { DesktopStart } from './desktop_start';
 import { DriverSession } from './driver_session';
 import { Bridge } from './page/bridge';
 import { ByteRoad } from './page/byte_road';
@@ -14,37 +11,9 @@ import { openWithSystem, revealWithSystem } from './system/system_shell';
 import { DriverViews } from './view/driver_views';
 import { DriverWindows } from './window/driver_windows';
 
-interface DesktopOptions {
-  /** An installed browser of the Chromium family. */
-  browserPath: string;
-  version: string;
-  isPackaged: boolean;
-  /** The folder that holds the application's own files. */
-  applicationPath: string;
-  resourcesPath: string;
-  /** Without a display: nothing is drawn on a screen, everything else behaves the same. */
-  isWindowless: boolean;
-  /** Further arguments for the browser. */
-  browserArguments?: string[];
-}
-
 /** The desktop on Node and an installed browser, both of which start once the instance lock is taken. */
-export function createDesktopPlatform(options: DesktopOptions): Platform {
-  const { isWindowless } = options;
-  let browser: Promise<BrowserProcess> | undefined;
-
-  const getBrowserSettings = (profileName: string): BrowserSettings => ({
-    browserPath: options.browserPath,
-    profilePath: join(app.getPath('sessionData'), profileName),
-    applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
-    isWindowless,
-    extraArguments: options.browserArguments ?? [],
-  });
-
-  function getBrowser(): Promise<BrowserProcess> {
-    browser ??= BrowserProcess.start(getBrowserSettings('browser'));
-    return browser;
-  }
+export function createDesktopPlatform(start: DesktopStart): Platform {
+  const { app, isWindowless, getBrowser, getBrowserSettings } = start;
   const getRoot = async () => (await getBrowser()).root;
 
   const byteRoad = new ByteRoad();
@@ -89,47 +58,10 @@ export function createDesktopPlatform(options: DesktopOptions): Platform {
     onSaved: (path) => app.notify({ title: basename(path), body: dirname(path) }),
   });
   const processMeter = new ProcessMeter(async () => [await getRoot(), ...(await views.getRoots())]);
-  const app: DriverApp = new DriverApp({
-    version: options.version,
-    isPackaged: options.isPackaged,
-    applicationPath: options.applicationPath,
-    resourcesPath: options.resourcesPath,
-    isWindowless,
-    start,
-    async closeBrowser() {
-      await Promise.allSettled([views.close(), browser?.then((started) => started.close())]);
-    },
-    measureProcesses: () => processMeter.measure(),
-    focusWindow: () => windows.focusLast(),
-    applyMenu: (menu) => windows.setMenu(menu),
-    useMenuItem: (item, window) => windows.useMenuItem(item, window),
-    setDockTile: (tile) => {
-      getRoot()
-        .then((root) => root.send('Browser.setDockTile', tile))
-        .catch(() => undefined);
-    },
-  });
   windows.allClosed.subscribe(() => {
     if (!app.isExiting) app.allWindowsClosed.emit();
   });
-
-  function start(): void {
-    // At once: whatever else the application starts can start beside it.
-    getBrowser().then(
-      (started) => {
-        app.runtimeVersion = started.browser.version;
-        started.ended.subscribe(() => windows.endAll());
-      },
-      (error) => {
-        console.error(`The browser could not be started. ${messageOf(error)}`);
-        app.fail();
-      },
-    );
-    setImmediate(() => {
-      app.isReady = true;
-      app.ready.emit();
-    });
-  }
+  app.complete({ windows, views, measureProcesses: () => processMeter.measure() });
 
   return {
     app,

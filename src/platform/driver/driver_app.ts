@@ -18,6 +18,8 @@ import { lockInstance } from './system/instance_lock';
 import { findKeyStore } from './system/key_stores';
 import { KeychainSealer } from './system/keychain_sealer';
 import { notifyWithSystem } from './system/notification';
+import type { DriverViews } from './view/driver_views';
+import type { DriverWindows } from './window/driver_windows';
 
 interface DriverAppOptions {
   version: string;
@@ -25,15 +27,17 @@ interface DriverAppOptions {
   applicationPath: string;
   resourcesPath: string;
   isWindowless: boolean;
-  /** Starts the browser and, after the current turn, announces that the desktop is ready. */
-  start(): void;
+  startBrowser(): void;
   /** Ends the browser, which first writes down what its pages have stored. */
   closeBrowser(): Promise<void>;
-  measureProcesses(): Promise<ProcessMetrics[]>;
-  focusWindow(): void;
-  applyMenu(menu: MenuItem[]): void;
-  useMenuItem(item: MenuItem, window: WindowPort): void;
   setDockTile(tile: Protocol.Browser.SetDockTileRequest): void;
+}
+
+/** What the application drives besides itself. */
+interface DesktopParts {
+  windows: Pick<DriverWindows, 'focusLast' | 'setMenu' | 'useMenuItem' | 'endAll'>;
+  views: Pick<DriverViews, 'close'>;
+  measureProcesses(): Promise<ProcessMetrics[]>;
 }
 
 function applicationDataPath(): string {
@@ -72,7 +76,9 @@ export class DriverApp implements AppPort {
   readonly allWindowsClosed = new Emitter<[]>();
   readonly quitRequested = new Emitter<[CancellableEvent]>();
   private name = '';
+  private isLocked = false;
   private hasFailed = false;
+  private parts: DesktopParts | undefined;
   private readonly paths = new Map<AppPathName, string>();
 
   constructor(private readonly options: DriverAppOptions) {
@@ -119,9 +125,23 @@ export class DriverApp implements AppPort {
   }
 
   requestSingleInstanceLock(): boolean {
-    const isFirst = lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
-    if (isFirst) this.options.start();
-    return isFirst;
+    this.isLocked = lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
+    // At once: whatever else the application starts can start beside it.
+    if (this.isLocked) this.options.startBrowser();
+    this.announceReady();
+    return this.isLocked;
+  }
+
+  /** Takes the parts that load while the browser starts. */
+  complete(parts: DesktopParts): void {
+    this.parts = parts;
+    this.announceReady();
+  }
+
+  /** The browser is gone, and all windows with it. */
+  endWindows(): void {
+    if (this.parts) this.parts.windows.endAll();
+    else this.fail();
   }
 
   quit(): void {
@@ -136,10 +156,9 @@ export class DriverApp implements AppPort {
     this.isExiting = true;
     const exitCode = code === 0 && this.hasFailed ? 1 : code;
     if (!this.isReady) process.exit(exitCode);
-    this.options
-      .closeBrowser()
-      .catch(() => undefined)
-      .then(() => process.exit(exitCode));
+    void Promise.allSettled([this.parts?.views.close(), this.options.closeBrowser()]).then(() =>
+      process.exit(exitCode),
+    );
   }
 
   /** Quits in order, but tells whoever started the application that it did not run. */
@@ -158,15 +177,15 @@ export class DriverApp implements AppPort {
   }
 
   focus(): void {
-    this.options.focusWindow();
+    this.parts?.windows.focusLast();
   }
 
   setMenu(menu: MenuItem[]): void {
-    this.options.applyMenu(menu);
+    this.parts?.windows.setMenu(menu);
   }
 
   useMenuItem(item: MenuItem, window: WindowPort): void {
-    this.options.useMenuItem(item, window);
+    this.parts?.windows.useMenuItem(item, window);
   }
 
   notify(request: NotificationRequest): void {
@@ -174,8 +193,16 @@ export class DriverApp implements AppPort {
     if (!this.options.isWindowless) notifyWithSystem(request).catch(() => undefined);
   }
 
-  getProcessMetrics(): Promise<ProcessMetrics[]> {
-    return this.options.measureProcesses();
+  async getProcessMetrics(): Promise<ProcessMetrics[]> {
+    return this.parts?.measureProcesses() ?? [];
+  }
+
+  private announceReady(): void {
+    if (!this.isLocked || !this.parts) return;
+    setImmediate(() => {
+      this.isReady = true;
+      this.ready.emit();
+    });
   }
 
   private createDock(): DockPort {

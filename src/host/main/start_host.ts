@@ -1,0 +1,57 @@
+import type { AppPort } from '../../platform/app_port';
+import type { Platform } from '../../platform/platform';
+import { resolveDaemonExecutable } from '../call/daemon_proc/daemon_path_resolver';
+import { prepareProfileDirectory } from '../call/data_migration/profile_preparation';
+import { installPlatformGuards } from '../call/platform_guard/epipe_guard';
+import { resolveReraviziVataDir } from '../common/data_dir';
+import { resolveAppEnv } from './app_environment';
+
+interface StartOptions {
+  /** The folder of the host's own code. */
+  codeFolder: string;
+  commandLine: readonly string[];
+  /** Completes the desktop, of which only the application itself is there yet. */
+  loadPlatform(): Promise<Platform>;
+}
+
+/**
+ * Starts the host. The order matters: the profile is settled before the single-instance lock, which is scoped by it.
+ * The browser starts with the lock and needs longest, so most of the host's own code loads beside it.
+ */
+export async function startHost(app: AppPort, options: StartOptions): Promise<void> {
+  installPlatformGuards(app);
+  app.setName('tessarin');
+  const dataDir = resolveReraviziVataDir();
+  process.env.TESSARIN_DATA_DIR = dataDir;
+  const environmentHints = {
+    environment: process.env,
+    executablePath: process.execPath,
+    applicationPath: app.applicationPath,
+    workingDirectory: process.cwd(),
+  };
+  try {
+    const prepareData = await prepareProfileDirectory({
+      app,
+      dataDir,
+      commandLine: options.commandLine,
+      isProduction: resolveAppEnv(app.version, environmentHints) === 'prod',
+      daemonExecutable: resolveDaemonExecutable(app).command,
+    });
+    if (app.requestSingleInstanceLock()) {
+      const { runHost } = await import('./host_application');
+      runHost(await options.loadPlatform(), {
+        codeFolder: options.codeFolder,
+        dataDir,
+        environmentHints,
+        prepareData,
+      });
+      return;
+    }
+  } catch (error) {
+    const { showStartFailure } = await import('./start_failure');
+    showStartFailure(await options.loadPlatform(), error);
+    return;
+  }
+  console.log('[single-instance] Production instance already running. Exiting second instance.');
+  app.exit(0);
+}

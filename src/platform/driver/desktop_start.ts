@@ -1,0 +1,70 @@
+import { join } from 'node:path';
+import { messageOf } from '../../shared/api/failure';
+import type { BrowserSettings } from './browser/browser_arguments';
+import { BrowserProcess } from './browser/browser_process';
+import { DriverApp } from './driver_app';
+
+interface DesktopOptions {
+  /** An installed browser of the Chromium family. */
+  browserPath: string;
+  version: string;
+  isPackaged: boolean;
+  /** The folder that holds the application's own files. */
+  applicationPath: string;
+  resourcesPath: string;
+  /** Without a display: nothing is drawn on a screen, everything else behaves the same. */
+  isWindowless: boolean;
+  /** Further arguments for the browser. */
+  browserArguments?: string[];
+}
+
+/** The application itself and its browser, which starts as soon as the application has its lock. */
+export interface DesktopStart {
+  readonly app: DriverApp;
+  readonly isWindowless: boolean;
+  getBrowser(): Promise<BrowserProcess>;
+  getBrowserSettings(profileName: string): BrowserSettings;
+}
+
+/** Kept small: everything else can load while the browser starts. */
+export function startDesktop(options: DesktopOptions): DesktopStart {
+  const { isWindowless } = options;
+  let browser: Promise<BrowserProcess> | undefined;
+  const getBrowserSettings = (profileName: string): BrowserSettings => ({
+    browserPath: options.browserPath,
+    profilePath: join(app.getPath('sessionData'), profileName),
+    applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
+    isWindowless,
+    extraArguments: options.browserArguments ?? [],
+  });
+  const getBrowser = () => {
+    browser ??= BrowserProcess.start(getBrowserSettings('browser'));
+    return browser;
+  };
+  const app: DriverApp = new DriverApp({
+    version: options.version,
+    isPackaged: options.isPackaged,
+    applicationPath: options.applicationPath,
+    resourcesPath: options.resourcesPath,
+    isWindowless,
+    startBrowser() {
+      getBrowser().then(
+        (started) => {
+          app.runtimeVersion = started.browser.version;
+          started.ended.subscribe(() => app.endWindows());
+        },
+        (error) => {
+          console.error(`The browser could not be started. ${messageOf(error)}`);
+          app.fail();
+        },
+      );
+    },
+    closeBrowser: async () => (await browser)?.close(),
+    setDockTile(tile) {
+      getBrowser()
+        .then(({ root }) => root.send('Browser.setDockTile', tile))
+        .catch(() => undefined);
+    },
+  });
+  return { app, isWindowless, getBrowser, getBrowserSettings };
+}
