@@ -35,11 +35,7 @@ function fingerprint(folders, files = []) {
 }
 
 /** One file for Node or for a page's first script, without a page around it; parts that load later lie beside it. */
-async function bundle(
-  entry,
-  outputFile,
-  { format, isNode, bundlePackages = true, hasLaterParts = false, banner = '' },
-) {
+async function bundle(entry, outputFile, { format, isNode, hasLaterParts = false, banner = '' }) {
   const { build } = await import('vite');
   await build({
     configFile: false,
@@ -47,7 +43,7 @@ async function bundle(
     logLevel: 'warn',
     publicDir: false,
     define: { 'process.env.NODE_ENV': JSON.stringify('production') },
-    ...(isNode ? { ssr: { noExternal: bundlePackages ? true : undefined } } : {}),
+    ...(isNode ? { ssr: { noExternal: true } } : {}),
     build: {
       ssr: isNode ? entry : undefined,
       outDir: dirname(outputFile),
@@ -84,7 +80,6 @@ const targets = {
       bundle('src/host/main/main.ts', join(folder, 'main.js'), {
         format: 'es',
         isNode: true,
-        bundlePackages: false,
         hasLaterParts: true,
       }),
   },
@@ -116,7 +111,6 @@ const testBuild = {
     await bundle('src/host/main/test_build.ts', join(folder, 'host/main.js'), {
       format: 'es',
       isNode: true,
-      bundlePackages: false,
       hasLaterParts: true,
     });
     await bundle('src/bridge/test_build.ts', join(folder, 'bridge/bridge.js'), {

@@ -11,6 +11,7 @@ import { createConnectRpcChannel } from '../../src/host/call/connect_rpc/connect
 import { createStreamRecord } from '../../src/host/domainservice/stream/active_stream_registry';
 import { createTestBinding } from '../../src/host/openservice/testing/test_binding';
 import { createDesktopPlatform } from '../../src/platform/driver/desktop_platform';
+import { startDesktop } from '../../src/platform/driver/desktop_start';
 import { FakeWindow } from '../../src/platform/testing/fake_window';
 import type { WindowPort } from '../../src/platform/window_port';
 import { recordOf } from '../../src/shared/api/json_record';
@@ -90,14 +91,16 @@ function runToHostEdge(daemonUrl: string): Promise<number> {
 async function openWindow(folder: string): Promise<WindowPort> {
   writeFileSync(join(folder, 'bridge.js'), 'window.bridge = platformTransport;');
   writeFileSync(join(folder, 'index.html'), '<title>benchmark</title>');
-  const platform = createDesktopPlatform({
-    browserPath: findBrowser() ?? 'chromium',
-    version: '1.0.0',
-    isPackaged: false,
-    applicationPath: folder,
-    resourcesPath: folder,
-    isWindowless: true,
-  });
+  const platform = createDesktopPlatform(
+    startDesktop({
+      browserPath: findBrowser() ?? 'chromium',
+      version: '1.0.0',
+      isPackaged: false,
+      applicationPath: folder,
+      resourcesPath: folder,
+      isWindowless: true,
+    }),
+  );
   platform.app.setPath('userData', join(folder, 'profile'));
   platform.app.requestSingleInstanceLock();
   await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));

@@ -10,6 +10,7 @@ import type { MenuRole } from '../app_port';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
 import { createDesktopPlatform } from './desktop_platform';
+import { startDesktop } from './desktop_start';
 import { chooseByFileField } from './page/file_field';
 import { DriverWindow } from './window/driver_window';
 
@@ -55,15 +56,17 @@ beforeAll(async () => {
       parent.postMessage(window.names, '*');
     </script>`);
   }).listen(0, '127.0.0.1');
-  platform = createDesktopPlatform({
-    browserPath: findBrowser() ?? 'chromium',
-    version: '1.0.0',
-    isPackaged: false,
-    applicationPath: folder,
-    resourcesPath: folder,
-    isWindowless: true,
-    browserArguments: ['--use-fake-device-for-media-stream'],
-  });
+  platform = createDesktopPlatform(
+    startDesktop({
+      browserPath: findBrowser() ?? 'chromium',
+      version: '1.0.0',
+      isPackaged: false,
+      applicationPath: folder,
+      resourcesPath: folder,
+      isWindowless: true,
+      browserArguments: ['--use-fake-device-for-media-stream'],
+    }),
+  );
   platform.app.setPath('userData', join(folder, 'profile'));
   platform.bridge.handle('echo', (_event, payload) => payload);
   platform.app.requestSingleInstanceLock();

@@ -14,15 +14,16 @@ const hosts: ChildProcess[] = [];
 /** A small application: it does what its window's page says, and prints what happens. */
 const HOST = `
 import { createDesktopPlatform } from './desktop_platform.mjs';
+import { startDesktop } from './desktop_start.mjs';
 const folder = import.meta.dirname;
-const { app, windows, bridge } = createDesktopPlatform({
+const { app, windows, bridge } = createDesktopPlatform(startDesktop({
   browserPath: ${JSON.stringify(findBrowser())},
   version: '1.0.0',
   isPackaged: false,
   applicationPath: folder,
   resourcesPath: folder,
   isWindowless: true,
-});
+}));
 app.setPath('userData', folder + '/profile');
 if (!app.requestSingleInstanceLock()) {
   console.log('runs already');
@@ -85,9 +86,12 @@ beforeAll(async () => {
     root,
     logLevel: 'error',
     build: {
-      ssr: 'src/platform/driver/desktop_platform.ts',
+      ssr: true,
       outDir: folder,
-      rollupOptions: { output: { entryFileNames: '[name].mjs' } },
+      rollupOptions: {
+        input: ['desktop_platform', 'desktop_start'].map((name) => `src/platform/driver/${name}.ts`),
+        output: { entryFileNames: '[name].mjs', chunkFileNames: '[name].mjs' },
+      },
     },
   });
   writeFileSync(join(folder, 'host.mjs'), HOST);

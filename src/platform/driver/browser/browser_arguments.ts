@@ -1,3 +1,6 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
 export interface BrowserSettings {
   browserPath: string;
   profilePath: string;
@@ -63,18 +66,15 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
   `--disable-features=${[...DISABLED_FEATURES, ...disabledFeatures].join(',')}`,
 ];
 
-/** Such a browser opens pages when it is told to, and so it also stays when the last one closes. */
-const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}', '--no-startup-window'];
+const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];
 
-/**
- * The empty page with which every window begins. The window system names the window's class after it. Where there is
- * none, the page's process can go on to show the interface.
- */
-export const startUrlOf = ({ applicationName, isWindowless }: BrowserSettings): string =>
-  isWindowless ? 'about:blank' : `data:${applicationName},`;
+/** The empty page with which every window begins. The window system also names the window after it. */
+export const startPathOf = ({ profilePath, applicationName }: BrowserSettings): string =>
+  join(profilePath, `${applicationName}.html`);
 
 /** Opens a window without controls: at the browser's start, or by another start that hands over to it and ends. */
-export const windowArgument = (settings: BrowserSettings): string => `--app=${startUrlOf(settings)}`;
+export const windowArgument = (settings: BrowserSettings): string =>
+  `--app=${pathToFileURL(startPathOf(settings)).href}`;
 
 export function browserArguments(settings: BrowserSettings): string[] {
   return [
@@ -84,9 +84,8 @@ export function browserArguments(settings: BrowserSettings): string[] {
     // The interface's pages are files, and module scripts load from files only with this.
     '--allow-file-access-from-files',
     '--disable-extensions',
-    ...(settings.isWindowless
-      ? [...HEADLESS_ARGUMENTS, '--password-store=basic']
-      : [windowArgument(settings)]),
+    ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
+    windowArgument(settings),
     ...settings.extraArguments,
   ];
 }
@@ -108,6 +107,7 @@ export function viewBrowserArguments(settings: ViewBrowserSettings): string[] {
     // Every window would bring two pages for an address bar that nobody sees.
     ...drivenArguments(['BackForwardCache']),
     ...HEADLESS_ARGUMENTS,
+    '--no-startup-window',
     ...(settings.isWindowless ? ['--password-store=basic'] : []),
     `--user-agent=${userAgent}`,
     // A page that tries again by itself would take back, each time, that it has failed.

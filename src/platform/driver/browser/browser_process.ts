@@ -1,13 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter, type Signal } from '../../signal';
 import {
   type BrowserSettings,
   browserArguments,
   sharedArguments,
-  startUrlOf,
+  startPathOf,
   windowArgument,
 } from './browser_arguments';
 import { type BrowserPage, LaunchedBrowser } from './launched_browser';
@@ -37,13 +39,14 @@ export class BrowserProcess {
     const { browserPath, profilePath } = settings;
     forbidPredictions(profilePath);
     forbidPageHelp(profilePath);
+    writeFileSync(startPathOf(settings), `<!doctype html><title>${settings.applicationName}</title>`);
     const browser = await LaunchedBrowser.start({
       browserPath,
       profilePath,
       arguments: browserArguments(settings),
     });
     const started = new BrowserProcess(settings, browser);
-    if (!settings.isWindowless) started.firstPage = started.expectPage();
+    started.firstPage = started.expectPage();
     await started.watchPages();
     return started;
   }
@@ -64,8 +67,9 @@ export class BrowserProcess {
     return opening;
   }
 
-  get startUrl(): string {
-    return startUrlOf(this.settings);
+  /** Whether the address is that of the empty page with which windows begin. */
+  isStartPage(url: string): boolean {
+    return url.startsWith('file:') && fileURLToPath(url) === startPathOf(this.settings);
   }
 
   async close(): Promise<void> {
@@ -123,7 +127,8 @@ export class BrowserProcess {
   private async askForWindow(signal: AbortSignal): Promise<void> {
     const { settings } = this;
     if (settings.isWindowless) {
-      await this.root.send('Target.createTarget', { url: this.startUrl, newWindow: true });
+      const { href: url } = pathToFileURL(startPathOf(settings));
+      await this.root.send('Target.createTarget', { url, newWindow: true });
       return;
     }
     restoreSingletonCookie(settings.profilePath);
@@ -151,7 +156,7 @@ export class BrowserProcess {
     // Hidden pages are of another type, and were attached on purpose.
     if (!session || type !== 'page') return;
     const { claim } = this;
-    if (claim && !openerId && url === this.startUrl) {
+    if (claim && !openerId && this.isStartPage(url)) {
       this.claim = undefined;
       claim({ session, targetId });
     } else {

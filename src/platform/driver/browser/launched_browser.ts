@@ -79,16 +79,13 @@ export class LaunchedBrowser {
   }
 
   private static async connect(child: ChildProcess): Promise<LaunchedBrowser> {
-    // Loaded while the browser starts, which takes longer.
-    const { connect } = await import('puppeteer-core');
-    const browser = await connect({
-      transport: new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable),
-      defaultViewport: null,
-      protocolTimeout: 0,
-      // Pages are driven through sessions of our own.
-      targetFilter: () => false,
-    });
-    const root = await browser.target().createCDPSession();
+    // Loaded while the browser starts, and without the rest of the library, which is larger than the whole host.
+    const { Connection } = await import('puppeteer-core/internal/cdp/Connection.js');
+    const transport = new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const connection = new Connection('', transport, 0, 0);
+    const { sessionId } = await connection.send('Target.attachToBrowserTarget');
+    const root = connection.session(sessionId);
+    if (!root) throw new Error('The browser has no session for itself.');
     const { product, userAgent } = await root.send('Browser.getVersion');
     return new LaunchedBrowser(child, root, product, userAgent);
   }

@@ -296,7 +296,7 @@ export class DriverPage implements PagePort {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       const url = frame.unreachableUrl ?? frame.url;
-      if (url === this.browser?.startUrl) return;
+      if (this.browser?.isStartPage(url)) return;
       this.navigationStarted.emit({ url, isMainFrame: frame.id === mainFrameId, isSameDocument: false });
     });
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));
@@ -331,7 +331,7 @@ export class DriverPage implements PagePort {
         this.options.session.admitPage(this, originOf(url)).catch(() => undefined);
     });
     this.document.loaded.subscribe(() => {
-      if (this.url === this.browser?.startUrl) return;
+      if (this.browser?.isStartPage(this.url)) return;
       // Nobody is asked about a way back, and it would end in the browser's empty page or in an older interface.
       if (this.hasForeignPast) session.send('Page.resetNavigationHistory').catch(() => undefined);
       this.hasForeignPast = false;

@@ -11,6 +11,7 @@ import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../.
 import type { Platform } from '../../platform';
 import type { LoginChallenge, ViewDownloadEnd, ViewPort } from '../../view_port';
 import { createDesktopPlatform } from '../desktop_platform';
+import { startDesktop } from '../desktop_start';
 
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
 
@@ -81,14 +82,16 @@ beforeAll(async () => {
     response.setHeader('content-type', 'text/html');
     response.end(`<!doctype html><title>page ${url}</title><body>${pages[url] ?? headers.cookie ?? ''}`);
   }).listen(0, '127.0.0.1');
-  platform = createDesktopPlatform({
-    browserPath: findBrowser() ?? 'chromium',
-    version: '1.0.0',
-    isPackaged: false,
-    applicationPath: folder,
-    resourcesPath: folder,
-    isWindowless: true,
-  });
+  platform = createDesktopPlatform(
+    startDesktop({
+      browserPath: findBrowser() ?? 'chromium',
+      version: '1.0.0',
+      isPackaged: false,
+      applicationPath: folder,
+      resourcesPath: folder,
+      isWindowless: true,
+    }),
+  );
   platform.app.setPath('userData', join(folder, 'profile'));
   platform.app.setPath('downloads', join(folder, 'downloads'));
   platform.app.requestSingleInstanceLock();
