@@ -12,6 +12,8 @@ import { launchApplication, readDebuggingPort } from './launch_application.mjs';
 import { setUp } from './setup.mjs';
 
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+/** Long enough for the first picture. */
+const undisturbedMs = 700;
 const rounds = Number(process.argv[2] ?? 10);
 const pause = (milliseconds) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const median = (values) => values.toSorted((left, right) => left - right)[Math.floor(values.length / 2)];
@@ -33,6 +35,7 @@ async function measureApplication(folder) {
   const application = await launchApplication({
     folder,
     environment: hasDisplay ? { TESSARIN_WINDOWLESS: '0' } : {},
+    undisturbedMs,
   });
   try {
     return (await readFirstPaint(application.page)) - begin;
@@ -66,6 +69,7 @@ async function measureEmptyPage(executablePath, folder) {
       await pause(30);
       port = readDebuggingPort(profileFolder);
     }
+    await pause(undisturbedMs);
     browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
     const target = await browser.waitForTarget((candidate) => candidate.url() === address);
     return (await readFirstPaint(await target.page())) - begin;

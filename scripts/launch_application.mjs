@@ -44,6 +44,8 @@ export async function launchApplication({
   folder,
   hostArguments = [],
   isTestBuild = false,
+  /** A client that connects takes time from the page that it finds. */
+  undisturbedMs = 0,
 } = {}) {
   const ownFolder = folder ?? mkdtempSync(join(tmpdir(), 'tessarin-run-'));
   const dataDirectory = join(ownFolder, 'data');
@@ -92,6 +94,7 @@ export async function launchApplication({
     // A client that connects while the window is being opened can miss its page for good.
     const hasLoaded = () => output.join('').includes('[desktop-app] Successfully loaded');
     await waitFor('The interface', hasLoaded, 60_000, host);
+    await pause(undisturbedMs);
     const findPage = async () => {
       await browser?.disconnect();
       browser = await puppeteer.connect({
