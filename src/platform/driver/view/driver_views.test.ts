@@ -144,6 +144,8 @@ it('tells where a page goes and what became of it', async () => {
     'loaded',
     'stop, back false, forward false',
   ]);
+  // A page's own way back doesn't end in the empty one with which the view began.
+  expect(await view.runScript('history.length')).toBe(1);
   await expect(view.loadUrl('http://127.0.0.1:9/')).rejects.toThrow("ERR_UNSAFE_PORT (-312) loading 'http");
   const failure = ['at http://127.0.0.1:9/', 'failed ERR_UNSAFE_PORT -312'];
   expect(lines.splice(0)).toEqual(['start', ...failure, 'stop, back true, forward false']);
@@ -153,6 +155,7 @@ it('tells where a page goes and what became of it', async () => {
   lines.length = 0;
 
   await view.runScript('location.href = "/no"');
+  await eventually(() => lines).toContain('wants /no');
   await view.runScript('history.pushState(1, "", "/pushed")');
   await eventually(() => lines.filter((line) => !/^(start|stop)/.test(line))).toEqual([
     'wants /no',

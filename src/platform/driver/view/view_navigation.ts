@@ -240,7 +240,17 @@ export class ViewNavigation {
   }
 
   private async readHistory(): Promise<void> {
-    const history = await this.session?.send('Page.getNavigationHistory').catch(() => undefined);
+    const ask = () => this.session?.send('Page.getNavigationHistory').catch(() => undefined);
+    let history = await ask();
+    if (
+      history?.currentIndex === 1 &&
+      history.entries.length === 2 &&
+      history.entries[0]?.url === EMPTY_PAGE
+    ) {
+      // The page itself could go back there. While the browser changes the page's process, it refuses.
+      await this.session?.send('Page.resetNavigationHistory').catch(() => undefined);
+      history = await ask();
+    }
     if (!history) return;
     const { currentIndex, entries } = history;
     this.history = history;
