@@ -6,7 +6,7 @@ import type { AppLocale } from '../../shared/api/locale';
 import type { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import type { HostState } from '../bizservice/window/host_state';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
-import { WINDOW_PARTITION } from '../common/constants/app_constants';
+import { MAIN_WINDOW_SIZE, WINDOW_PARTITION } from '../common/constants/app_constants';
 import type { WindowNavigation } from './window_navigation';
 
 const FIRST_LOCALE: AppLocale = 'zh-CN';
@@ -55,8 +55,7 @@ export class MainWindows {
     const appVersion = options.getClientVersion();
     const appEnv = options.resolveAppEnv(appVersion);
     const window = options.windows.create({
-      width: 1280,
-      height: 840,
+      ...MAIN_WINDOW_SIZE,
       minimumWidth: 960,
       minimumHeight: 640,
       title: options.windowTitle(FIRST_LOCALE),

@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type DesktopStart, startDesktop } from '../../platform/driver/desktop_start';
 import { recordOf } from '../../shared/api/json_record';
+import { MAIN_WINDOW_SIZE } from '../common/constants/app_constants';
+import { START_PAGE } from './start_page';
 
 /** The desktop for an application that runs from its own folder, with the settings of the environment. */
 export function openApplication(
@@ -19,6 +21,8 @@ export function openApplication(
     isPackaged: false,
     applicationPath,
     resourcesPath: join(applicationPath, 'resources'),
+    startPage: START_PAGE,
+    firstWindowSize: MAIN_WINDOW_SIZE,
     isWindowless: environment.TESSARIN_WINDOWLESS === '1' || !hasDisplay,
   });
 }

@@ -16,6 +16,9 @@ interface DesktopOptions {
   isWindowless: boolean;
   /** Further arguments for the browser. */
   browserArguments?: string[];
+  /** The source of what a window shows before its first page. */
+  startPage?: string;
+  firstWindowSize?: { width: number; height: number };
 }
 
 /** The application itself and its browser, which starts as soon as the application has its lock. */
@@ -36,6 +39,8 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
     applicationName: app.getName().replace(/[^\w-]/g, '') || 'application',
     isWindowless,
     extraArguments: options.browserArguments ?? [],
+    startPage: options.startPage ?? '<!doctype html>',
+    firstWindowSize: options.firstWindowSize,
   });
   const getBrowser = () => {
     browser ??= BrowserProcess.start(getBrowserSettings('browser'));

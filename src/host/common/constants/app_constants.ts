@@ -3,3 +3,5 @@ export const ALLOWED_EXTERNAL_PROTOCOLS: readonly string[] = ['http:', 'https:',
 
 /** The storage that all windows of the application share. */
 export const WINDOW_PARTITION = 'persist:tessarin-desktop';
+
+export const MAIN_WINDOW_SIZE = { width: 1280, height: 840 };

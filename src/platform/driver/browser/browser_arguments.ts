@@ -8,6 +8,9 @@ export interface BrowserSettings {
   /** Without a display: nothing is drawn on a screen, everything else behaves the same. */
   isWindowless: boolean;
   extraArguments: string[];
+  /** The source of the page with which windows begin. */
+  startPage: string;
+  firstWindowSize?: { width: number; height: number };
 }
 
 const DISABLED_FEATURES = [
@@ -68,7 +71,7 @@ const drivenArguments = (disabledFeatures: string[]): string[] => [
 
 const HEADLESS_ARGUMENTS = ['--headless=new', '--screen-info={1920x1080}'];
 
-/** The empty page with which every window begins. The window system also names the window after it. */
+/** The page with which every window begins. The window system also names the window after it. */
 export const startPathOf = ({ profilePath, applicationName }: BrowserSettings): string =>
   join(profilePath, `${applicationName}.html`);
 
@@ -77,6 +80,7 @@ export const windowArgument = (settings: BrowserSettings): string =>
   `--app=${pathToFileURL(startPathOf(settings)).href}`;
 
 export function browserArguments(settings: BrowserSettings): string[] {
+  const { firstWindowSize } = settings;
   return [
     ...sharedArguments(settings),
     ...drivenArguments([]),
@@ -86,6 +90,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     '--disable-extensions',
     ...(settings.isWindowless ? [...HEADLESS_ARGUMENTS, '--password-store=basic'] : []),
     windowArgument(settings),
+    ...(firstWindowSize ? [`--window-size=${firstWindowSize.width},${firstWindowSize.height}`] : []),
     ...settings.extraArguments,
   ];
 }

@@ -39,7 +39,7 @@ export class BrowserProcess {
     const { browserPath, profilePath } = settings;
     forbidPredictions(profilePath);
     forbidPageHelp(profilePath);
-    writeFileSync(startPathOf(settings), `<!doctype html><title>${settings.applicationName}</title>`);
+    writeFileSync(startPathOf(settings), settings.startPage);
     const browser = await LaunchedBrowser.start({
       browserPath,
       profilePath,
@@ -67,7 +67,7 @@ export class BrowserProcess {
     return opening;
   }
 
-  /** Whether the address is that of the empty page with which windows begin. */
+  /** Whether the address is that of the page with which windows begin. */
   isStartPage(url: string): boolean {
     return url.startsWith('file:') && fileURLToPath(url) === startPathOf(this.settings);
   }
