@@ -25,6 +25,14 @@ it.each([
     'This project group is off. Turn it on under “General” first.',
   ],
   ['offline', 'offline'],
+  [
+    new Failure('x', { status: 500, explanation: 'ENOSPC: no space left on device, write' }),
+    'The disk is full, so nothing was saved. Free some space and try again.',
+  ],
+  [
+    new Error("EACCES: permission denied, mkdir '/a/b'"),
+    'Nothing was saved, because the folder can’t be written to.',
+  ],
   [new Error(' '), ''],
   [42, ''],
 ])('says of %s: %s', (failure, text) => {

@@ -21,6 +21,8 @@ const { getTexts } = createScreenTexts({
     tooLarge: '内容过大。',
     busy: '请求过多，请稍后重试。',
     broken: '服务出错，请稍后重试。',
+    diskFull: '磁盘空间不足，无法保存。请释放空间后重试。',
+    notWritable: '没有写入权限，无法保存。',
     turnRunning: '上一个任务仍在执行，请稍候或停止后重试。',
     turnOver: '该回合已经结束，请重新发送。',
     groupDisabled: '本项目组已停用：请先在「基本设置」中启用后再执行该操作。',
@@ -43,6 +45,8 @@ const { getTexts } = createScreenTexts({
     tooLarge: 'This is too large.',
     busy: 'Too many requests. Please try again in a moment.',
     broken: 'The service failed. Please try again.',
+    diskFull: 'The disk is full, so nothing was saved. Free some space and try again.',
+    notWritable: 'Nothing was saved, because the folder can’t be written to.',
     turnRunning: 'The previous task is still running. Wait for it, or stop it and try again.',
     turnOver: 'That turn is over. Please send the message again.',
     groupDisabled: 'This project group is off. Turn it on under “General” first.',
@@ -79,6 +83,12 @@ const TEXT_OF_STATUS: Readonly<Record<number, FailureText>> = {
   429: 'busy',
 };
 
+/** How the system tells, in whatever the daemon or the host makes of it, that a file could not be written. */
+const TEXT_OF_MESSAGE: readonly [message: RegExp, text: FailureText][] = [
+  [/\bENOSPC\b/, 'diskFull'],
+  [/\bEROFS\b|\bE(?:ACCES|PERM)\b.*, (?:mkdir|rename|copyfile)\b/, 'notWritable'],
+];
+
 function findText({ code, status, explanation }: FailureDetails): FailureText | undefined {
   const known = code === undefined ? undefined : TEXT_OF_CODE[code];
   if (known) return known;
@@ -93,7 +103,8 @@ export const unknownFailure = (): string => getTexts().unknown;
 /** What a failure says to the user; nothing when it can't be told. */
 export function describeFailure(failure: unknown): string {
   const details = failureDetails(failure);
-  const text = findText(details);
+  const told = details.explanation ?? (failure instanceof Error ? failure.message : String(failure));
+  const text = findText(details) ?? TEXT_OF_MESSAGE.find(([message]) => message.test(told))?.[1];
   if (text) return getTexts()[text];
   if (details.explanation?.trim()) return details.explanation;
   const isTold = typeof failure === 'string' || failure instanceof Error;
