@@ -2,6 +2,7 @@ import type { RecentModelCall } from '../../../shared/api/usage_records';
 import { useFormats } from '../../texts/formats';
 import { DataTable, type TableColumn, TwoLines } from '../parts/data_table';
 import { PanelSection } from '../parts/panel_section';
+import { useProviderName } from '../parts/provider_name';
 import { tokensOf } from './context_items';
 import { sessionIdOf } from './context_sessions';
 import { useContextTexts } from './context_texts';
@@ -16,6 +17,7 @@ interface CacheCallsProps {
 
 export function CacheCalls({ calls, sessionLabel, onToggleSession }: CacheCallsProps) {
   const texts = useContextTexts();
+  const nameProvider = useProviderName();
   const { formatCount, formatCompactCount, formatPercent, formatMoment } = useFormats();
   const tokens = (count: number | null | undefined) => (
     <span title={count == null ? undefined : formatCount(tokensOf(count))}>{formatCompactCount(count)}</span>
@@ -40,7 +42,9 @@ export function CacheCalls({ calls, sessionLabel, onToggleSession }: CacheCallsP
     },
     {
       title: texts.providerAndModel,
-      cell: ({ modelId, providerName }) => <TwoLines first={modelId || '—'} second={providerName || '—'} />,
+      cell: ({ modelId, providerName }) => (
+        <TwoLines first={modelId || '—'} second={nameProvider(providerName) || '—'} />
+      ),
     },
     { title: texts.cacheHits, isFigure: true, cell: ({ cacheReadTokens }) => tokens(cacheReadTokens) },
     { title: texts.hitRate, isFigure: true, cell: ({ cacheHitRate }) => formatPercent(cacheHitRate) },

@@ -3,6 +3,7 @@ import { ChoiceButtons } from '../../design/choice_buttons';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { useFormats } from '../../texts/formats';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
+import { useProviderName } from '../parts/provider_name';
 import { ShareBar } from '../parts/share_bar';
 import { type ContextTexts, useContextTexts } from './context_texts';
 import type { ContextView, WindowStatus } from './context_view';
@@ -19,9 +20,13 @@ function hitRateTone(rate: number): string {
   return rate >= 0.5 ? 'bg-warning' : 'bg-destructive';
 }
 
-function describeModel({ latestCall }: ContextView, texts: ContextTexts): string {
+function describeModel(
+  { latestCall }: ContextView,
+  texts: ContextTexts,
+  nameProvider: ReturnType<typeof useProviderName>,
+): string {
   if (!latestCall) return texts.noModel;
-  return `${latestCall.providerName || texts.unknownProvider} > ${latestCall.modelId || texts.unknownModel}`;
+  return `${nameProvider(latestCall.providerName) || texts.unknownProvider} > ${latestCall.modelId || texts.unknownModel}`;
 }
 
 interface ContextHeroProps {
@@ -33,6 +38,7 @@ interface ContextHeroProps {
 
 export function ContextHero({ view, selectedSession, isLoading, onSelectSession }: ContextHeroProps) {
   const texts = useContextTexts();
+  const nameProvider = useProviderName();
   const { formatCount, formatCompactCount, formatPercent } = useFormats();
   const { scope, sessions, cache, currentInput, contextWindow, windowStatus, room } = view;
   const isReported = cache.reportedRequests > 0;
@@ -55,7 +61,7 @@ export function ContextHero({ view, selectedSession, isLoading, onSelectSession 
         <h2 className="mr-item-gap font-semibold text-base">
           {scope === 'session' ? texts.sessionContext : texts.globalContext}
         </h2>
-        <Badge variant="outline">{describeModel(view, texts)}</Badge>
+        <Badge variant="outline">{describeModel(view, texts, nameProvider)}</Badge>
         <Badge variant={isReported ? 'success' : 'secondary'}>
           ● {isReported ? texts.cacheReported : texts.cacheNotReported}
         </Badge>

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import type { UsageBreakdown } from '../../../shared/api/usage_records';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { useAnalyticsTexts } from '../analytics_texts';
+import { useProviderName } from '../parts/provider_name';
 import { listFilterOptions } from '../query/filter_options';
 import { type UsageFilters as Filters, type UsageFilterName, usageFilterNames } from '../query/usage_cache';
 
@@ -22,12 +23,17 @@ interface UsageFiltersProps {
 
 export function UsageFilters({ breakdown, filters, onFilterChange }: UsageFiltersProps) {
   const texts = useAnalyticsTexts();
+  const nameProvider = useProviderName();
   const options = useMemo(() => listFilterOptions(breakdown, texts), [breakdown, texts]);
   return (
     <div data-testid="data-model-filters" className="flex flex-wrap items-center gap-x-panel gap-y-item-gap">
       {usageFilterNames.map((name) => {
         const chosen = filters[name];
-        const label = options[name].find(({ value }) => value === chosen)?.label ?? chosen;
+        const offered = options[name].map(({ value, label }) => ({
+          value,
+          label: name === 'providerName' ? nameProvider(label) : label,
+        }));
+        const label = offered.find(({ value }) => value === chosen)?.label ?? chosen;
         return (
           <div
             key={name}
@@ -48,7 +54,7 @@ export function UsageFilters({ breakdown, filters, onFilterChange }: UsageFilter
               </SelectTrigger>
               <SelectContent>
                 <SelectItem value={ALL}>{texts.all}</SelectItem>
-                {options[name].map((option) => (
+                {offered.map((option) => (
                   <SelectItem key={option.value} value={option.value}>
                     {option.label}
                   </SelectItem>

@@ -8,6 +8,7 @@ import { nameOf, useAnalyticsTexts } from '../analytics_texts';
 import { DataTable, type TableColumn, TwoLines } from '../parts/data_table';
 import { FigureCard, FigureGrid } from '../parts/figure_card';
 import { EmptyNote, PanelSection } from '../parts/panel_section';
+import { useProviderName } from '../parts/provider_name';
 import { StatusBadge } from '../parts/status_badge';
 import { rankModels } from '../query/filter_options';
 import type { RangePreset } from '../query/time_ranges';
@@ -204,13 +205,16 @@ function useSharedColumns<Row extends ModelUsageRow | RecentModelCall>() {
 
 function ModelRanking({ ranking }: { ranking: readonly ModelUsageRow[] }) {
   const texts = useModelsTexts();
+  const nameProvider = useProviderName();
   const formats = useFormats();
   const { formatCount, formatPercent } = formats;
   const shared = useSharedColumns<ModelUsageRow>();
   const columns: TableColumn<ModelUsageRow>[] = [
     {
       title: texts.modelAndProvider,
-      cell: ({ modelId, providerName }) => <TwoLines first={modelId || '—'} second={providerName || '—'} />,
+      cell: ({ modelId, providerName }) => (
+        <TwoLines first={modelId || '—'} second={nameProvider(providerName) || '—'} />
+      ),
     },
     shared.category,
     { title: texts.callCount, isFigure: true, cell: ({ requestCount = 0 }) => formatCount(requestCount) },
@@ -249,6 +253,7 @@ function ModelRanking({ ranking }: { ranking: readonly ModelUsageRow[] }) {
 
 function RecentCalls({ calls }: { calls: readonly RecentModelCall[] }) {
   const texts = useModelsTexts();
+  const nameProvider = useProviderName();
   const formats = useFormats();
   const shared = useSharedColumns<RecentModelCall>();
   const columns: TableColumn<RecentModelCall>[] = [
@@ -264,7 +269,9 @@ function RecentCalls({ calls }: { calls: readonly RecentModelCall[] }) {
     },
     {
       title: texts.providerAndModel,
-      cell: ({ modelId, providerName }) => <TwoLines first={modelId || '—'} second={providerName || '—'} />,
+      cell: ({ modelId, providerName }) => (
+        <TwoLines first={modelId || '—'} second={nameProvider(providerName) || '—'} />
+      ),
     },
     shared.category,
     shared.tokens(texts.callTokens),
