@@ -1,5 +1,8 @@
 import type { Agent } from '../../shared/api/agent_records';
 import type { JsonRecord } from '../../shared/api/json_record';
+import { type ChosenModel, chooseModel, type ModelServices, readTarget } from '../models/choose_model';
+import type { SessionRecord } from '../sessions/session_records';
+import type { AgentStore } from './agent_store';
 
 const GROUP_PREFIX = 'group:';
 
@@ -8,4 +11,17 @@ export function modelTargetOf({ model = '' }: Agent): JsonRecord {
   if (model.startsWith(GROUP_PREFIX)) return { groupId: model.slice(GROUP_PREFIX.length) };
   const slash = model.indexOf('/');
   return slash < 0 ? {} : { providerInstanceId: model.slice(0, slash), modelId: model.slice(slash + 1) };
+}
+
+/** The model that a request names, else that of the session's agent, else the space's default. */
+export function chooseSessionModel(
+  services: ModelServices & { agents: AgentStore },
+  { projectId }: SessionRecord,
+  request: JsonRecord,
+): ChosenModel {
+  const { groupId, modelId } = readTarget(request);
+  const isNamed = groupId !== null || modelId !== null;
+  const target =
+    isNamed || !services.agents.has(projectId) ? {} : modelTargetOf(services.agents.require(projectId));
+  return chooseModel(services, { ...request, ...target });
 }

@@ -27,9 +27,9 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([service.stop(), daemon.stop()]));
 
-async function reflect(agentId: string, instruction: string, target: object = {}) {
+async function reflect(agentId: string, instruction: string) {
   const session = await client.callRoute('/api/agents/session', { agentId });
-  const request = { ...session, ...target, requestId: 'request', userPrompt: instruction };
+  const request = { ...session, requestId: 'request', userPrompt: instruction };
   const tools: unknown[] = [];
   for await (const event of client.stream('StreamChat', request)) {
     if (event.eventType === 'tool_result') tools.push([event.toolName, event.isError]);
@@ -66,9 +66,8 @@ test('an agent changes its profile and memory with a model of its own', async ()
   const models = [{ id: 'steady', protocol: 'openai-compatible' }];
   const provider = { name: 'Local', baseUrl: service.baseUrl, key: SERVICE_KEY, modelObjects: models };
   await client.call('UpsertProvider', { ...provider, protocols: ['openai-compatible'], models: ['steady'] });
-  await client.callRoute('/api/agents/save', { agent: { id: 'agt_model' } });
-  const target = { providerName: 'Local', modelId: 'steady' };
-  expect(await reflect('agt_model', '执行每日反思：复盘。', target)).toMatchObject({
+  await client.callRoute('/api/agents/save', { agent: { id: 'agt_model', model: 'Local/steady' } });
+  expect(await reflect('agt_model', '执行每日反思：复盘。')).toMatchObject({
     tools: [
       ['agent.profile.update', false],
       ['agent.memory.save', false],

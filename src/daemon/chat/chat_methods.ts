@@ -1,4 +1,4 @@
-import { chooseModel } from '../models/choose_model';
+import { chooseSessionModel } from '../agents/agent_model';
 import type { MethodTable, StreamTable } from '../server/method_table';
 import { optionalText, requiredText, textList } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
@@ -11,7 +11,7 @@ export const chatStreams: StreamTable = {
     const session = requestedSession(daemon, request);
     const { sessionId } = session;
     const message = readMessage(request, request.userPrompt, sessionId, daemon.attachments);
-    const chosen = chooseModel(daemon, request);
+    const chosen = chooseSessionModel(daemon, session, request);
     const requestId = requiredText(request, 'requestId');
     daemon.chats.start({ requestId, session, message, chosen, inputMode: 'start' }, open);
     // A turn that is refused leaves them waiting.
@@ -46,7 +46,7 @@ export const chatMethods: MethodTable = {
         sessionId: session.sessionId,
       };
     }
-    const chosen = chooseModel(daemon, request);
+    const chosen = chooseSessionModel(daemon, session, request);
     const requestId = newId('req');
     const turn = daemon.chats.start({ requestId, session, message, chosen, inputMode: 'start' }, null);
     return {

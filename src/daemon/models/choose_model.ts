@@ -27,7 +27,7 @@ export interface ChosenModel extends ModelCandidate {
   missingGroupId: string | null;
 }
 
-interface Services {
+export interface ModelServices {
   providers: ProviderStore;
   settings: SpaceSettings;
 }
@@ -63,7 +63,7 @@ export const readTarget = (request: JsonRecord): ModelTarget => ({
 });
 
 /** The model that a request names directly or by its group, else the space's default. */
-export function chooseModel({ providers, settings }: Services, request: JsonRecord): ChosenModel {
+export function chooseModel({ providers, settings }: ModelServices, request: JsonRecord): ChosenModel {
   const target = readTarget(request);
   const { groupId, modelId } = target;
   const effort = optionalText(request, 'reasoningEffort');

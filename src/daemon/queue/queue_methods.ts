@@ -1,8 +1,9 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { QUEUE_CONSUMPTION_MODES } from '../../shared/api/sessions/queue_records';
+import { chooseSessionModel } from '../agents/agent_model';
 import { readMessage } from '../chat/chat_message';
 import type { Daemon } from '../daemon';
-import { chooseModel, readTarget } from '../models/choose_model';
+import { readTarget } from '../models/choose_model';
 import type { MethodTable } from '../server/method_table';
 import { Refusal } from '../server/refusal';
 import { oneOf, optionalText, requiredText, textList } from '../server/request_fields';
@@ -20,7 +21,7 @@ export const queueMethods: MethodTable = {
   EnqueueQueueItem(daemon, request) {
     const session = requestedSession(daemon, request);
     const message = readMessage(request, request.content, session.sessionId, daemon.attachments);
-    chooseModel(daemon, request);
+    chooseSessionModel(daemon, session, request);
     return daemon.queues.enqueue(session, {
       ...message,
       degradedFromSteer: request.degradedFromSteer === true,

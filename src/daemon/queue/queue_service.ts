@@ -1,8 +1,10 @@
 import type { QueueConsumptionMode } from '../../shared/api/sessions/queue_records';
+import { chooseSessionModel } from '../agents/agent_model';
+import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { type ChatMessage, readMessage } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
-import { chooseModel, type ModelTarget } from '../models/choose_model';
+import type { ModelTarget } from '../models/choose_model';
 import type { ProviderStore } from '../providers/provider_store';
 import type { EventHub } from '../server/event_hub';
 import { Refusal } from '../server/refusal';
@@ -17,6 +19,7 @@ const DELIVERY_PAUSE_MS = 400;
 type NewItem = ChatMessage & Partial<Pick<QueueItem, 'degradedFromSteer' | 'sourceSteerId' | 'target'>>;
 
 interface Services {
+  agents: AgentStore;
   chats: ChatService;
   attachments: AttachmentStore;
   providers: ProviderStore;
@@ -173,7 +176,7 @@ export class QueueService {
     const attachmentIds = items.flatMap((item) => item.attachmentIds);
     const read = readMessage({ attachmentIds }, text, session.sessionId, attachments);
     const message = { ...read, origin: items[0]?.origin };
-    const chosen = chooseModel(this.services, target);
+    const chosen = chooseSessionModel(this.services, session, target);
     const requestId = newId('req');
     chats.start({ requestId, session, message, chosen, inputMode: 'queue' }, null);
   }
