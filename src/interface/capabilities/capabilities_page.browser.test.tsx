@@ -41,8 +41,8 @@ const panelPage = `<!-- <head> --><p id="out">…</p><script>
     const context = await ask(1, 'getContext', {});
     const action = await ask(2, 'invokeAction', { action: '@a.flows:check' });
     const other = await ask(3, 'invokeAction', { action: '@a.flows:delete' });
-    await ask(4, 'invokeAction', { action: '@a.flows:check', payload: {
-      seen: [data.type, context.result.selectedModelId, action.result, other.error, reached] } });
+    await ask(4, 'invokeAction', { action: '@a.flows:check', payload:
+      [data.type, context.result.selectedModelId, action.result, other.error, reached] });
   });
 </script>`;
 
@@ -105,7 +105,7 @@ it("shuts an extension's panel off from everything but its port, and saves what 
     listExtensionBundles: async () => [],
     loadProviderPanel: async () => ({ entry: 'panel.html', contentType: 'text/html', html: panelPage }),
     async invokeProviderPanelAction({ payload }) {
-      if (payload) seen.push(payload.seen);
+      if (payload) seen.push(payload);
       return 'checked';
     },
     async upsertCustomProvider(input) {

@@ -1,5 +1,3 @@
-import type { JsonRecord } from './json_record';
-
 /** One entry of a provider's model catalog; members of the upstream service are carried along. */
 export interface ProviderModelObject {
   id: string;
@@ -199,5 +197,6 @@ export interface ProviderPanelActionInput {
   driverId: string;
   providerInstanceId: string;
   action: string;
-  payload?: JsonRecord | null;
+  /** Whatever the panel sends to its own extension. */
+  payload?: unknown;
 }

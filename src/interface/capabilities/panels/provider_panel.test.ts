@@ -74,10 +74,10 @@ it('saves and runs what the driver allows', async () => {
   const saving = ask('saveModelConfig', write);
   expect(await saving.reply).toEqual({ id: 0, result: write });
   expect(saving.saveModelConfig).toHaveBeenCalledWith(write);
-  const running = ask('invokeAction', { action: ' @a.b:act ', payload: { n: 1 } });
+  const running = ask('invokeAction', { action: ' @a.b:act ', payload: [1] });
   expect(await running.reply).toEqual({ id: 0, result: null });
   expect(running.invokeAction).toHaveBeenCalledWith({
-    ...{ driverId: 'd', providerInstanceId: 'p', action: '@a.b:act', payload: { n: 1 } },
+    ...{ driverId: 'd', providerInstanceId: 'p', action: '@a.b:act', payload: [1] },
   });
   const answer = createPanelRequests({ ...saving, getPanel: () => panel, getLook: vi.fn() });
   expect([await answer('x'), await answer({ method: 'getContext' }), await answer({ id: {} })]).toEqual([

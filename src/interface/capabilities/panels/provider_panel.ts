@@ -146,12 +146,7 @@ export function createPanelRequests({ getPanel, getLook, saveModelConfig, invoke
       const { actions, driverId, providerInstanceId } = getPanel();
       const action = trimmed(wanted);
       if (action === '' || !actions.includes(action)) refuse('ACTION_NOT_ALLOWED');
-      return invokeAction({
-        driverId,
-        providerInstanceId,
-        action,
-        payload: isRecord(payload) ? payload : null,
-      });
+      return invokeAction({ driverId, providerInstanceId, action, payload: payload ?? null });
     },
   };
 

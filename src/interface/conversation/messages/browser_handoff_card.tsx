@@ -1,7 +1,6 @@
 import { Globe } from 'lucide-react';
-import { openInAppBrowserTab } from '../../data/browser_operations';
+import { openWebPage } from '../../browser/open_web_page';
 import { Button } from '../../design/button';
-import { toastError } from '../../design/notify';
 import { useInLocale } from '../../texts/bilingual_text';
 import type { BrowserHandoff } from './browser_handoff';
 import '../cards/file_cards.css';
@@ -11,7 +10,7 @@ export function BrowserHandoffCard({ handoff }: { handoff: BrowserHandoff }) {
   const inLocale = useInLocale();
   const { url, host, reason } = handoff;
   const open = () => {
-    if (url) openInAppBrowserTab(url).catch(toastError);
+    if (url) openWebPage(url);
     else window.location.hash = '#browser';
   };
   return (

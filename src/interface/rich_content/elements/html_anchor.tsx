@@ -1,6 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react';
-import { openInAppBrowserTab } from '../../data/browser_operations';
-import { toastError } from '../../design/notify';
+import { openWebPage } from '../../browser/open_web_page';
 import { openInPreviewHost } from '../entities/preview_host';
 import { goalPreviewTarget, parseGoalAddress } from '../links/link_target';
 import type { HtmlAttributes } from '../markdown/html_attributes';
@@ -22,7 +21,7 @@ export function HtmlAnchor({ attributes, children }: { attributes: HtmlAttribute
         ? goalPreviewTarget(href, goal)
         : { uri: href, ...(projectId && { projectId }), ...(spaceId && { spaceId }) },
     );
-    if (!isOpen && isWeb) openInAppBrowserTab(href).catch(toastError);
+    if (!isOpen && isWeb) openWebPage(href);
   };
 
   return (

@@ -10,7 +10,7 @@ import {
   Target,
 } from 'lucide-react';
 import type { MouseEvent, ReactNode } from 'react';
-import { openInAppBrowserTab } from '../../data/browser_operations';
+import { openWebPage } from '../../browser/open_web_page';
 import { toastError } from '../../design/notify';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
 import { useMessages } from '../../texts/message_formatter';
@@ -110,7 +110,7 @@ function GoalChip({ target, href, title }: LinkViewProps<'goal'>) {
 function WebLink({ target: { label, host, hasOwnText }, href, title, children }: LinkViewProps<'web'>) {
   const open = (event: MouseEvent) => {
     event.preventDefault();
-    if (!openInPreviewHost({ uri: href, title: title || label })) openInAppBrowserTab(href).catch(toastError);
+    if (!openInPreviewHost({ uri: href, title: title || label })) openWebPage(href);
   };
   return (
     <Tooltip>

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import '../../design/design.css';
+import { notify } from '../../design/notify';
 import { activeLocale } from '../../texts/active_locale';
 import { Markdown, type MarkdownProps } from './markdown';
 
@@ -122,7 +123,8 @@ $\\href{javascript:alert(1)}{x} \\rule{999em}{999em} \\kern-99em y$`);
 });
 
 test('follows links without leaving the page', async () => {
-  const { calls } = scriptBridge({ openInAppBrowserTab: async () => null });
+  const error = '[PROXY_NOT_FOUND] No such proxy';
+  const { calls } = scriptBridge({ openInAppBrowserTab: async () => ({ tabId: '', error }) });
   const before = document.body.appendChild(document.createElement('div'));
   before.id = 'part-2';
   const scrolled: string[] = [];
@@ -133,5 +135,7 @@ test('follows links without leaving the page', async () => {
   for (const name of ['docs', 'down', 'file']) await page.getByRole('link', { name }).click();
   expect(calls).toEqual([['openInAppBrowserTab', 'https://example.com/a']]);
   expect(scrolled).toContain('H2');
+  const [toast] = notify.raw.getToasts();
+  expect(toast).toMatchObject({ title: 'No such proxy' });
   vi.restoreAllMocks();
 });

@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react';
 import type { MouseEvent } from 'react';
-import { openInAppBrowserTab } from '../../data/browser_operations';
+import { openWebPage } from '../../browser/open_web_page';
 import { toastError } from '../../design/notify';
 import { basenameOfPath } from '../../resources/media_types';
 import { parseResourceLocator } from '../../resources/resource_address';
@@ -151,7 +151,7 @@ function WebResource({ address, title, spaceId }: { address: string; title: stri
     event.preventDefault();
     const space = spaceId ? { spaceId } : {};
     if (openInPreviewHost({ uri: address, title, ...space }, space)) return;
-    openInAppBrowserTab(address).catch(toastError);
+    openWebPage(address);
   };
   return (
     <a href={address} target="_blank" rel="noopener noreferrer" title={title} onClick={open}>
