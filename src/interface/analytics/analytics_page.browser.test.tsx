@@ -122,9 +122,8 @@ it('shows the usage of the chosen time in its tabs, says when it can’t be read
   await expect.element(page.getByTestId('data-recent-tools')).toHaveTextContent('shell.run');
   await expectAccessible();
 
+  // The form that was left for it is still open.
   await page.getByRole('tab', { name: 'Feedback' }).click();
-  await page.getByTestId('data-feedback-row-toggle').click();
-  await page.getByTestId('data-feedback-resolve-toggle').click();
   await userEvent.type(page.getByTestId('data-feedback-resolve-input'), 'Faster now');
   await expectAccessible();
   await page.getByTestId('data-feedback-resolve-confirm').click();
