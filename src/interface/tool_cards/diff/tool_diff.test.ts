@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { diffLanguageFor } from './diff_languages';
+import { linesOfMarkup } from './markup_lines';
 import { extractToolDiff, isEditToolName } from './tool_diff';
 
 const diffText = [
@@ -99,5 +100,12 @@ test('names of editing tools and of languages', () => {
   expect(names.map(isEditToolName)).toEqual([true, true, true, true, false, false]);
   expect(['a\\b.TSX', '.bash', 'a.b/Makefile', 'x.unknown', ''].map(diffLanguageFor)).toEqual([
     ...['tsx', 'shellscript', 'text', 'text', 'text'],
+  ]);
+});
+
+test('a comment over several lines keeps its colour on each', () => {
+  expect(linesOfMarkup('a <span class="x">/* <span>one</span>\nfour &lt;</span> c')).toEqual([
+    'a <span class="x">/* <span>one</span></span>',
+    '<span class="x">four &lt;</span> c',
   ]);
 });

@@ -7,6 +7,7 @@ import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code
 import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
 import type { DiffRow } from './diff_rows';
+import { linesOfMarkup } from './markup_lines';
 import '../../rich_content/code/code_card.css';
 import './tool_diff.css';
 import type { DiffStatus, ToolDiffModel } from './tool_diff';
@@ -131,7 +132,7 @@ function DiffRows({ callId, model: { rows, language } }: Pick<ToolDiffViewProps,
   const code = useMemo(() => source.map(({ text }) => text).join('\n'), [source]);
   const html = useHighlightedCode(code, language, false);
   const markup = useMemo(() => {
-    const lines = html?.split('\n') ?? [];
+    const lines = html === null ? [] : linesOfMarkup(html);
     return new Map(source.map((row, index) => [row, lines[index]]));
   }, [html, source]);
 
