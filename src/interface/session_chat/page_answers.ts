@@ -1,4 +1,5 @@
-import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { isRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { isNonBlankText } from '../../shared/api/json_value';
 import { ASK_ANSWER_EVENT } from '../conversation/cards/inline_ask_card';
 import { pageEvents } from '../stores/page_events';
 
@@ -18,7 +19,9 @@ function answerTextOf(detail: unknown): string {
   if (typeof given.answer === 'string') return given.answer.trim();
   const action = isRecord(given.action) ? given.action : given;
   const text = textOf(recordOf(action.params), 'message', 'prompt', 'text');
-  return (text || textOf(action, 'humanFriendlyMessage', 'type')).trim();
+  const [argument] = listOf(action.args);
+  const words = text || (isNonBlankText(argument) ? argument : '');
+  return (words || textOf(action, 'humanFriendlyMessage', 'type')).trim();
 }
 
 /**

@@ -40,6 +40,7 @@ export const daemonFailures = {
   folderNotAbsolute: 'ASSET_FOLDER_NOT_ABSOLUTE',
   folderMissing: 'ASSET_FOLDER_MISSING',
   folderUnavailable: 'ASSET_FOLDER_UNAVAILABLE',
+  versionConflict: 'CONFLICT',
 } as const;
 
 /** An error that says more than its message. */

@@ -44,6 +44,7 @@ const CODE_OF_SENTENCE: readonly (readonly [sentence: string, code: string])[] =
   ['assetFolder must be an absolute path', daemonFailures.folderNotAbsolute],
   ['assetFolder is required', daemonFailures.folderMissing],
   ['assetFolder is unavailable', daemonFailures.folderUnavailable],
+  ['version conflict', daemonFailures.versionConflict],
 ];
 
 /** What a refusal says of itself, whatever text its caller makes of it. */

@@ -118,7 +118,7 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
       }
     },
 
-    cancel: () => stopWaiting({ code: null }),
+    cancel: () => stopWaiting({ code: null, error: null }),
   };
 }
 

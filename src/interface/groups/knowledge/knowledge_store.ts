@@ -1,5 +1,5 @@
 import { map, readonlyType } from 'nanostores';
-import { failureDetails } from '../../../shared/api/failure';
+import { daemonFailures, failureDetails } from '../../../shared/api/failure';
 import type { ProjectEvent } from '../../../shared/api/project_records';
 import type {
   KnowledgeDistillRun,
@@ -56,7 +56,7 @@ const NO_MESSAGES = { formError: '', hasConflict: false, notice: '', rollbackErr
 
 function isConflict(error: unknown): boolean {
   const { code, status } = failureDetails(error);
-  return code === 'CONFLICT' || status === 409;
+  return code === daemonFailures.versionConflict || status === 409;
 }
 
 const firstText = (...values: unknown[]) =>

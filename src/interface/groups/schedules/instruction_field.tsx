@@ -50,7 +50,9 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
   const menu = useStore(menus.open);
 
   function pressKey(event: KeyboardEvent) {
-    if (isComposingKey(event.nativeEvent) || !menus.pressKey(event.key)) return;
+    // Nothing here needs Tab for itself, as the chat's field does.
+    const key = event.key === 'Tab' && !event.shiftKey ? 'Enter' : event.key;
+    if (isComposingKey(event.nativeEvent) || !menus.pressKey(key)) return;
     event.preventDefault();
     event.stopPropagation();
   }
