@@ -95,6 +95,7 @@ export class DriverPage implements PagePort {
   private readonly frames = new PageFrames();
   private readonly link: PageLink;
   private readonly ownAddresses = new Set<string>();
+  private bridgedAddressCount = 0;
   private pageScript: string | undefined;
   /** The address to which the host itself is taking the page now. */
   private hostNavigation: string | undefined;
@@ -134,8 +135,11 @@ export class DriverPage implements PagePort {
   }
 
   async loadUrl(url: string): Promise<void> {
+    // At once, so that a page that is still being opened knows it in time.
+    const own = ownAddressOf(url);
+    if (own) this.ownAddresses.add(own);
     const session = await this.attached;
-    await this.allowBridgeAt(session, url);
+    await this.giveBridge(session);
     this.hostNavigation = withoutFragment(new URL(url).href);
     this.hasForeignPast = true;
     const { errorText, loaderId } = await session.send('Page.navigate', { url }).finally(() => {
@@ -280,6 +284,7 @@ export class DriverPage implements PagePort {
       session.send('Runtime.addBinding', { name: this.link.bindingName }),
       this.setBackground(session),
       this.adopt(session),
+      this.giveBridge(session),
       // For the place of each error that is made, the browser would read the interface's scripts a second time while
       // the first ones run.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
@@ -414,13 +419,13 @@ export class DriverPage implements PagePort {
     return session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
   }
 
-  /** Gives documents at the address a bridge. Completes when the browser will surely do so. */
-  private async allowBridgeAt(session: CDPSession, url: string): Promise<void> {
-    const own = ownAddressOf(url);
-    if (!own || this.ownAddresses.has(own)) return;
-    this.ownAddresses.add(own);
+  /** Gives documents at the page's own addresses a bridge. Completes when the browser will surely do so. */
+  private async giveBridge(session: CDPSession): Promise<void> {
+    const addresses = [...this.ownAddresses];
+    if (addresses.length === this.bridgedAddressCount) return;
+    this.bridgedAddressCount = addresses.length;
     const bridgeScript = readFileSync(this.options.bridgeScriptPath, 'utf8');
-    const source = this.link.buildScript([...this.ownAddresses], bridgeScript);
+    const source = this.link.buildScript(addresses, bridgeScript);
     const { identifier } = await session.send('Page.addScriptToEvaluateOnNewDocument', { source });
     if (this.pageScript)
       await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.pageScript });
