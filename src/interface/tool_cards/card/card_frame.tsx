@@ -80,7 +80,7 @@ export function CardFrame({ toolPart: part, cardRef, opensItself, showsPreview, 
       )}
       {showsPreview && isInteractive && preview && (
         <ScrollBox
-          className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]"
+          className="mx-control-tight max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]"
           data-testid="tool-execution-terminal-preview"
         >
           {limitText(readTerminalText(preview), MAX_PREVIEW)}
