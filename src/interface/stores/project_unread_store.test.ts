@@ -10,21 +10,24 @@ it('keeps the last message seen in each conversation and drops those of one grou
     [KEY]: '{"t1:principal":"m1","t10:principal":"m2","t1:b":"","t1:c":5}',
   });
   const unread = createProjectUnreadStore(createSeenIdStore(KEY, storage));
+  const otherWindow = createSeenIdStore(KEY, storage);
   expect([unread.seenId('t1', 'principal'), unread.hasSeen('t1', 'b'), unread.hasSeen('t1', 'c')]).toEqual([
     'm1',
     false,
     false,
   ]);
 
+  otherWindow.markSeen('t10:b', 'm4');
   unread.markSeen('t1', 'b', 'm3');
   unread.markSeen('t1', 'b', '');
   expect(JSON.parse(storage.all()[KEY] ?? '')).toEqual({
     't1:principal': 'm1',
     't10:principal': 'm2',
+    't10:b': 'm4',
     't1:b': 'm3',
   });
   unread.forgetTeam('t1');
-  expect(JSON.parse(storage.all()[KEY] ?? '')).toEqual({ 't10:principal': 'm2' });
+  expect(JSON.parse(storage.all()[KEY] ?? '')).toEqual({ 't10:principal': 'm2', 't10:b': 'm4' });
   expect(unread.hasSeen('t1', 'b')).toBe(false);
 });
 

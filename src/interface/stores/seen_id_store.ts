@@ -28,7 +28,9 @@ export function createSeenIdStore(storageKey: string, storage: PageStorage = pag
 
     markSeen(key: string, messageId: string): void {
       if (messageId === '' || messageId === seen.get().get(key)) return;
-      replace(new Map(seen.get()).set(key, messageId));
+      // Other windows write there, too.
+      const stored = storage.read(storageKey);
+      replace(new Map(stored === null ? seen.get() : readSeenIds(stored)).set(key, messageId));
     },
 
     removeByPrefix(prefix: string): void {
