@@ -1,12 +1,14 @@
+const canHaveFocus = (element: Element): boolean => element.checkVisibility() && !element.closest('[inert]');
+
 function isFocusLost(): boolean {
   const focused = document.activeElement;
   // What has just been hidden keeps the focus for a moment.
-  return !focused || focused === document.body || !focused.checkVisibility();
+  return !focused || focused === document.body || !canHaveFocus(focused);
 }
 
 function findShown(testId: string): HTMLElement | undefined {
   const found = document.querySelectorAll<HTMLElement>(`[data-testid="${testId}"]`);
-  return [...found].find((element) => element.checkVisibility() && !element.closest('[inert]'));
+  return [...found].find(canHaveFocus);
 }
 
 /**
