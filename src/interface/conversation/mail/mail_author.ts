@@ -18,7 +18,7 @@ const genericWords: ReadonlySet<string> = new Set([
   '智能体',
   '智能体成员',
   '成员',
-  'Group member',
+  'Project group member',
 ]);
 
 /** The sender of a mail, from what the screens know of the agent. */

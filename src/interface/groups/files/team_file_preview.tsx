@@ -6,6 +6,7 @@ import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { ErrorLine } from '../../design/message_lines';
 import { notify } from '../../design/notify';
+import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { fieldKeys } from '../field_keys';
@@ -162,7 +163,9 @@ function MarkdownView({ text }: { text: string }) {
           data-testid="team-files-markdown-body"
           className="min-h-none flex-1 select-text overflow-y-auto px-layout-pad py-panel"
         >
-          <Markdown source={text} className="mx-auto max-w-prose" />
+          <ImagePreviewDialog>
+            <Markdown source={text} className="mx-auto max-w-prose" />
+          </ImagePreviewDialog>
         </div>
       )}
     </>

@@ -1,5 +1,6 @@
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import { readTerminalText } from '../../messages/terminal_text';
+import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { useInLocale } from '../../texts/bilingual_text';
 import { ResourceBlock } from '../resources/resource_block';
 import {
@@ -61,9 +62,11 @@ export function ExecutionDetail({ task, nowMs }: { task: ExecutionTask; nowMs: n
       <Section title="stderr" testId="execution-task-stderr" text={result?.value?.stderr} />
       {artifacts.length > 0 && (
         <section data-testid="execution-task-artifacts">
-          {artifacts.map(({ uri, name, mimeType }) => (
-            <ResourceBlock key={uri} href={uri} caption={name} mimeType={mimeType} intent="inline" />
-          ))}
+          <ImagePreviewDialog>
+            {artifacts.map(({ uri, name, mimeType }) => (
+              <ResourceBlock key={uri} href={uri} caption={name} mimeType={mimeType} intent="inline" />
+            ))}
+          </ImagePreviewDialog>
         </section>
       )}
     </div>

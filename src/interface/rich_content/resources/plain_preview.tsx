@@ -1,9 +1,9 @@
+import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import type { PreviewTarget } from '../entities/preview_target';
 import { Markdown } from '../markdown/markdown';
 import { ResourceBlock } from './resource_block';
 
-/** A text or a file as messages show them, for what no extension shows. */
-export function PlainPreview({ preview }: { preview: PreviewTarget }) {
+function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
   const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
   if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
@@ -18,3 +18,10 @@ export function PlainPreview({ preview }: { preview: PreviewTarget }) {
     />
   );
 }
+
+/** A text or a file as messages show them, for what no extension shows. */
+export const PlainPreview = ({ preview }: { preview: PreviewTarget }) => (
+  <ImagePreviewDialog>
+    <PreviewContent preview={preview} />
+  </ImagePreviewDialog>
+);

@@ -80,7 +80,7 @@ test('says why there is nothing to show, and opens a file only when asked', asyn
   setPreviewOpener(opened);
   const { calls } = scriptBridge({
     readProjectResource: async ({ path }) =>
-      path === 'plan.md' ? found('text/markdown', '# 计划') : refused('', '[FORBIDDEN] 越界'),
+      path === 'docs/plan.md' ? found('text/markdown', '# 计划') : refused('', '[FORBIDDEN] 越界'),
     revealInFinder: async () => true,
   });
   root.render(
@@ -89,7 +89,9 @@ test('says why there is nothing to show, and opens a file only when asked', asyn
       <ResourceBlock href="memory://m1" />
       <ResourceBlock href="file:///Users/x/a.png" />
       <ResourceBlock href="file://../secret" projectId="p" />
-      <ResourceBlock href="file://plan.md" projectId="p" caption="计划" intent="link" />
+      <ProjectResourceScopeProvider value={{ projectId: 'p', baseDir: 'docs' }}>
+        <ResourceBlock href="file://plan.md" caption="计划" intent="link" />
+      </ProjectResourceScopeProvider>
     </>,
   );
   await expect.element(page.getByTestId('resource-error')).toHaveTextContent('[资源不可用: javascript]');
@@ -102,7 +104,7 @@ test('says why there is nothing to show, and opens a file only when asked', asyn
   await page.getByTestId('citation-file-chip').click();
   await vi.waitFor(() =>
     expect(opened).toHaveBeenCalledWith(
-      { path: 'plan.md', title: '计划', projectId: 'p', mime: 'text/markdown', content: '# 计划' },
+      { path: 'docs/plan.md', title: '计划', projectId: 'p', mime: 'text/markdown', content: '# 计划' },
       {},
     ),
   );

@@ -64,11 +64,12 @@ export async function readPreview({
   return { mime: type || textType, content: new TextDecoder().decode(bytes) };
 }
 
-function toTarget(details: ResourceDetails): RendererTarget {
+/** Of a project's file the place where it was found: a message may have named it by a shorter path. */
+function toTarget(details: ResourceDetails, resource: CachedResource): RendererTarget {
   const { locator, href, displayName, owner } = details;
   const { projectId, sessionId, spaceId } = owner;
   return {
-    ...(locator.kind === 'project' ? { path: locator.path } : { uri: href }),
+    ...(locator.kind === 'project' ? { path: resource.path } : { uri: href }),
     title: displayName,
     ...compact({ projectId, sessionId, spaceId }),
   };
@@ -97,7 +98,7 @@ export async function openResourcePreview(
       notify.warning(formatMessage(preview.title), formatMessage(preview.reason));
       return;
     }
-    const target = { ...toTarget(details), ...preview };
+    const target = { ...toTarget(details, resource), ...preview };
     const options = { ...(placement === 'window' && { placement }), ...compact({ spaceId: owner.spaceId }) };
     if (openInPreviewHost(target, options)) return;
     if (await openPluginRendererWindow({ title: displayName, target })) return;
