@@ -59,7 +59,8 @@ function readBundle(entry: JsonRecord, bundleId: string): ExtensionBundle {
     source: optionalText(entry.source),
     coordinate: optionalText(entry.coordinate),
     remoteArchiveUrl: optionalText(entry.remoteArchiveUrl),
-    archiveSize: optionalNumber(archiveSize),
+    // Registries say 0 when they don't know.
+    archiveSize: optionalNumber(archiveSize) || undefined,
     official: optionalFlag(entry.official),
     description: optionalText(entry.description),
     author: optionalText(entry.author),

@@ -93,9 +93,11 @@ function WebPageNotice({ address, reason }: { address: string; reason?: string }
       testid="plugin-renderer-web-notice"
       icon={Globe}
       heading={new URL(address).hostname}
-      hint={inLocale({ zh: '此网页无法在窗口内显示。', en: 'This page cannot be shown in the window.' })}
+      hint={
+        reason || inLocale({ zh: '此网页无法在窗口内显示。', en: 'This page cannot be shown in the window.' })
+      }
     >
-      <Button size="sm" title={reason} onClick={() => openInBrowser(address)}>
+      <Button size="sm" onClick={() => openInBrowser(address)}>
         <ExternalLink aria-hidden />
         {inLocale({ zh: '在系统浏览器中打开', en: 'Open in the browser' })}
       </Button>
