@@ -123,18 +123,25 @@ function CopyButton({ testId, isCopied, label, onClick }: CopyButtonProps) {
   );
 }
 
-const isSource = ({ kind }: DiffRow): boolean => kind === 'context' || kind === 'add' || kind === 'remove';
+/** The highlighted lines of one version of the file: a comment that ends in the old one may go on in the new one. */
+function useVersion(rows: readonly DiffRow[], change: 'add' | 'remove', language: string) {
+  const lines = useMemo(
+    () => rows.filter(({ kind }) => kind === change || kind === 'context'),
+    [rows, change],
+  );
+  const code = useMemo(() => lines.map(({ text }) => text).join('\n'), [lines]);
+  const html = useHighlightedCode(code, language, false);
+  return useMemo(() => {
+    const markup = html === null ? [] : linesOfMarkup(html);
+    return new Map(lines.map((row, index) => [row, markup[index]]));
+  }, [html, lines]);
+}
 
 function DiffRows({ callId, model: { rows, language } }: Pick<ToolDiffViewProps, 'callId' | 'model'>) {
   const inLocale = useInLocale();
   const [isExpanded, setExpanded] = useKeptFlag(`diff:${callId}`, false);
-  const source = useMemo(() => rows.filter(isSource), [rows]);
-  const code = useMemo(() => source.map(({ text }) => text).join('\n'), [source]);
-  const html = useHighlightedCode(code, language, false);
-  const markup = useMemo(() => {
-    const lines = html === null ? [] : linesOfMarkup(html);
-    return new Map(source.map((row, index) => [row, lines[index]]));
-  }, [html, source]);
+  const before = useVersion(rows, 'remove', language);
+  const after = useVersion(rows, 'add', language);
 
   const shown = rows.length > MAX_ROWS && !isExpanded ? rows.slice(0, FIRST_ROWS) : rows;
   const hidden = rows.length - shown.length;
@@ -142,7 +149,7 @@ function DiffRows({ callId, model: { rows, language } }: Pick<ToolDiffViewProps,
     <ScrollBox data-testid="tool-diff-rows">
       <div className="tool-diff-rows">
         {shown.map((row, index) => (
-          <DiffLine key={index} row={row} html={markup.get(row)} />
+          <DiffLine key={index} row={row} html={(row.kind === 'remove' ? before : after).get(row)} />
         ))}
       </div>
       {hidden > 0 && (
