@@ -38,17 +38,21 @@ function addContentPolicy(): Plugin {
   };
 }
 
-/** A script with a single letter outside ASCII takes twice as long to read: the engine then holds it in wide letters. */
-function escapeLettersOfEntry(): Plugin {
+/**
+ * One letter outside ASCII makes the engine hold a whole script in wide letters, and read it half as fast. The Chinese
+ * catalog has a file of its own and stays as it is: its letters are most of it.
+ */
+function narrowScripts(): Plugin {
+  const escapeLetter = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
   return {
-    name: 'ascii-entry',
+    name: 'narrow-scripts',
     apply: 'build',
     generateBundle(_options, bundle) {
       for (const file of Object.values(bundle)) {
-        if (file.type !== 'chunk' || !file.isEntry) continue;
-        file.code = file.code.replace(
-          /[^\0-\x7f]/g,
-          (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
+        if (file.type !== 'chunk' || file.name === 'chinese') continue;
+        // A backslash before such a letter means nothing, but would take away the meaning of the next one.
+        file.code = file.code.replace(/\\[\0-\x7f]|\\?([^\0-\x7f])/g, (text, letter) =>
+          letter ? escapeLetter(letter) : text,
         );
       }
     },
@@ -62,12 +66,26 @@ export default defineConfig(({ mode }) => ({
   },
   root: fileURLToPath(new URL('src/interface', import.meta.url)),
   base: './',
-  plugins: [react(), tailwindcss(), addContentPolicy(), escapeLettersOfEntry()],
+  plugins: [react(), tailwindcss(), addContentPolicy(), narrowScripts()],
   build: {
     outDir: fileURLToPath(new URL('dist/interface', import.meta.url)),
     emptyOutDir: true,
     target: 'chrome120',
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            // Read beside the rest of the first picture's script.
+            { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, priority: 4 },
+            { name: 'first_picture', tags: ['$initial'], priority: 3 },
+            { name: 'chinese', test: /texts[\\/]zh_cn[\\/]/, priority: 2 },
+            // What comes right behind it, in one file rather than in dozens.
+            { name: 'window', test: /[\\/](window_parts|page_services)\.tsx?$/, priority: 1 },
+          ],
+        },
+      },
+    },
   },
 }));

@@ -167,18 +167,20 @@ export async function buildChanged({ withTestBuild = false } = {}) {
 }
 
 /** How much a window loads before it can show anything. */
-function describeEntryScript() {
-  const page = readFileSync(join(output, 'interface/index.html'), 'utf8');
-  const [, path] = /<script type="module"[^>]* src="([^"]+)"/.exec(page);
-  const script = readFileSync(join(output, 'interface', path));
-  const [size, compressed] = [script, gzipSync(script)].map(
-    ({ length }) => `${Math.round(length / 1000)} kB`,
+function describeEntryScripts() {
+  const [head] = readFileSync(join(output, 'interface/index.html'), 'utf8').split('</head>');
+  const paths = [
+    ...head.matchAll(/<(?:script type="module"|link rel="modulepreload")[^>]* (?:src|href)="([^"]+)"/g),
+  ];
+  const scripts = paths.map(([, path]) => readFileSync(join(output, 'interface', path)));
+  const [size, compressed] = [scripts, scripts.map((script) => gzipSync(script))].map(
+    (files) => `${Math.round(files.reduce((sum, { length }) => sum + length, 0) / 1000)} kB`,
   );
-  return `Entry script of the interface: ${size}, compressed ${compressed}.`;
+  return `Scripts of the interface's first picture: ${size}, compressed ${compressed}.`;
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
   const built = await buildChanged();
   console.log(built.length > 0 ? `Built: ${built.join(', ')}.` : 'Nothing changed since the last build.');
-  console.log(describeEntryScript());
+  console.log(describeEntryScripts());
 }
