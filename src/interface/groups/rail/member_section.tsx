@@ -98,7 +98,9 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const hasOthers = topics.length + earlier.length > 0;
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
         const isExpanded = expandedMembers.has(agentId) && hasOthers;
-        const holdsShown = shownSession !== undefined && shownSession.agentId === agentId;
+        // Below a job or connector the session has a row of its own.
+        const holdsShown =
+          shownSession?.agentId === agentId && !resourceKeyBySessionId.has(shownSession.sessionId);
         const post = isLead ? texts.lead : stripNameFromTitle(title, name);
         return (
           <div key={member.id} className="flex flex-col gap-micro">
