@@ -50,7 +50,7 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
   ]);
   expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
 
-  await expect.element(page.getByText('Last run: Never run')).toBeVisible();
+  await expect.element(page.getByText('Last run: Never')).toBeVisible();
   await page.getByRole('button', { name: 'Run now' }).click();
   await expect.element(page.getByText(/Last run: \d\d:/)).toBeVisible();
   await page.getByRole('button', { name: 'Delete' }).click();

@@ -58,7 +58,7 @@ export const triggers: typeof reference = {
   lastStatus: 'Last status',
   lastEventAt: 'Last event',
   nextTriggerAt: 'Next run',
-  neverTriggered: 'Never run',
+  neverTriggered: 'Never',
   neverEventReceived: 'No events received yet',
   emptyTitle: 'No schedules yet',
   emptyEventsTitle: 'No event channels yet',
