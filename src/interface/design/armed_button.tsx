@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { createScreenTexts } from '../texts/screen_texts';
 import { Button, type ButtonProps } from './button';
+import { keepFocusPlace } from './focus_place';
 
 const { useTexts } = createScreenTexts({ 'zh-CN': '再次点击确认删除', 'en-US': 'Click again to delete' });
 
@@ -30,7 +31,9 @@ export function ArmedButton({ label, subject, children, onConfirm, onBlur, ...re
       }}
       onClick={() => {
         setArmed(!isArmed);
-        if (isArmed) onConfirm();
+        if (!isArmed) return;
+        keepFocusPlace();
+        onConfirm();
       }}
       {...rest}
       {...(isArmed && children && { size: 'xs' })}

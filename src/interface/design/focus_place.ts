@@ -36,3 +36,9 @@ export function rememberFocusPlace(element: HTMLElement): () => void {
     stopWhenGone();
   };
 }
+
+/** For an action that may remove what has the focus now. */
+export function keepFocusPlace(): void {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && focused !== document.body) rememberFocusPlace(focused)();
+}

@@ -5,6 +5,7 @@ import type { ProviderRecord } from '../../../shared/api/provider_records';
 import { ArmedButton } from '../../design/armed_button';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
+import { keepFocusPlace } from '../../design/focus_place';
 import { Switch } from '../../design/switch';
 import { ProviderGroupCard } from '../../providers/provider_group_card';
 import { useProvidersTexts } from '../../providers/providers_texts';
@@ -14,6 +15,12 @@ import { deleteProvider, switchProvider } from '../provider_actions';
 import { providerQuotas } from '../provider_quotas';
 
 const shownName = ({ displayName, name }: ProviderRecord) => (displayName || name).trim();
+
+/** A provider that is switched on or off goes to another list. */
+function toggle(provider: ProviderRecord, isEnabled: boolean): void {
+  keepFocusPlace();
+  void switchProvider(provider, isEnabled);
+}
 
 interface DisabledRowProps {
   provider: ProviderRecord;
@@ -41,7 +48,7 @@ function DisabledRow({ provider, onConfigure }: DisabledRowProps) {
         testid={`provider-disabled-enabled-${name}`}
         aria-label={title}
         checked={false}
-        onCheckedChange={() => switchProvider(provider, true)}
+        onCheckedChange={() => toggle(provider, true)}
       />
       <Button
         variant="outline"
@@ -109,7 +116,7 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
               quotaLoading={quotas[provider.name]?.isLoading}
               showInstanceMeta={isAmbiguous(provider)}
               onRefreshQuota={() => providerQuotas.refresh(provider)}
-              onToggle={(isOn) => switchProvider(provider, isOn)}
+              onToggle={(isOn) => toggle(provider, isOn)}
               onConfigure={() => onConfigure(provider)}
             />
           ))}
