@@ -1,7 +1,7 @@
 import type { MouseEvent, ReactNode } from 'react';
 import { openWebPage } from '../../browser/open_web_page';
 import { openInPreviewHost } from '../entities/preview_host';
-import { goalPreviewTarget, parseGoalAddress } from '../links/link_target';
+import { goalPreviewTarget, linkedPreviewTarget, parseGoalAddress } from '../links/link_target';
 import type { HtmlAttributes } from '../markdown/html_attributes';
 import { useProjectResourceScope } from '../project_resource_scope';
 
@@ -15,11 +15,8 @@ export function HtmlAnchor({ attributes, children }: { attributes: HtmlAttribute
     if (/^(?:#|mailto:)/i.test(href)) return;
     event.preventDefault();
     const goal = parseGoalAddress(href);
-    const { projectId, spaceId } = scope ?? {};
     const isOpen = openInPreviewHost(
-      goal
-        ? goalPreviewTarget(href, goal)
-        : { uri: href, ...(projectId && { projectId }), ...(spaceId && { spaceId }) },
+      goal ? goalPreviewTarget(href, goal) : linkedPreviewTarget(href, scope ?? {}),
     );
     if (!isOpen && isWeb) openWebPage(href);
   };

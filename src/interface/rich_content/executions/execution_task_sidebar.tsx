@@ -116,7 +116,7 @@ function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
               <FolderOpen aria-hidden />
             </IconButton>
           )}
-          {view !== 'list' && (
+          {(view === 'preview' || (view === 'detail' && detail)) && (
             <IconButton
               {...button}
               testid="sidepanel-open-window"

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeLinkTarget } from './link_target';
+import { describeLinkTarget, linkedPreviewTarget } from './link_target';
 
 const long = 'https://www.example.com/docs/quarterly-report.pdf';
 
@@ -30,4 +30,15 @@ test.each([
   ['', '', 'filtered', { kind: 'text' }],
 ])('a link to %j (%j, %j)', (href, title, text, target) => {
   expect(describeLinkTarget({ href, title, text })).toEqual(target);
+});
+
+test.each([
+  ['img/c.md', 'docs', { path: 'docs/img/c.md' }],
+  ['../a%20b.md#part', 'docs', { path: 'a b.md' }],
+  ['/img/c.md', 'docs', { path: 'img/c.md' }],
+  ['file://img/c.md', 'docs', { path: 'img/c.md' }],
+  ['./a.md', undefined, { path: 'a.md' }],
+  ['https://a.com/a.md', 'docs', { uri: 'https://a.com/a.md' }],
+])('an HTML link to %s in the folder %s', (href, baseDir, target) => {
+  expect(linkedPreviewTarget(href, { projectId: 'p', baseDir })).toEqual({ ...target, projectId: 'p' });
 });

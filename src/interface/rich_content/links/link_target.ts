@@ -1,8 +1,10 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { parseResourceLocator } from '../../resources/resource_address';
-import { toResourceHref } from '../../resources/resource_path';
+import { resolveResourcePath, toResourceHref } from '../../resources/resource_path';
 import { decodePercent } from '../entities/decode_percent';
 import { type EntityRef, parseEntityHref } from '../entities/entity_ref';
+import { compact } from '../entities/preview_target';
+import type { ProjectResourceScope } from '../project_resource_scope';
 import { isImageHref } from './image_href';
 
 export interface MarkdownLinkFields {
@@ -38,6 +40,20 @@ export function parseGoalAddress(href: string): GoalAddress | null {
 export function goalPreviewTarget(href: string, { goalId, scopeId }: GoalAddress): RendererTarget {
   const scope = scopeId ? { scopeId, teamId: scopeId, projectId: scopeId } : {};
   return { uri: href.trim(), entityType: 'goal', entityId: goalId, ...scope };
+}
+
+/** What it is asked to show for any other address: a path leads on from the folder of the text around it. */
+export function linkedPreviewTarget(
+  href: string,
+  { projectId, spaceId, baseDir }: ProjectResourceScope,
+): RendererTarget {
+  const address = toResourceHref(href, Boolean(baseDir));
+  const locator = parseResourceLocator(address);
+  const scope = compact({ projectId, spaceId });
+  if (locator.kind !== 'project') return { uri: href, ...scope };
+  const isRelative = address !== href && !href.startsWith('/');
+  const path = isRelative ? resolveResourcePath(locator.path, baseDir).primary : locator.path;
+  return { path, ...scope };
 }
 
 const shorten = (text: string, limit: number, kept: number) =>
