@@ -1,4 +1,4 @@
-import { getBridge } from '../data/bridge_access';
+import { getDesktopPlatform } from '../data/bridge_access';
 
 export type BrowserShortcut = 'address' | 'reload' | 'back' | 'forward' | 'new-tab' | 'close-tab';
 
@@ -34,7 +34,7 @@ export function installBrowserShortcuts(run: (shortcut: BrowserShortcut) => bool
   function handleKey(event: KeyboardEvent): void {
     const { target } = event;
     if (target instanceof Element && target.closest(LAYER)) return;
-    const shortcut = findBrowserShortcut(event, getBridge()?.platform === 'macos');
+    const shortcut = findBrowserShortcut(event, getDesktopPlatform() === 'macos');
     if (!shortcut || !run(shortcut)) return;
     event.preventDefault();
     event.stopPropagation();

@@ -120,17 +120,26 @@ export function instrumentBridge(bridge: DesktopBridge): DesktopBridge {
   return instrumented;
 }
 
-/** Ask at every call: the override may come and go while the page lives. */
-export function getBridge(): DesktopBridge | null {
+function findBridge(): DesktopBridge | undefined {
   const page = getPage();
-  const bridge = [page?.__desktopBridgeOverride, page?.reraviziVesktop].find(
+  return [page?.__desktopBridgeOverride, page?.reraviziVesktop].find(
     (candidate) => typeof candidate === 'object' && candidate !== null && candidate.isDesktop,
   );
+}
+
+/** Ask at every call: the override may come and go while the page lives. */
+export function getBridge(): DesktopBridge | null {
+  const bridge = findBridge();
   return bridge ? instrumentBridge(bridge) : null;
 }
 
 export function isDesktopBridgeAvailable(): boolean {
-  return getBridge() !== null;
+  return findBridge() !== undefined;
+}
+
+/** The system around the page; none without a desktop. */
+export function getDesktopPlatform(): DesktopBridge['platform'] {
+  return findBridge()?.platform;
 }
 
 /** A warning in the host's log; a log that cannot be written is nobody's failure. */

@@ -1,6 +1,6 @@
 import { Keyboard } from 'lucide-react';
 import { useId } from 'react';
-import { getBridge } from '../data/bridge_access';
+import { getDesktopPlatform } from '../data/bridge_access';
 import { useMessages } from '../texts/message_formatter';
 import { SettingRow, SettingsCard } from './settings_card';
 import { listShortcutGroups, type Shortcut } from './shortcut_groups';
@@ -31,7 +31,7 @@ function ShortcutGroup({ heading, rows }: { heading: string; rows: readonly Shor
 
 export function ShortcutsSection() {
   const t = useMessages();
-  const groups = listShortcutGroups(useShortcutsTexts(), t, getBridge()?.platform === 'macos');
+  const groups = listShortcutGroups(useShortcutsTexts(), t, getDesktopPlatform() === 'macos');
   return (
     <SettingsCard
       testid="card-client-shortcuts"

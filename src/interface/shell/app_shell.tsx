@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { getBridge } from '../data/bridge_access';
+import { getDesktopPlatform } from '../data/bridge_access';
 import { joinClasses } from '../design/join_classes';
 import { toKeepAliveRouteId } from '../navigation/active_route';
 import { usePanelCollapsed } from '../navigation/panels/panel_hooks';
@@ -60,7 +60,7 @@ export function AppShell({ shell }: { shell: Shell }) {
     <div
       role="application"
       aria-label={formatMessage('app.name')}
-      data-os={getBridge()?.platform}
+      data-os={getDesktopPlatform()}
       className="group/window h-full bg-background"
     >
       {/* Inside an application, a screen reader's user can walk through the text of a document only. */}

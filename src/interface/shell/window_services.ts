@@ -11,6 +11,7 @@ import { getShellTexts } from '../navigation/shell_texts';
 import type { SidePanels } from '../rich_content/side_panels';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
+import { startWindowLocale } from '../stores/window_locale';
 import { workspaceStore } from '../stores/workspace_store';
 import { browserPresence } from './browser_presence';
 import { createProjectChoice } from './project_choice';
@@ -112,6 +113,7 @@ export function startWindowServices(
 
   let stopWorkspace: Removal | undefined;
   return removeAll([
+    startWindowLocale(),
     currentRouteId.subscribe((routeId) => {
       if (!isChildWindowRoute(routeId)) stopWorkspace ??= startWorkspace();
       hideBrowserViews();

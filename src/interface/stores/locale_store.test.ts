@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import type { AppLocale } from '../../shared/api/locale';
 import { activeLocale, appLocale } from '../texts/active_locale';
 import { createLocaleStore } from './locale_store';
 import { createMemoryPageStorage, lockedStorage } from './testing/memory_storage';
+import { startWindowLocale } from './window_locale';
 
 it.each([
   { stored: 'en-US', systemLanguage: 'zh-CN', locale: 'en-US' },
@@ -13,15 +13,13 @@ it.each([
 ])('starts in $locale with $stored stored and the system in $systemLanguage', (start) => {
   const storage =
     start.stored === null ? lockedStorage : createMemoryPageStorage({ 'tessarin-locale': start.stored });
-  const told: AppLocale[] = [];
   const { startLocale } = createLocaleStore({
     storage,
     events: new EventTarget(),
     systemLanguage: start.systemLanguage,
-    setWindowLocale: async (locale) => void told.push(locale),
   });
   startLocale();
-  expect([activeLocale.get(), appLocale.get(), told]).toEqual([start.locale, start.locale, [start.locale]]);
+  expect([activeLocale.get(), appLocale.get()]).toEqual([start.locale, start.locale]);
 });
 
 it('changes the language of the page and of the window around it, also for another window', () => {
@@ -32,17 +30,18 @@ it('changes the language of the page and of the window around it, also for anoth
     storage,
     events,
     root: { setAttribute: (name, value) => shown.push(`${name} ${value}`) },
-    setWindowLocale: async (locale) => {
-      shown.push(`window ${locale}`);
-      throw new Error('The window has no menu');
-    },
   });
   startLocale();
+  const stop = startWindowLocale(async (locale) => {
+    shown.push(`window ${locale}`);
+    throw new Error('The window has no menu');
+  });
   setAppLocale('en-US');
-  expect(shown).toEqual(['lang zh-CN', 'window zh-CN', 'lang en-US', 'window en-US']);
+  expect(shown).toEqual(['lang zh-CN', 'window zh-CN', 'window en-US', 'lang en-US']);
   expect(storage.all()).toEqual({ 'tessarin-locale': 'en-US' });
 
   storage.write('tessarin-locale', 'zh-CN');
   events.dispatchEvent(Object.assign(new Event('storage'), { key: 'tessarin-locale' }));
-  expect(shown.slice(4)).toEqual(['lang zh-CN', 'window zh-CN']);
+  expect(shown.slice(4)).toEqual(['window zh-CN', 'lang zh-CN']);
+  stop();
 });

@@ -1,5 +1,4 @@
 import { type AppLocale, toAppLocale } from '../../shared/api/locale';
-import { setWindowLocale } from '../data/window_operations';
 import { activeLocale } from '../texts/active_locale';
 import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
@@ -12,21 +11,12 @@ interface LocaleSurroundings {
   /** The language that the system prefers, as a language tag. */
   systemLanguage?: string;
   root?: Pick<HTMLElement, 'setAttribute'>;
-  /** Tells the host, whose menus and dialogs speak the same language. */
-  setWindowLocale(locale: AppLocale): Promise<void>;
 }
 
-export function createLocaleStore({
-  storage,
-  events,
-  systemLanguage = '',
-  root,
-  setWindowLocale,
-}: LocaleSurroundings) {
+export function createLocaleStore({ storage, events, systemLanguage = '', root }: LocaleSurroundings) {
   function show(locale: AppLocale): void {
     activeLocale.set(locale);
     root?.setAttribute('lang', locale);
-    setWindowLocale(locale).catch(() => {});
   }
 
   function setAppLocale(locale: AppLocale): void {
@@ -50,5 +40,4 @@ export const { startLocale, setAppLocale } = createLocaleStore({
   events: pageEvents,
   systemLanguage: typeof window === 'undefined' ? '' : navigator.language || navigator.languages[0],
   root: typeof window === 'undefined' ? undefined : document.documentElement,
-  setWindowLocale,
 });

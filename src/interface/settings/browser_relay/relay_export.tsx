@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { useId } from 'react';
 import { useRelayTexts } from '../../browser/relay/relay_texts';
-import { getBridge } from '../../data/bridge_access';
+import { getDesktopPlatform } from '../../data/bridge_access';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { createScreenTexts } from '../../texts/screen_texts';
@@ -54,7 +54,7 @@ export function RelayExport({ settings }: { settings: RelaySettings }) {
           disabled={findExportFolder(state) === ''}
           onClick={settings.revealExportFolder}
         >
-          {getBridge()?.platform === 'macos' ? t('revealFinderButton') : revealLabel}
+          {getDesktopPlatform() === 'macos' ? t('revealFinderButton') : revealLabel}
         </Button>
       </div>
       {exported?.ok && (
