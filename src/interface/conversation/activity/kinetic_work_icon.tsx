@@ -12,8 +12,8 @@ interface KineticWorkIconProps {
 }
 
 function kindOf(hint: string): WorkKind {
-  if (/唤起|派发/.test(hint)) return 'dispatch';
-  return hint.includes('思考') ? 'think' : 'mine';
+  if (/唤起|派发| called in /.test(hint)) return 'dispatch';
+  return /思考| is thinking/.test(hint) ? 'think' : 'mine';
 }
 
 /** A small picture of somebody at work that moves twice and then rests. */

@@ -20,7 +20,7 @@ function describeMessageError(error: string): DescribedError {
 
 /** Whether the failure lies between here and the model rather than in the turn. */
 const isModelConnectionError = (error: string): boolean =>
-  /stream|eof|50[234]|responses|openai|连接|模型服务/i.test(error);
+  /stream|eof|50[234]|responses|openai|connection|model service|连接|模型服务/i.test(error);
 
 /** Why a turn has failed. */
 export function TurnErrorCard({ error, hasCalls }: { error: string; hasCalls: boolean }) {

@@ -33,6 +33,7 @@ test.each([
   // Generative blocks
   [':::openui\nroot = a()\n\nb', 'openui(root = a()\n\nb, true)'],
   ['```openui\nroot\n```\n后文', 'openui(root){后文}'],
+  ['~~~OpenUI\nroot\n~~~', 'openui(root)'],
   // Words
   ['**结束。**后面 ***b***', '{strong()[结束。]后面 emphasis()[strong()[b]]}'],
   ['***重点：***内容 *“引用”*中文', '{emphasis()[strong()[重点：]]内容 emphasis()[“引用”]中文}'],

@@ -126,7 +126,10 @@ function toNode(token: Token): MarkdownNodes {
     case 'code': {
       const language = /^\S*/.exec(decode(token.lang ?? ''))?.[0] ?? '';
       const text = token.text.replace(/\n$/, '');
-      return [{ type: 'code', language, text, isOpen: isFenceOpen(token.raw) }];
+      const isOpen = isFenceOpen(token.raw);
+      // However its fence is written: the rule for such cards knows only the usual one.
+      if (language.toLowerCase() === 'openui') return [{ type: 'openui', text, isOpen }];
+      return [{ type: 'code', language, text, isOpen }];
     }
     case 'codespan':
       return [linkInCode(token.text) ?? { type: 'codespan', text: token.text }];
