@@ -68,6 +68,6 @@ test('asks the preview host for a file by its path and for an entity by a text',
   expect(targets).toEqual([
     { path: 'docs/a.ts', title: 'a.ts', spaceId: 's' },
     { uri: 'attachment://a1', title: 'a1', spaceId: 's' },
-    { path: 'agt_9', title: 'Ann', content: '# Ann\n\nagt_9', spaceId: 's' },
+    { path: 'agt_9', title: 'Ann', content: '# Ann\n\nagt_9', mime: 'text/markdown', spaceId: 's' },
   ]);
 });

@@ -40,11 +40,12 @@ export function entityRefPreviewTarget(ref: EntityRef, context: PreviewContext =
 
 /** The same for a renderer of an extension. */
 export function toRendererTarget(target: PreviewTarget): RendererTarget {
-  const { path = '', title, text: content, projectId, sessionId, spaceId } = target;
+  const { path = '', title, text: content, language, projectId, sessionId, spaceId } = target;
+  const mime = content && language === 'markdown' ? 'text/markdown' : undefined;
   return {
     ...(hasScheme(path) ? { uri: path } : { path }),
     ...(title !== undefined && { title }),
-    ...compact({ content, projectId, sessionId, spaceId }),
+    ...compact({ content, mime, projectId, sessionId, spaceId }),
   };
 }
 

@@ -125,16 +125,14 @@ function toRendererPayload(preview: FilePreviewPayload): PluginRendererPayload {
   const { text, language } = recordOf(preview);
   return {
     title,
-    target: {
-      ...toRendererTarget({
-        ...{ path, title: title || path },
-        projectId: projectId ?? undefined,
-        spaceId: spaceId ?? undefined,
-        sessionId: sessionId ?? undefined,
-        text: typeof text === 'string' ? text : undefined,
-      }),
-      ...(language === 'markdown' && { mime: 'text/markdown' }),
-    },
+    target: toRendererTarget({
+      ...{ path, title: title || path },
+      projectId: projectId ?? undefined,
+      spaceId: spaceId ?? undefined,
+      sessionId: sessionId ?? undefined,
+      text: typeof text === 'string' ? text : undefined,
+      language: typeof language === 'string' ? language : undefined,
+    }),
   };
 }
 
