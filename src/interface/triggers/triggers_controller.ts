@@ -134,6 +134,9 @@ export function createTriggersController({
 
     reload: loadAll,
 
+    /** For a form that lets the user choose one: conversations begin while the screen is open. */
+    loadTargets,
+
     async saveTrigger({ isEdit, data }: TriggerSubmission): Promise<boolean> {
       const isSaved = await act(
         async () => void (await (isEdit ? client.updateTrigger(data) : client.createTrigger(data))),

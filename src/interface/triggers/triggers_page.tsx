@@ -98,7 +98,10 @@ export function TriggersPage() {
 
   const closeDialog = () => setDialog(null);
   const askForTrigger = () => setDialog({ kind: 'trigger', record: null });
-  const askForEventSource = () => setDialog({ kind: 'event-source', record: null });
+  const askForEventSource = () => {
+    controller.loadTargets();
+    setDialog({ kind: 'event-source', record: null });
+  };
 
   return (
     <div className="mx-auto flex w-full max-w-wide flex-1 flex-col gap-panel">
