@@ -226,3 +226,21 @@ test('reads nothing outside a project', async () => {
   expect(await inspect('README.md')).toMatchObject({ siblings: [{ name: 'landscape.png' }] });
   await daemon.stop();
 });
+
+test('gives a conversation as a whole, or page by page', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const session = await client.call('CreateSession', assistant);
+  for (let turn = 0; turn < 21; turn += 1) await chat(client, { ...session, userPrompt: 'table' });
+  const whole = await client.call('GetSessionHistory', session);
+  expect(whole).toMatchObject({ hasMore: false, messages: { length: 42 } });
+  const newest = await client.call('GetSessionHistory', { ...session, limit: 30 });
+  const rest = await client.call('GetSessionHistory', {
+    ...session,
+    limit: 30,
+    beforeCursor: newest.nextCursor,
+  });
+  expect([newest.hasMore, rest.hasMore]).toEqual([true, false]);
+  expect([rest.messages, newest.messages].flat()).toEqual(whole.messages);
+  await daemon.stop();
+});

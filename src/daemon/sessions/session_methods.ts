@@ -8,7 +8,6 @@ import { optionalNumber, optionalText, requiredText } from '../server/request_fi
 import type { SessionRecord } from './session_records';
 
 const newSession = { zh: '新会话', en: 'New conversation' };
-const PAGE_SIZE = 40;
 const LARGEST_PAGE = 100;
 
 /** The session that a request names by `sessionId` and, when it says so, `projectId`. */
@@ -42,14 +41,18 @@ export const sessionMethods: MethodTable = {
     return { success: true, sessionId: session.sessionId };
   },
 
-  /** The newest page, or the page before `beforeCursor`; a cursor is the place of a page's first message. */
+  /**
+   * The newest page, or the page before `beforeCursor`; a cursor is the place of a page's first message. Without a
+   * limit, everything.
+   */
   GetSessionHistory(daemon, request) {
     const session = requestedSession(daemon, request);
     const { messages, revision } = daemon.sessions.history(session);
-    const limit = Math.floor(optionalNumber(request, 'limit') ?? PAGE_SIZE);
+    const limit = optionalNumber(request, 'limit');
     const cursor = optionalText(request, 'beforeCursor');
     const older = cursor === null ? messages : messages.filter((message) => message.seq < Number(cursor));
-    const page = older.slice(-Math.min(LARGEST_PAGE, Math.max(1, limit)));
+    const size = limit === null ? older.length : Math.min(LARGEST_PAGE, Math.max(1, Math.floor(limit)));
+    const page = older.slice(-size);
     const hasMore = older.length > page.length;
     const draft = cursor === null ? daemon.chats.draftOf(session) : [];
     return {
