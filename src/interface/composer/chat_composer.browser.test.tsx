@@ -265,7 +265,7 @@ describe('menus', () => {
   });
 });
 
-it('ends a recording that is out of sight, and keeps what was said', async () => {
+it('ends a recording that is out of sight, keeps what was said, and has the user write on', async () => {
   bridge = scriptBridge({
     checkMicrophonePermission: async () => ({ status: 'granted', canRecord: true }),
     getSpeechEngineStatus: async () => ({ ready: true, engine: '', modelPath: '', isOfflineOnly: true }),
@@ -275,12 +275,15 @@ it('ends a recording that is out of sight, and keeps what was said', async () =>
     async () => ({ recordingId: 'r', stop: stopRecording, cancel() {} }),
     () => {},
   );
-  root.render(<VoiceRecordingPanel voice={voice} />);
+  const onEnd = vi.fn();
+  root.render(<VoiceRecordingPanel voice={voice} onEnd={onEnd} />);
   voice.toggle();
   await expect.element(page.getByTestId('voice-done-button')).toBeEnabled();
   document.body.style.display = 'none';
   await expect.poll(() => stopRecording.mock.calls.length).toBe(1);
   document.body.style.display = '';
+  await userEvent.click(page.getByTestId('voice-cancel-button'));
+  await expect.poll(() => onEnd.mock.calls.length).toBe(1);
 });
 
 it('steers while typing and stops with Escape', async () => {

@@ -141,7 +141,7 @@ export function ChatComposer(props: ChatComposerProps) {
               />
             </div>
             <ComposerToolbar host={props} composer={composer} />
-            <VoiceRecordingPanel voice={composer.voice} />
+            <VoiceRecordingPanel voice={composer.voice} onEnd={composer.draft.focus} />
             <ClearContextDialog actions={composer.context} />
           </section>
         </PopoverAnchor>

@@ -36,12 +36,18 @@ function LevelDot({ voice }: { voice: VoiceInput }) {
   );
 }
 
-export function VoiceRecordingPanel({ voice }: { voice: VoiceInput }) {
-  const state = useStore(voice.state);
-  return state !== 'idle' && <Panel voice={voice} state={state} />;
+interface PanelProps {
+  voice: VoiceInput;
+  /** Has the user write on. */
+  onEnd(): void;
 }
 
-function Panel({ voice, state }: { voice: VoiceInput; state: VoiceState }) {
+export function VoiceRecordingPanel({ voice, onEnd }: PanelProps) {
+  const state = useStore(voice.state);
+  return state !== 'idle' && <Panel voice={voice} state={state} onEnd={onEnd} />;
+}
+
+function Panel({ voice, state, onEnd }: PanelProps & { state: VoiceState }) {
   const t = useMessages();
   const texts = useComposerTexts();
   const panel = useRef<HTMLDivElement>(null);
@@ -53,6 +59,16 @@ function Panel({ voice, state }: { voice: VoiceInput; state: VoiceState }) {
     observer.observe(element);
     return () => observer.disconnect();
   }, [voice]);
+  const latestEnd = useRef(onEnd);
+  latestEnd.current = onEnd;
+  useLayoutEffect(() => {
+    const element = panel.current;
+    return () => {
+      const focused = document.activeElement;
+      // The buttons take the focus along when they go.
+      if (focused === document.body || element?.contains(focused)) latestEnd.current();
+    };
+  }, []);
   return (
     <div
       ref={panel}
