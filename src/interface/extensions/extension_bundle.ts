@@ -1,11 +1,10 @@
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { isRecord, type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
-import { appLocale } from '../texts/active_locale';
-import { ENGLISH_WORDS } from './english_words';
+import { extensionWords } from '../texts/extension_words';
 import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
 
-/** Chinese like the manifests; `ENGLISH_WORDS` has the English. */
+/** Chinese like the manifests; `extensionWords` has the English. */
 const feishuDisplay = {
   displayTitle: '飞书连接器',
   summary:
@@ -109,7 +108,7 @@ interface ExtensionDisplay {
 export function describeBundle(bundle: ExtensionBundle): ExtensionDisplay {
   const { bundleId, displayTitle, displayName, packageName, summary, description, author } = bundle;
   const version = knownVersionOf(bundle);
-  const english = appLocale.get() === 'en-US' ? ENGLISH_WORDS[bundleId] : undefined;
+  const english = extensionWords(bundleId);
   return {
     name: english?.name ?? (displayTitle || displayName || packageName || bundleId),
     description: english?.description ?? (summary || description || ''),

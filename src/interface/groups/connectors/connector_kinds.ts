@@ -6,6 +6,7 @@ import {
   isZuliPluginId,
   ZULI_PLUGIN_ID,
 } from '../../data/messenger_robots';
+import { extensionWords } from '../../texts/extension_words';
 import type { ConnectorTexts } from './connector_texts';
 
 /** `zuli` and `feishu` stand for all ids of their plugins; any other kind is the plugin's id. */
@@ -83,7 +84,7 @@ export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): Insta
     const isCard = findPreset(connectorKindOf(id)) !== undefined;
     const isInUse = installed !== false && selected !== false;
     if (!id || !isInUse || isCard || capabilities.length === 0 || plugins.has(id)) continue;
-    plugins.set(id, { id, name: packageName || id, capabilities });
+    plugins.set(id, { id, name: extensionWords(id)?.name ?? (packageName || id), capabilities });
   }
   return [...plugins.values()];
 }

@@ -1,3 +1,5 @@
+import { appLocale } from './active_locale';
+
 interface ExtensionWords {
   name: string;
   description: string;
@@ -10,7 +12,7 @@ const feishu: ExtensionWords = {
 };
 
 /** The shipped extensions describe themselves in Chinese only. */
-export const ENGLISH_WORDS: Readonly<Record<string, ExtensionWords | undefined>> = {
+const ENGLISH_WORDS: Readonly<Record<string, ExtensionWords | undefined>> = {
   '@tessarin.core': {
     name: 'tessarin Core',
     description:
@@ -34,3 +36,7 @@ export const ENGLISH_WORDS: Readonly<Record<string, ExtensionWords | undefined>>
       'The message channel of Fernhollow’s messenger Zuli: stays connected, confirms events, delivers replies and keeps the bots’ settings.',
   },
 };
+
+/** The words of a shipped extension where its own are in another language. */
+export const extensionWords = (bundleId: string): ExtensionWords | undefined =>
+  appLocale.get() === 'en-US' ? ENGLISH_WORDS[bundleId] : undefined;
