@@ -11,9 +11,11 @@ import {
 } from '../../composer/draft/draft_parts';
 import { QUEUE_REFRESH_EVENT } from '../../composer/queue/queue_tray';
 import { formatErrorMessage } from '../../design/notify';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { activeRoute } from '../../navigation/active_route';
 import { createChatDraft } from '../../session_chat/chat_draft';
 import { createComposing } from '../../session_chat/composing';
+import { submissionOfMessage } from '../../session_chat/messages/outgoing_message';
 import { followPageAnswers } from '../../session_chat/page_answers';
 import { composerDraftStore, teamDraftKey } from '../../stores/composer_draft_store';
 import { firePageEvent, pageEvents } from '../../stores/page_events';
@@ -117,6 +119,13 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
     error: readonlyType(error),
 
     submit: () => sendAs(currentMode()),
+
+    /** Says once more what got no answer. */
+    retry(message: ChatMessage): void {
+      const submission = submissionOfMessage(message);
+      void attempt(() => store.send(PRINCIPAL, submission.text, currentMode(), attachmentsOf(submission)));
+    },
+
     steer: () => sendAs('steer'),
 
     queue: () =>

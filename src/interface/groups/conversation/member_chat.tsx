@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
+import type { ChatMessage } from '../../messages/records/chat_message';
 import { activeRoute } from '../../navigation/active_route';
 import { router } from '../../navigation/router';
 import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
@@ -96,6 +97,7 @@ function LeadConversation({ teamId, spaceId }: { teamId: string; spaceId: string
         userSenderLabel={texts.user}
         hint={texts.noLeadConversation}
         isSending={isSending}
+        onRetry={composing.retry}
         composer={
           <LeadComposer composing={composing} teamId={teamId} spaceId={spaceId} sessionId={sessionId} />
         }
@@ -150,6 +152,7 @@ interface ConversationProps {
   isSending?: boolean;
   /** Nothing where one can only read. */
   composer?: ReactNode;
+  onRetry?(message: ChatMessage): void;
 }
 
 function Conversation({
@@ -159,6 +162,7 @@ function Conversation({
   hint,
   isSending = false,
   composer,
+  onRetry,
 }: ConversationProps) {
   const agentId = useOwner(groupLiveStore.agents, ownerKey)?.id;
   const sessionId = useSessionId(ownerKey);
@@ -181,6 +185,7 @@ function Conversation({
             isSending={isSending}
             room={room}
             userSenderLabel={userSenderLabel}
+            onRetry={onRetry}
             empty={
               <EmptyConversation
                 ownerKey={ownerKey}

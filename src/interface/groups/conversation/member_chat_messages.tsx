@@ -4,6 +4,7 @@ import { ConversationMessageFlow } from '../../conversation/timeline/conversatio
 import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { StageRoom } from '../../session_chat/conversation_stage';
+import { offerAnotherTry } from '../../session_chat/messages/failed_turns';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
 import type { Messages } from '../../team_store/merge/message_reading';
@@ -52,6 +53,7 @@ interface MessageListProps {
   userSenderLabel: string;
   room: StageRoom;
   empty: ReactNode;
+  onRetry?(message: ChatMessage): void;
 }
 
 /** Apart from the conversation around it, since only this is drawn anew while an answer streams. */
@@ -62,16 +64,19 @@ export function MessageList({
   userSenderLabel,
   room,
   empty,
+  onRetry,
 }: MessageListProps) {
   const stored = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
   const messages = useMemo(() => groupLiveStore.withFirstIds(stored), [stored]);
   const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
+  const shown = ownerKey === PRINCIPAL ? leadMessages : messages;
+  const offering = useMemo(() => (onRetry ? offerAnotherTry(shown) : shown), [onRetry, shown]);
   const owner = useOwner(groupLiveStore.agents, ownerKey);
   const pagination = useOwner(groupLiveStore.paginationByOwner, ownerKey);
   return (
     <ConversationMessageFlow
       {...room}
-      messages={ownerKey === PRINCIPAL ? leadMessages : messages}
+      messages={offering}
       sessionId={sessionId}
       userSenderLabel={userSenderLabel}
       speakerName={owner?.name}
@@ -79,6 +84,7 @@ export function MessageList({
       hasMoreHistory={pagination?.hasMore}
       loadingEarlier={pagination?.loadingEarlier}
       onLoadEarlier={() => groupLiveStore.loadEarlierHistory(ownerKey)}
+      onRetryUserMessage={onRetry}
       onApprovalDecision={(decision) => groupLiveStore.resolveToolApproval(sessionId, decision)}
       empty={empty}
     />

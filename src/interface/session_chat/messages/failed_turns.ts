@@ -45,3 +45,13 @@ export function foldFailedTurns(messages: readonly ChatMessage[]): readonly Chat
     return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
   });
 }
+
+/** For a conversation that keeps its failures where they are: the latest question can be asked again. */
+export function offerAnotherTry(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  const latest = messages.findLastIndex(isQuestion);
+  const question = messages[latest];
+  const hasFailed = messages
+    .slice(latest + 1)
+    .some(({ error, parts }) => Boolean(error) || parts.some(({ type }) => type === 'error'));
+  return question && hasFailed ? messages.with(latest, { ...question, ...ASK_AGAIN }) : messages;
+}

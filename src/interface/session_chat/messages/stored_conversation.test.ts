@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import type { JsonRecord } from '../../../shared/api/json_record';
+import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
+import { offerAnotherTry } from './failed_turns';
 import { readStoredConversation } from './stored_conversation';
 
 const ask = (content: string): JsonRecord => ({ role: 'user', status: 'completed', content });
@@ -40,4 +42,14 @@ it.each<[what: string, stored: JsonRecord[], shown: string[]]>([
       .join(' '),
   );
   expect(outline).toEqual(shown);
+});
+
+it.each<[what: string, stored: JsonRecord[], offersOn: string[]]>([
+  ['failed', [ask('Hi'), say('', 'failed', 'no credit')], ['Hi']],
+  ['was stopped', [ask('Hi'), say('Hel', 'canceled')], []],
+  ['failed before another question', [ask('Hi'), say('', 'failed', 'lost'), ask('So?'), say('Yes.')], []],
+])('offers another try only when the latest turn has failed: it %s', (_what, stored, offersOn) => {
+  const offered = offerAnotherTry(mapSessionHistoryToMessages(stored, 's'));
+  const asked = offered.filter(({ failedReason }) => failedReason !== undefined);
+  expect(asked.flatMap(({ parts }) => parts.map(({ text }) => text))).toEqual(offersOn);
 });
