@@ -234,3 +234,13 @@ it('gives the conversations their new names when another member leads', async ()
   await store.project(bindings);
   expect(shown()).toEqual([['To do', 'Done'], ['Hi', 'Hello'], 't']);
 });
+
+it('tells an empty conversation from one that is still being read', async () => {
+  const isRead = () => store.isListed.get() && store.paginationByOwner.get().m2?.isRead !== false;
+  expect(isRead()).toBe(false);
+  await store.project([{ memberId: 'm2', sessionId: 's' }]);
+  expect(isRead()).toBe(false);
+  await vi.waitFor(() => expect(isRead()).toBe(true));
+  store.reset('space', otherTeam);
+  expect(store.isListed.get()).toBe(false);
+});

@@ -47,6 +47,7 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
     agentMessages: state.agentMessages,
     contextStatsByOwner: state.contextStatsByOwner,
     paginationByOwner: state.paginationByOwner,
+    isListed: state.isListed,
     tasks: state.tasks,
     goals: state.goals,
     profiles: state.profiles,

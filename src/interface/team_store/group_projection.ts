@@ -71,6 +71,7 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
     state.paginationByOwner.set({});
     state.tasks.set([]);
     state.goals.set([]);
+    state.isListed.set(false);
     state.error.set('');
   }
 
@@ -262,7 +263,9 @@ export function createGroupProjection({ state, choice, agents, goals, history, p
     } catch (error) {
       if (isCurrent()) state.error.set(formatErrorMessage(error));
     }
-    if (isCurrent()) state.syncAllOwnerPagination();
+    if (!isCurrent()) return;
+    state.syncAllOwnerPagination();
+    state.isListed.set(true);
   }
 
   return {

@@ -34,6 +34,8 @@ interface SessionHistoryState {
 
 interface OwnerPagination {
   sessionId?: string;
+  /** The daemon has told what was said in it. */
+  isRead: boolean;
   hasMore: boolean;
   loadingEarlier: boolean;
   beforeCursor?: string;
@@ -93,6 +95,8 @@ export class GroupState {
   readonly profiles = atom<readonly Agent[]>([]);
   /** The profiles were answered, or could not be had. */
   readonly profilesLoaded = atom(false);
+  /** The daemon has told which conversations the group has. */
+  readonly isListed = atom(false);
   /** The last failure, for the user to read. */
   readonly error = atom('');
 
@@ -244,19 +248,18 @@ export class GroupState {
 
   syncOwnerPagination(ownerKey: OwnerKey): void {
     const sessionId = this.resolveActiveSessionId(ownerKey);
-    const {
-      hasMore = false,
-      loadingEarlier = false,
-      beforeCursor,
-    } = (sessionId && this.histories.get(sessionId)) || {};
+    const history = sessionId ? this.histories.get(sessionId) : undefined;
+    const { hasMore = false, loadingEarlier = false, beforeCursor } = history ?? {};
+    const isRead = !sessionId || history !== undefined;
     const known = this.paginationByOwner.get()[ownerKey];
     const isSame =
       known?.sessionId === sessionId &&
+      known?.isRead === isRead &&
       known?.hasMore === hasMore &&
       known?.loadingEarlier === loadingEarlier &&
       known?.beforeCursor === beforeCursor;
     if (!isSame)
-      this.paginationByOwner.setKey(ownerKey, { sessionId, hasMore, loadingEarlier, beforeCursor });
+      this.paginationByOwner.setKey(ownerKey, { sessionId, isRead, hasMore, loadingEarlier, beforeCursor });
   }
 
   syncAllOwnerPagination(): void {

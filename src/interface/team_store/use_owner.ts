@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { computed, type MapStore } from 'nanostores';
 import { useMemo } from 'react';
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
+import type { GroupLiveStore } from './group_live_store';
 import type { OwnerKey } from './group_state';
 
 /** What a store of the group holds for one owner; the component is drawn anew only when that changes. */
@@ -19,4 +20,13 @@ export function useDrawnOwner<Value>(
 ): Value | undefined {
   const value = useMemo(() => computed(store, (byOwner) => byOwner[ownerKey]), [store, ownerKey]);
   return useDrawnStore(value);
+}
+
+/** Whether it is known what was said with the owner: until then nothing doesn't mean that there is nothing. */
+export function useIsRead(
+  { isListed, paginationByOwner }: Pick<GroupLiveStore, 'isListed' | 'paginationByOwner'>,
+  ownerKey: OwnerKey,
+): boolean {
+  const pagination = useOwner(paginationByOwner, ownerKey);
+  return useStore(isListed) && pagination?.isRead !== false;
 }

@@ -22,7 +22,7 @@ const describe = (error: unknown) => formatErrorMessage(error, String(error));
 export function createActivityStore<Entry extends { id: string }>(load: () => Promise<Entry[]>) {
   const state = map<ActivityState<Entry>>({
     entries: [],
-    isLoading: false,
+    isLoading: true,
     loadError: '',
     busyAction: null,
     actionError: '',

@@ -8,7 +8,7 @@ import { offerAnotherTry } from '../../session_chat/messages/failed_turns';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
 import type { Messages } from '../../team_store/merge/message_reading';
-import { useDrawnOwner, useOwner } from '../../team_store/use_owner';
+import { useDrawnOwner, useIsRead, useOwner } from '../../team_store/use_owner';
 import { MemberAvatar } from '../member_avatar';
 import { useWorkTexts } from '../work_texts';
 import { cleanLeadTranscript } from './lead_transcript';
@@ -102,7 +102,16 @@ interface EmptyConversationProps {
 export function EmptyConversation({ ownerKey, spaceId, hint, bottomPadding }: EmptyConversationProps) {
   const texts = useWorkTexts();
   const owner = useOwner(groupLiveStore.agents, ownerKey);
+  const isRead = useIsRead(groupLiveStore, ownerKey);
+  const error = useStore(groupLiveStore.error);
   const name = owner?.name || texts.agent;
+  if (!isRead) {
+    return error ? null : (
+      <p role="status" className="member-chat-note appear-late">
+        {texts.readingConversation}
+      </p>
+    );
+  }
   return (
     <div
       className="member-chat-empty"

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -9,19 +9,20 @@ import type { ChatMessage } from '../../messages/records/chat_message';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { isProvisional, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
+import { isProvisional, type OwnerKey, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../../team_store/merge/inbound_text';
 import type { Messages } from '../../team_store/merge/message_reading';
-import { useDrawnOwner, useOwner } from '../../team_store/use_owner';
+import { useDrawnOwner, useIsRead, useOwner } from '../../team_store/use_owner';
 import { useMessages } from '../../texts/message_formatter';
 import type { MemberSessionProps } from '../rail/conversation_panels';
 import { useWorkTexts } from '../work_texts';
 import { findMemberOf, mainSessionPlaceholderId } from '../work_view';
 import { ReadOnlyFoot } from './read_only_foot';
-import { createSessionInspector, type SessionInspector } from './session_inspector';
+import { inspectSession, type SessionInspector } from './session_inspector';
 import './member_chat.css';
 
 const NO_MESSAGES: Messages = [];
+const MAX_LATEST = 16;
 
 /** The session's id; a member's own conversation may be asked for before it has begun. */
 function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'session'>): string | null {
@@ -40,6 +41,8 @@ export function MemberSession(props: MemberSessionProps) {
   const { role, title, fileScope = [], memberId = '', status } = session;
   const member = findMemberOf(team, memberId) ?? findMemberOf(team, session.agentId ?? '');
   const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
+  const ownerKey = member && role === 'main' ? ownerKeyOf(team, member) : '';
+  const isPresent = useOwner(groupLiveStore.paginationByOwner, ownerKey)?.sessionId === sessionId;
   const instructor = member && !member.isLead ? texts.leadAsSender(lead?.name || texts.lead) : undefined;
   const agentId = session.agentId || member?.agentId || 'principal';
   const roleLabel =
@@ -73,6 +76,7 @@ export function MemberSession(props: MemberSessionProps) {
           agentName={agentName}
           status={status}
           instructor={instructor}
+          ownerKey={isPresent ? ownerKey : ''}
         />
       ) : (
         <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
@@ -91,6 +95,8 @@ interface OpenSessionProps {
   /** Who gives the agent its work, unless that is the user. */
   instructor?: string;
   agentName: string;
+  /** Whose present conversation it is; empty for any other session. */
+  ownerKey: OwnerKey;
 }
 
 function OpenSession({
@@ -101,9 +107,11 @@ function OpenSession({
   sessionId,
   status,
   instructor,
+  ownerKey,
 }: OpenSessionProps) {
-  const [inspector] = useState(() => createSessionInspector(spaceId, teamId, agentId, { sessionId, status }));
-  useEffect(() => inspector.open(), [inspector]);
+  const [inspector] = useState(() => inspectSession(spaceId, teamId, agentId, sessionId));
+  const firstStatus = useRef(status);
+  useEffect(() => inspector.open(firstStatus.current), [inspector]);
   const error = useStore(inspector.error);
   const resourceScope = useMemo(
     () => ({ projectId: agentId, sessionId, spaceId }),
@@ -127,6 +135,7 @@ function OpenSession({
             sessionId={sessionId}
             agentName={agentName}
             instructor={instructor}
+            ownerKey={ownerKey}
             room={room}
           />
         )}
@@ -135,18 +144,32 @@ function OpenSession({
   );
 }
 
-interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor'> {
+interface SessionMessagesProps
+  extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor' | 'ownerKey'> {
   inspector: SessionInspector;
   room: StageRoom;
 }
 
-function SessionMessages({ inspector, sessionId, agentName, instructor, room }: SessionMessagesProps) {
+function SessionMessages({
+  inspector,
+  sessionId,
+  agentName,
+  instructor,
+  ownerKey,
+  room,
+}: SessionMessagesProps) {
   const texts = useWorkTexts();
   const t = useMessages();
-  const stored = useDrawnOwner(inspector.agentMessages, inspector.ownerKey) ?? NO_MESSAGES;
-  const messages = useMemo(() => inspector.withFirstIds(stored), [inspector, stored]);
+  const isRead = useIsRead(inspector, inspector.ownerKey);
+  // Of a present conversation the group knows the end already.
+  const latest = useDrawnOwner(groupLiveStore.agentMessages, isRead ? '' : ownerKey);
+  const stored = useDrawnOwner(inspector.agentMessages, inspector.ownerKey);
+  const messages = useMemo(
+    () => inspector.withFirstIds(stored ?? latest?.slice(-MAX_LATEST) ?? NO_MESSAGES),
+    [inspector, stored, latest],
+  );
   const pagination = useOwner(inspector.paginationByOwner, inspector.ownerKey);
-  const isLoaded = useStore(inspector.isLoaded);
+  const error = useStore(inspector.error);
 
   const describeInbound = useMemo(() => {
     const described = new WeakMap<ChatMessage, ChatMessage>();
@@ -189,7 +212,7 @@ function SessionMessages({ inspector, sessionId, agentName, instructor, room }: 
       onApprovalDecision={(decision) => inspector.resolveToolApproval(sessionId, decision)}
       empty={
         <p className="member-chat-note" role="status">
-          {isLoaded ? texts.emptySession : texts.readingSession}
+          {isRead || error ? texts.emptySession : texts.readingSession}
         </p>
       }
     />

@@ -105,7 +105,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     tree: [],
     rootPath: '',
     isTruncated: false,
-    isLoading: false,
+    isLoading: true,
     error: '',
     notice: '',
     selectedPath: null,

@@ -298,7 +298,8 @@ function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
 
 function Guide({ store, onUpload }: PartProps) {
   const texts = useFilesTexts();
-  const { entries } = useStore(store.state);
+  const { entries, isLoading } = useStore(store.state);
+  const isKnown = entries.length > 0 || !isLoading;
   const files = entries.filter((entry) => !isFolder(entry));
   const sizes = files.map(({ sizeBytes = 0 }) => (Number.isFinite(sizeBytes) ? sizeBytes : 0));
   const total = sizes.reduce((sum, size) => sum + size, 0);
@@ -312,7 +313,7 @@ function Guide({ store, onUpload }: PartProps) {
       </span>
       <h2 className="font-semibold text-base text-foreground">{texts.guide}</h2>
       <p data-testid="team-files-summary" className="break-all text-xs leading-relaxed">
-        {texts.summary(files.length, entries.length - files.length, formatBytes(total))}
+        {isKnown && texts.summary(files.length, entries.length - files.length, formatBytes(total))}
         <br />
         {texts.folderLine(store.rootFolder() || texts.pending)}
       </p>

@@ -95,7 +95,7 @@ export function createKnowledgeStore(
     showsArchived: false,
     docs: [],
     distillRuns: [],
-    isListLoading: false,
+    isListLoading: true,
     listError: '',
     selectedDocId: null,
     isCreating: creatingTeams.has(teamId) && drafts.has(draftKey(undefined)),

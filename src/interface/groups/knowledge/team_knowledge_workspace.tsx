@@ -31,6 +31,10 @@ interface PartProps {
   store: KnowledgeStore;
 }
 
+/** Nobody knows yet whether there are documents. */
+const isFirstLoad = ({ isListLoading, docs }: ReturnType<KnowledgeStore['state']['get']>): boolean =>
+  isListLoading && docs.length === 0;
+
 function Filters({ store }: PartProps) {
   const texts = useKnowledgeTexts();
   const { filter: chosen, searchText, showsArchived } = useStore(store.state);
@@ -157,7 +161,8 @@ function DistillRuns({ store, runs }: PartProps & { runs: readonly KnowledgeDist
 
 function Catalogue({ store }: PartProps) {
   const texts = useKnowledgeTexts();
-  const { docs, distillRuns, isListLoading, listError, selectedDocId, isCreating } = useStore(store.state);
+  const state = useStore(store.state);
+  const { docs, distillRuns, isListLoading, listError, selectedDocId, isCreating } = state;
   return (
     <section
       aria-label={texts.catalogue}
@@ -166,9 +171,11 @@ function Catalogue({ store }: PartProps) {
       <header className="flex items-center gap-item-gap">
         <BookOpen aria-hidden className="size-icon-sm shrink-0 text-muted-foreground" />
         <h2 className="font-semibold text-sm">{texts.knowledge}</h2>
-        <Badge variant="secondary" size="2xs" testid="knowledge-doc-count">
-          {docs.length}
-        </Badge>
+        {!isFirstLoad(state) && (
+          <Badge variant="secondary" size="2xs" testid="knowledge-doc-count">
+            {docs.length}
+          </Badge>
+        )}
         <IconButton
           type="button"
           variant="ghost"
@@ -222,8 +229,13 @@ function Catalogue({ store }: PartProps) {
   );
 }
 
-const Centred = ({ children }: { children: ReactNode }) => (
-  <div className="m-auto flex max-w-prose flex-col items-center gap-card-gap text-center text-muted-foreground text-sm">
+const Centred = ({ className, children }: { className?: string; children: ReactNode }) => (
+  <div
+    className={mergeClasses(
+      'm-auto flex max-w-prose flex-col items-center gap-card-gap text-center text-muted-foreground text-sm',
+      className,
+    )}
+  >
     {children}
   </div>
 );
@@ -241,9 +253,9 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   }, [isCreating]);
 
   if (!isCreating && !doc) {
-    if (isDocLoading) {
+    if (isDocLoading || isFirstLoad(state)) {
       return (
-        <Centred>
+        <Centred className="appear-late">
           <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
           <p role="status">{texts.loadingDoc}</p>
         </Centred>
