@@ -48,6 +48,24 @@ function Drawers() {
   );
 }
 
+function closePreview(): void {
+  if (panel.state.get().view === 'preview') panel.close();
+}
+
+// What was asked for last takes the place of what showed before: two drawers would leave the page no room.
+
+function openTab(target: RendererTarget): boolean {
+  const isShown = pluginTabs.openTab(target) !== null;
+  if (isShown) closePreview();
+  return isShown;
+}
+
+function openPreview(preview: PreviewRequest): void {
+  panel.openPreview(preview);
+  const { open, view } = panel.state.get();
+  if (open && view === 'preview') pluginTabs.closeDrawer();
+}
+
 /** What opens beside the page. */
 export const sidePanels: SidePanels = {
   Drawers,
@@ -55,15 +73,12 @@ export const sidePanels: SidePanels = {
     [pluginTabs.state, pluginTabs.activeTab],
     ({ open }, tab) => open && tab?.surface === 'native-webview',
   ),
-  openTab: (target) => pluginTabs.openTab(target) !== null,
+  openTab,
   openTask: panel.openTask,
-  openPreview: panel.openPreview,
+  openPreview,
+  closePreview,
 
   closeTask: panel.close,
-
-  closePreview(): void {
-    if (panel.state.get().view === 'preview') panel.close();
-  },
 
   followSpace(spaceId) {
     panel.setSpace(spaceId);

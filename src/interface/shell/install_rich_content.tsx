@@ -8,11 +8,11 @@ import {
   setPreviewSlot,
 } from '../rich_content/entities/preview_host';
 import { fromRendererTarget } from '../rich_content/entities/preview_target';
-import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
 import { fetchedPart } from '../rich_content/fetched_part';
 import { registerPluginMessageSink } from '../rich_content/renderers/plugin_message_sinks';
 import { pluginTabs } from '../rich_content/renderers/plugin_tabs';
 import { ResourceBlock } from '../rich_content/resources/resource_block';
+import { sidePanels } from '../rich_content/side_panels';
 import { resolveRenderer } from '../stores/renderer_catalog';
 import { setToolResourceRenderer } from '../tool_cards/card/browser_viewport';
 
@@ -25,11 +25,11 @@ function openPreview(target: RendererTarget, { placement = 'drawer-tab' }: Previ
     pluginTabs.openTab(target, { placement });
     return true;
   }
-  if (pluginTabs.openTab(target, { placement })) return true;
+  if (sidePanels.openTab(target)) return true;
   const preview = fromRendererTarget(target);
   // Neither a goal nor a page of the web is a file or a text.
   if (!preview.path || /^(?:goal|https?):/i.test(preview.path)) return false;
-  executionTaskPanel.openPreview(preview);
+  sidePanels.openPreview({ ...preview });
   return true;
 }
 

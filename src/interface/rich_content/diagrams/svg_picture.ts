@@ -5,6 +5,9 @@ export interface SvgPicture {
   height: number;
 }
 
+/** Of a drawing that says nothing about it. */
+const USUAL_WIDTH = 300;
+
 /** An image has the system's fonts, not the page's. */
 export const PICTURE_FONT =
   '"Segoe UI", "Noto Sans", "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", sans-serif';
@@ -24,7 +27,10 @@ export function readSvgPicture(source: string): SvgPicture | null {
     return length.endsWith('%') ? 0 : Number.parseFloat(length) || 0;
   };
   const ratio = boxWidth > 0 && boxHeight > 0 ? boxWidth / boxHeight : 2;
-  const width = read('width') || (read('height') && read('height') * ratio) || boxWidth || 300;
+  // A drawing that names no size fits any; in its own units an icon would be a dot.
+  const least = root.hasAttribute('width') || root.hasAttribute('height') ? 0 : USUAL_WIDTH;
+  const width =
+    read('width') || (read('height') && read('height') * ratio) || Math.max(boxWidth, least) || USUAL_WIDTH;
   const height = read('height') || width / ratio;
   root.setAttribute('width', String(width));
   root.setAttribute('height', String(height));

@@ -1,7 +1,31 @@
+import type { ReactNode } from 'react';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import type { PreviewTarget } from '../entities/preview_target';
 import { Markdown } from '../markdown/markdown';
 import { ResourceBlock } from './resource_block';
+import { describeResource, type ResourceDetails } from './resource_details';
+import { useResource } from './use_resource';
+import './resources.css';
+
+interface PdfDocumentProps {
+  details: ResourceDetails;
+  /** Stands there until the document is read, and when it can't be. */
+  children: ReactNode;
+}
+
+/** A document in the browser's own viewer. */
+function PdfDocument({ details, children }: PdfDocumentProps) {
+  const [loaded, watch] = useResource(details);
+  if (loaded.status !== 'ready') return <div ref={watch}>{children}</div>;
+  return (
+    <iframe
+      className="plain-preview-document"
+      data-testid="resource-document"
+      title={details.displayName}
+      src={loaded.resource.blobUrl}
+    />
+  );
+}
 
 function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const { path = '', title = '', text = '', language = '', projectId, sessionId, turnId, spaceId } = preview;
@@ -9,14 +33,11 @@ function PreviewContent({ preview }: { preview: PreviewTarget }) {
   if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
   if (text !== '') return <pre className="plain-preview">{text}</pre>;
   const href = path.includes('://') ? path : `file://${path}`;
-  return (
-    <ResourceBlock
-      href={href}
-      caption={title}
-      intent="inline"
-      {...{ projectId, sessionId, turnId, spaceId }}
-    />
-  );
+  const owner = { projectId, sessionId, turnId, spaceId };
+  const file = <ResourceBlock href={href} caption={title} intent="inline" {...owner} />;
+  const isPdf = [path, title].some((name) => /\.pdf$/i.test(name));
+  const details = isPdf ? describeResource({ href, caption: title }, owner) : null;
+  return details ? <PdfDocument details={details}>{file}</PdfDocument> : file;
 }
 
 /** A text or a file as messages show them, for what no extension shows. */
