@@ -37,7 +37,7 @@ export function createPageTools(page: PageGlobals) {
   }
   function bindRef(element: PageElement, ref: string): string {
     const registry = getRegistry();
-    registry.byRef.delete(registry.byElement.get(element) ?? '');
+    registry.byRef.delete(getRef(element));
     registry.byRef.set(ref, element);
     registry.byElement.set(element, ref);
     const number = /^e(\d+)$/.exec(ref)?.[1];
@@ -178,7 +178,8 @@ export function createPageTools(page: PageGlobals) {
     if (/\/(login|signin|sign-in|passport|sso)([/?#]|$)/.test(`${pathname}${hash}${search}`.toLowerCase()))
       signals.push(`url:${pathname}`);
     const text = document.body ? textOf(document.body) : '';
-    const phrase = /立即登录|扫码登录|请先登录|登录后查看|Sign in|Log in/.exec(text)?.[0];
+    const phrases = ['立即登录', '扫码登录', '请先登录', '登录后查看', 'Sign in', 'Log in'];
+    const phrase = phrases.find((candidate) => text.includes(candidate));
     if (phrase) signals.push(`text:${phrase}`);
     const button = [...document.querySelectorAll('button, a, [role="button"]')].find(
       (element) => /登录|登入|sign in|log in/i.test(labelOf(element)) && isVisible(element),
