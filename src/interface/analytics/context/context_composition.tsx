@@ -36,7 +36,9 @@ function Tile({ tile }: { tile: ContextTile }) {
     <div
       title={`${label} · ${texts.tokens(formatCompactCount(tokens))} · ${formatPercent(shareRate)}`}
       className={mergeClasses(
-        'absolute flex flex-col overflow-hidden rounded-sm p-control-tight text-2xs leading-tight',
+        'absolute flex flex-col overflow-hidden rounded-sm text-2xs leading-tight',
+        // It would make a tiny tile larger than its place.
+        hasLabel && 'p-control-tight',
         key === REMAINING_KEY
           ? 'border border-border/half border-dashed text-muted-foreground'
           : categoryColors[category],

@@ -77,6 +77,20 @@ test('reports a process that is busy twice in a row, and a blocked main process 
   expect(reports()).toEqual(['主进程事件循环延迟 200ms ×1 200', '渲染进程 CPU 80.4% ×1 80']);
 });
 
+test('reports wake-ups only while nobody works in the window', () => {
+  const { monitor, reports, sample } = createMonitor();
+  const sampleTwice = () => {
+    for (let count = 0; count < 2; count += 1) sample({ idleWakeupsPerSecond: 30 });
+  };
+  vi.advanceTimersByTime(5000);
+  monitor.noteUse();
+  sampleTwice();
+  expect(reports()).toEqual([]);
+  vi.advanceTimersByTime(5000);
+  sampleTwice();
+  expect(reports()).toEqual(['渲染进程 闲置唤醒 30/秒 ×1 30']);
+});
+
 test('a hidden window waits with its reports until their time is over', async () => {
   const { reports, call } = createMonitor({ isVisible: false });
   call(2000);

@@ -14,6 +14,8 @@ import { ProcessWatch } from './process_watch';
 import { RequestWatch } from './request_watch';
 
 const KEPT_RECORDS = 200;
+/** Longer than a sample of the processes reaches back. */
+const IDLE_AFTER_MS = 4000;
 const tierRanks: Readonly<Record<FrameTier, number>> = { none: 0, yellow: 1, orange: 2, red: 3 };
 
 export interface PerfDegradeRecord extends DegradeReport {
@@ -56,6 +58,7 @@ export class PerfMonitor {
   private longTask = '';
   private reportedMinute = { startUnixMs: 0, rank: 0 };
   private recordCount = 0;
+  private usedAt = Date.now();
 
   constructor(private readonly surroundings: PerfMonitorSurroundings) {
     this.frames = new FrameMeter({
@@ -73,6 +76,11 @@ export class PerfMonitor {
 
   markPerfDegradeRead(): void {
     this.unreadStore.set(false);
+  }
+
+  /** Somebody works in the window, or an agent answers there. */
+  noteUse(): void {
+    this.usedAt = Date.now();
   }
 
   addLongTask(durationMs: number): void {
@@ -94,7 +102,7 @@ export class PerfMonitor {
     if (snapshot.sampledAtUnixMs === 0) return;
     this.snapshotStore.set(snapshot);
     if (snapshot.display) this.frames.adoptDisplay(snapshot.display);
-    const degradations = this.processWatch.check(snapshot.entries);
+    const degradations = this.processWatch.check(snapshot.entries, Date.now() - this.usedAt > IDLE_AFTER_MS);
     const pids = new Set(degradations.flatMap(({ figures }) => figures?.pid ?? []));
     this.processBucket = addProcessBucketSample(this.processBucket, snapshot, pids);
     this.keep(this.processBucket.bucketStartUnixMs, { process: this.processBucket });

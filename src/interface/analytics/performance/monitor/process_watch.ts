@@ -14,15 +14,16 @@ interface Streaks {
 export class ProcessWatch {
   private streaks = new Map<number, Streaks>();
 
-  /** Takes one sample of all processes; answers what is wrong with them. */
-  check(entries: readonly ProcessMetricsEntry[]): Degradation[] {
+  /** Takes one sample of all processes; answers what is wrong with them. Work wakes them up, too. */
+  check(entries: readonly ProcessMetricsEntry[], isIdle: boolean): Degradation[] {
     const previous = this.streaks;
     this.streaks = new Map();
     return entries.flatMap((entry) => {
       const { cpu, wakeups } = previous.get(entry.pid) ?? { cpu: 0, wakeups: 0 };
+      const isRestless = entry.idleWakeupsPerSecond >= PERF_THRESHOLDS.processIdleWakeupsPerSecond;
       const streaks = {
         cpu: entry.cpuPercent >= PERF_THRESHOLDS.processCpuPercent ? cpu + 1 : 0,
-        wakeups: entry.idleWakeupsPerSecond >= PERF_THRESHOLDS.processIdleWakeupsPerSecond ? wakeups + 1 : 0,
+        wakeups: isIdle && isRestless ? wakeups + 1 : 0,
       };
       this.streaks.set(entry.pid, streaks);
       return describeFaults(entry, streaks);

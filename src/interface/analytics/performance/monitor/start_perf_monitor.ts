@@ -1,5 +1,6 @@
 import { logBridgeWarning } from '../../../data/bridge_access';
 import { subscribeBridgeCallTimings } from '../../../data/bridge_call_timings';
+import { onChatStreamEvent } from '../../../data/chat_operations';
 import { getPage } from '../../../data/page';
 import { followFrames } from './frame_loop';
 import { PerfMonitor } from './perf_monitor';
@@ -23,6 +24,17 @@ function followLongTasks(): () => void {
   return () => observer.disconnect();
 }
 
+function followUse(): () => void {
+  const inputs = ['pointermove', 'pointerdown', 'wheel', 'keydown'] as const;
+  const noteUse = () => perfMonitor.noteUse();
+  for (const name of inputs) window.addEventListener(name, noteUse, { capture: true, passive: true });
+  const stopFollowingAnswers = onChatStreamEvent(noteUse);
+  return () => {
+    for (const name of inputs) window.removeEventListener(name, noteUse, { capture: true });
+    stopFollowingAnswers();
+  };
+}
+
 /** Lets the monitor see what goes on in the window, until the answer is called. */
 export function startPerfMonitor(): () => void {
   const followVisibility = () => perfMonitor.handleVisibility();
@@ -34,6 +46,7 @@ export function startPerfMonitor(): () => void {
       onPause: () => perfMonitor.frames.pause(Date.now()),
     }),
     followLongTasks(),
+    followUse(),
     subscribeBridgeCallTimings((timing) => perfMonitor.addCall(timing)),
     host.onProcessMetrics?.((snapshot) => perfMonitor.ingestProcessMetrics(snapshot)) ?? (() => {}),
     () => document.removeEventListener('visibilitychange', followVisibility),
