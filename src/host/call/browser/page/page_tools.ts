@@ -178,8 +178,8 @@ export function createPageTools(page: PageGlobals) {
     if (/\/(login|signin|sign-in|passport|sso)([/?#]|$)/.test(`${pathname}${hash}${search}`.toLowerCase()))
       signals.push(`url:${pathname}`);
     const text = document.body ? textOf(document.body) : '';
-    const phrases = ['立即登录', '扫码登录', '请先登录', '登录后查看', 'Sign in', 'Log in'];
-    const phrase = phrases.find((candidate) => text.includes(candidate));
+    const signInWords = ['立即登录', '扫码登录', '请先登录', '登录后查看', 'Sign in', 'Log in'];
+    const phrase = signInWords.find((words) => text.includes(words));
     if (phrase) signals.push(`text:${phrase}`);
     const button = [...document.querySelectorAll('button, a, [role="button"]')].find(
       (element) => /登录|登入|sign in|log in/i.test(labelOf(element)) && isVisible(element),
