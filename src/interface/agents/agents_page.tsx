@@ -142,8 +142,7 @@ function Header({ workspace, agentId }: PartProps) {
   const option = listAgentModelOptions(models, model, texts).find(({ id }) => id === model);
   if (!agent) return <h1 className="sr-only">{texts.agents}</h1>;
   const idleStatus = appointments.length > 0 ? texts.appointed : texts.idle;
-  const busyStatus =
-    running && (workspace.conversations.laneOf(running) === 'user' ? texts.talking : texts.reflecting);
+  const busyStatus = running && (running.lane === 'user' ? texts.talking : texts.reflecting);
   return (
     <AgentHeaderPanel
       agent={agent}

@@ -96,6 +96,7 @@ const chinese = {
   newTalkFailed: '新会话创建失败：',
   reflectionFailed: '每日反思启动失败：',
   turnFailed: '对话失败：',
+  reflectionTurnFailed: '每日反思失败：',
   unknownError: '未知错误',
   dismiss: '关闭提示',
 };
@@ -190,6 +191,7 @@ const english: AgentsTexts = {
   newTalkFailed: 'Couldn’t begin a conversation: ',
   reflectionFailed: 'Couldn’t start the reflection: ',
   turnFailed: 'The turn failed: ',
+  reflectionTurnFailed: 'The reflection failed: ',
   unknownError: 'unknown error',
   dismiss: 'Dismiss',
 };

@@ -1,7 +1,13 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import { isRecord, recordOf, textOf } from '../../shared/api/json_record';
-import { type ApprovalDecision, type ChatStreamEnvelope, kindOfEvent } from '../../shared/api/sessions/types';
+import {
+  type ApprovalDecision,
+  type ChatStreamEnvelope,
+  endsTurn,
+  kindOfEvent,
+  RELAYED_REQUEST_PREFIX,
+} from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { createAgentSession, getAgent, listAgents, saveAgent } from '../data/agent_operations';
 import { getCategorySettings, onCategorySettingsChanged } from '../data/capability_operations';
@@ -196,11 +202,14 @@ function createAgentsWorkspace(spaceId: string) {
     } else if (kindOfEvent(event) === 'tool_result' && !event.isError) {
       if (event.toolName?.includes(PROFILE_UPDATE_TOOL)) void profiles.refresh(agentId);
     } else if (kindOfEvent(event) === 'turn_failed') {
+      const isReflection = conversations.findChat(envelope.sessionId)?.lane === 'reflection';
       banner.reportFailure(
-        'turnFailed',
+        isReflection ? 'reflectionTurnFailed' : 'turnFailed',
         event.toolResult || inLocale({ zh: '后台回合执行失败', en: 'the turn failed in the background' }),
       );
     }
+    // Those of this window tell of their end themselves.
+    if (endsTurn(event) && envelope.requestId.startsWith(RELAYED_REQUEST_PREFIX)) readAgain(agentId);
   }
 
   function selectAgent(agentId: string): void {
@@ -352,7 +361,7 @@ function createAgentsWorkspace(spaceId: string) {
         clearRouteBreadcrumb(ROUTE);
         conversations.stop();
         // Last: as long as the conversation is on show, each change of it counts as seen.
-        if (left) agentUnreadStore.setLaneUnread(left.agentId, conversations.laneOf(left), true);
+        if (left) agentUnreadStore.setLaneUnread(left.agentId, left.lane, true);
         profiles.stop();
         models.stop();
       };

@@ -86,6 +86,7 @@ export function createAssistantChat() {
     client: createAssistantChatClient(models),
     isConnected,
     isWatched: true,
+    joinsRunningTurn: false,
     requireSpace() {
       const spaceId = getSpaceId();
       if (!spaceId) {

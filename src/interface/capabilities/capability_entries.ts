@@ -53,7 +53,8 @@ export const filterItems = (
       [item.id, item.title, item.summary, item.content].some((text) => text.toLowerCase().includes(search)),
   );
 
-const isUsable = ({ credentialStatus, loginStatus, isLocal }: ProviderRecord): boolean =>
+/** Someone has signed in to it, or nobody needs to. */
+export const isUsable = ({ credentialStatus, loginStatus, isLocal }: ProviderRecord): boolean =>
   credentialStatus === 'configured' || loginStatus === 'logged_in' || isLocal;
 
 /** How many models the providers of the space offer. */

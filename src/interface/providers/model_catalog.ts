@@ -100,17 +100,23 @@ const holdsEntry = ({ modelObjects }: ProviderRecord, sent: ProviderModelObject)
       (entry.category ?? '') === (sent.category ?? ''),
   );
 
-/** Saves a provider's models and answers the provider as stored; throws when it doesn't hold the given entries. */
+/**
+ * Saves a provider's models and answers the provider as stored; throws when it doesn't hold the given entries, or,
+ * where none are given, any others than the catalog's.
+ */
 export async function saveProviderCatalog(
   client: ProviderCatalogClient,
   name: string,
   catalog: ProviderCatalog,
-  checked: readonly ProviderModelObject[] = catalog.modelObjects,
+  given?: readonly ProviderModelObject[],
 ): Promise<ProviderRecord> {
   const texts = getProvidersTexts();
   const answer = await client.upsertCustomProvider({ name, ...catalog });
   if (!answer.success) throw new Error(answer.errorMessage || texts.modelUnsaved);
   const stored = (await client.getProviderDetails()).find((provider) => provider.name === name);
-  if (!stored || !checked.every((entry) => holdsEntry(stored, entry))) throw new Error(texts.modelDiffers);
+  const hasOthers = !given && stored?.modelObjects.length !== catalog.modelObjects.length;
+  if (!stored || hasOthers || !(given ?? catalog.modelObjects).every((entry) => holdsEntry(stored, entry))) {
+    throw new Error(texts.modelDiffers);
+  }
   return stored;
 }

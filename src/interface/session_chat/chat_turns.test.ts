@@ -28,6 +28,7 @@ beforeEach(() => {
     projectId: 'p',
     isConnected: atom(true),
     isWatched: true,
+    joinsRunningTurn: true,
     client: {
       start: answer('start', null),
       steer: async () => ({ ...(await answer('steer', { outcome: 'steered' })()), success: takesSteers }),
@@ -48,7 +49,14 @@ beforeEach(() => {
 afterEach(() => chat.dispose());
 
 type Step =
-  number | [eventType: string, fields?: object] | 'stop' | 'completed' | 'cancelled' | 'error' | 'send';
+  | number
+  | [eventType: string, fields?: object]
+  | 'stop'
+  | 'completed'
+  | 'cancelled'
+  | 'error'
+  | 'busy'
+  | 'send';
 
 async function play(steps: readonly Step[]): Promise<void> {
   for (const step of steps) {
@@ -60,8 +68,8 @@ async function play(steps: readonly Step[]): Promise<void> {
     else {
       const envelope: ChatStreamEnvelope = Array.isArray(step)
         ? { ...address, type: 'event', event: { turnId: 't', ...step[1], eventType: step[0] } }
-        : step === 'error'
-          ? { ...address, type: step, error: 'broken' }
+        : step === 'error' || step === 'busy'
+          ? { ...address, type: 'error', error: step === 'busy' ? '[SESSION_BUSY] wait' : 'broken' }
           : { ...address, type: step };
       chat.follow(envelope);
     }
@@ -148,6 +156,13 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['start', 'steer'],
   ],
   [
+    'gives the message to a turn that nobody here knew of',
+    ['send', 'busy', 0],
+    [],
+    'idle',
+    ['start', 'steer', 'end'],
+  ],
+  [
     'tells a stream that broke before the first word',
     ['send', 'error'],
     [`${asked} failed`],
@@ -181,7 +196,7 @@ it('says that a running turn did not take a message', async () => {
 
 it('offers a message again that the host has refused', async () => {
   refusal = new Error('[SESSION_BUSY] running');
-  await play(['send']);
+  await play(['send', 0]);
   expect([outline(), running()]).toEqual([[`${asked} failed`], 'idle']);
 });
 

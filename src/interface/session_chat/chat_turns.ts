@@ -1,4 +1,5 @@
 import type { ReadableAtom } from 'nanostores';
+import { daemonFailures } from '../../shared/api/failure';
 import { textOf } from '../../shared/api/json_record';
 import {
   type ChatContentPart,
@@ -61,6 +62,8 @@ export interface ChatTurnsOptions {
   onTurnEnd(): void;
   /** Stops a turn whose stream has fallen silent. */
   isWatched: boolean;
+  /** Where the session runs a turn that the window didn't know of, a message goes there; else the user has to wait. */
+  joinsRunningTurn: boolean;
 }
 
 const makeRequestId = () => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
@@ -82,6 +85,8 @@ function failureIn(envelope: ChatStreamEnvelope): StreamFailure | null {
 export function createChatTurns(state: ChatState, history: ChatHistory, options: ChatTurnsOptions) {
   const { client, projectId, isConnected } = options;
   let stopping: Promise<void> | null = null;
+  /** Says what the own request asks into the session's running turn. */
+  let sayInstead: (() => Promise<boolean>) | null = null;
 
   const watchdog = createStreamWatchdog({
     isWaiting: isUsingTool,
@@ -124,8 +129,24 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
 
   function reportFailure(requestId: string, failure: StreamFailure): void {
     const described = describeFailedTurn(failure, options.getModelName());
+    if (options.joinsRunningTurn && described.failedErrorCode === daemonFailures.sessionBusy) {
+      void joinRunningTurn(requestId, described);
+      return;
+    }
     options.report('start', described.failedReason ?? '');
     offerAgain(requestId, described);
+  }
+
+  async function joinRunningTurn(
+    requestId: string,
+    failure: ReturnType<typeof describeFailedTurn>,
+  ): Promise<void> {
+    if (!(await sayInstead?.())) {
+      offerAgain(requestId, failure);
+      return;
+    }
+    const ids = [userMessageIdOf(requestId), answerIdOf(requestId)];
+    changeMessages(state, (messages) => messages.filter(({ id }) => !ids.includes(id)));
   }
 
   /** The stream of the own turn is silent or cut off. The turn is over when the host confirms the stop. */
@@ -183,6 +204,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       pendingPhase: 'connecting',
       pendingStartedAtUnixMs: Date.now(),
     };
+    sayInstead = () => steer(submission, draft);
     state.request.set({ requestId, isInterrupted: false });
     changeMessages(state, (messages) => [...withoutOffer(messages), question, answer]);
     if (options.isWatched) watchdog.start(requestId);

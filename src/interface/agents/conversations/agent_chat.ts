@@ -5,6 +5,7 @@ import { getPendingApprovals, getSessionHistory } from '../../data/session_opera
 import type { ChatFailure } from '../../session_chat/chat_turns';
 import { readStoredConversation } from '../../session_chat/messages/stored_conversation';
 import { createSessionChat } from '../../session_chat/session_chat';
+import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
 import { mergeEarlierMessages, mergeNewestPage, nextPages, type ReadPages } from './history_pages';
 
@@ -17,10 +18,12 @@ const failureTexts = {
   queue: 'queueFailed',
   stop: 'stopFailed',
 } as const satisfies Record<ChatFailure, string>;
+const reflectionFailureTexts = { ...failureTexts, start: 'reflectionFailed' } as const;
 
 interface AgentChatOptions {
   agentId: string;
   sessionId: string;
+  lane: AgentSessionLane;
   spaceId: string;
   isConnected: ReadableAtom<boolean>;
   banner: AgentsBanner;
@@ -31,11 +34,13 @@ interface AgentChatOptions {
 export function createAgentChat({
   agentId,
   sessionId,
+  lane,
   spaceId,
   isConnected,
   banner,
   onTurnEnd,
 }: AgentChatOptions) {
+  const texts = lane === 'reflection' ? reflectionFailureTexts : failureTexts;
   const scope = { sessionId, projectId: agentId };
   const pages = atom<ReadPages>({ hasMore: false });
   const isLoadingEarlier = atom(false);
@@ -47,6 +52,7 @@ export function createAgentChat({
     isConnected,
     // An agent may work on something for a long time without a word.
     isWatched: false,
+    joinsRunningTurn: true,
     client: {
       start: ({ text, ...message }) =>
         startChat({ ...message, userPrompt: text, projectId: agentId, mode: 'solo' }),
@@ -59,7 +65,7 @@ export function createAgentChat({
     requireSpace: () => spaceId,
     ensureSession: async () => sessionId,
     getModelName: () => null,
-    report: (failure, message) => banner.reportFailure(failureTexts[failure], message),
+    report: (failure, message) => banner.reportFailure(texts[failure], message),
     onTurnEnd,
     async readHistory() {
       const page = await getSessionHistory({ ...scope, limit: FIRST_PAGE });
@@ -87,6 +93,7 @@ export function createAgentChat({
     ...chat,
     agentId,
     id: sessionId,
+    lane,
     pages: readonlyType(pages),
     isLoadingEarlier: readonlyType(isLoadingEarlier),
     error: readonlyType(error),

@@ -82,9 +82,11 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   function openChat(agentId: string, sessionId: string): AgentChat {
     const known = chats.get(sessionId);
     if (known) return known;
+    const title = sessionsOf(agentId).find((session) => session.sessionId === sessionId)?.title ?? '';
     const chat = createAgentChat({
       agentId,
       sessionId,
+      lane: laneOfTitle(title) ?? 'user',
       spaceId,
       isConnected,
       banner,
@@ -196,11 +198,6 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     loadAgentSessions,
     ownerOf,
     findChat: (sessionId: string) => chats.get(sessionId),
-
-    laneOf(chat: AgentChat): AgentSessionLane {
-      const session = sessionsOf(chat.agentId).find(({ sessionId }) => sessionId === chat.id);
-      return laneOfTitle(session?.title ?? '') ?? 'user';
-    },
 
     show(next: ShownLane): void {
       shown = next;

@@ -116,8 +116,7 @@ function NewTalkButton({ workspace, testid }: { workspace: AgentsWorkspace; test
 function ReflectButton({ workspace, agentId }: PanelProps) {
   const texts = useAgentsTexts();
   const running = useRunning(workspace);
-  const isReflecting =
-    running?.agentId === agentId && workspace.conversations.laneOf(running) === 'reflection';
+  const isReflecting = running?.agentId === agentId && running.lane === 'reflection';
   return (
     <Button
       variant={isReflecting ? 'outline' : 'default'}

@@ -27,12 +27,12 @@ import {
   presetModelsOfDriver,
   toProviderDriverPresets,
 } from '../../providers/provider_presets';
-import { hasCredential } from '../../providers/quota_texts';
 import { createUnfinishedEntries, UnfinishedEntries } from '../../providers/unfinished_entries';
 import { saveProviderModelMapping } from '../../providers/workflow_mapping';
 import { LOCAL_SPACE_ID, workspaceStore } from '../../stores/workspace_store';
 import { useMessages } from '../../texts/message_formatter';
 import { capabilityCatalog } from '../capability_catalog';
+import { isUsable } from '../capability_entries';
 import { useCapabilityTexts } from '../capability_texts';
 import type { PanelModelWrite } from '../panels/provider_panel';
 import { ProviderPanelFrame } from '../panels/provider_panel_frame';
@@ -221,7 +221,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           apiKey={edits.apiKey}
           options={options}
           protocols={protocols}
-          oauthPending={isOauth && !hasCredential(provider)}
+          oauthPending={isOauth && !isUsable(provider)}
           selected={edits.models}
           onSelectedChange={(models) => detail.edit({ models })}
           onSaved={async () => {
