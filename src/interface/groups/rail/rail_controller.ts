@@ -204,7 +204,9 @@ export function createRailController(surroundings: RailSurroundings) {
       return;
     }
     // Earlier conversations are many before long, and would push the other members out of sight.
-    const busy = [...lists].filter(([, sessions]) => sessions.some(({ role }) => role === 'topic'));
+    const isOwnTopic = ({ role, originSourceType }: TeamAgentSession) =>
+      role === 'topic' && !originSourceType;
+    const busy = [...lists].filter(([, sessions]) => sessions.some(isOwnTopic));
     change({ expandedMembers: new Set(busy.map(([agentId]) => agentId)) });
     openUnread();
   }
