@@ -162,8 +162,9 @@ function SettingsStep({ editor }: PartProps) {
   const preset = findPreset(form.kind);
   return (
     <FormStack className="gap-panel">
-      <FormField label={texts.name}>
+      <FormField isRequired label={texts.name}>
         <Input
+          required
           autoFocus
           autoComplete="off"
           value={form.name}
