@@ -113,7 +113,7 @@ it('opens tabs with a proxy, and says in the dialog why one didn’t open', asyn
 
   openResult = { tabId: '', error: '[PROXY_INVALID] no' };
   await userEvent.type(proxyField, 'socks5://a:b@c:1{Enter}');
-  await expect.element(element('inapp-browser-custom-proxy-error')).toHaveTextContent('[PROXY_INVALID] no');
+  await expect.element(element('inapp-browser-custom-proxy-error')).toHaveTextContent(/^no$/);
   openResult = null;
   await userEvent.type(element('inapp-browser-custom-url-input'), 'd.e{Enter}');
   await expect.element(element('inapp-browser-custom-proxy-dialog')).not.toBeInTheDocument();

@@ -28,8 +28,7 @@ function ErrorBanner() {
       className="flex min-h-control-md shrink-0 items-center gap-item-gap border-destructive/veil border-b bg-destructive/wash px-panel text-destructive-text text-xs"
     >
       <span title={error} className="min-w-none flex-1 select-text truncate font-mono">
-        {lastTabOperationError ??
-          t('browserTabs.proxyLoadFailedPrefix', { message: error.replace(/^\[\w+\] /, '') })}
+        {lastTabOperationError ?? t('browserTabs.proxyLoadFailedPrefix', { message: error })}
       </span>
       {/* What a tab tells goes with its next load. */}
       {lastTabOperationError && (

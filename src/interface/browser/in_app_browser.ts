@@ -12,6 +12,7 @@ import type {
   InAppBrowserExtensionsResult,
 } from '../../shared/api/browser_records';
 import type { BrowserTabDto, BrowserTabsState } from '../../shared/api/browser_tabs';
+import { withoutCode } from '../../shared/api/failure';
 import {
   activateInAppBrowserTab,
   closeInAppBrowserTab,
@@ -53,6 +54,9 @@ export interface InAppBrowserState extends Readonly<BrowserTabsState> {
 export const findActiveTab = ({ tabs, activeTabId }: InAppBrowserState): BrowserTabDto | undefined =>
   tabs.find(({ id }) => id === activeTabId);
 
+const describeTab = (tab: BrowserTabDto): BrowserTabDto =>
+  tab.lastLoadError ? { ...tab, lastLoadError: withoutCode(tab.lastLoadError) } : tab;
+
 /**
  * The browser of the window, as the host keeps it. Tabs are only ever pushed: no operation changes them here, and
  * until the first push there seem to be none.
@@ -74,7 +78,7 @@ export function createInAppBrowser() {
     }),
     () =>
       onInAppBrowserTabsUpdated(({ tabs, activeTabId, isVisible }) =>
-        change({ tabs, activeTabId, isVisible }),
+        change({ tabs: tabs.map(describeTab), activeTabId, isVisible }),
       ),
   );
   const change = (changes: Partial<InAppBrowserState>) => state.set({ ...state.get(), ...changes });
@@ -84,8 +88,12 @@ export function createInAppBrowser() {
     const result = await operation.catch(
       (failure: unknown): BrowserTabOpResult => ({ tabId: '', error: formatErrorMessage(failure) }),
     );
-    if (result?.error) change({ lastTabOperationError: result.error });
-    else if (result?.tabId) change({ lastTabOperationError: null });
+    if (result?.error) {
+      const error = formatErrorMessage(result.error);
+      change({ lastTabOperationError: error });
+      return { ...result, error };
+    }
+    if (result?.tabId) change({ lastTabOperationError: null });
     return result;
   }
 
@@ -107,7 +115,7 @@ export function createInAppBrowser() {
   }
 
   function takeExtensions({ ok, canceled, extensions, error }: InAppBrowserExtensionsResult): void {
-    change({ extensions, extensionsError: ok || canceled ? null : (error ?? null) });
+    change({ extensions, extensionsError: ok || canceled || !error ? null : formatErrorMessage(error) });
   }
 
   async function changingExtensions(operation: Promise<InAppBrowserExtensionsResult>) {

@@ -8,6 +8,7 @@ import { messageOf } from '../../shared/api/failure';
 import type { CategoryModelCatalog, ModelCategory } from '../../shared/api/model_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
+import { formatErrorMessage } from '../design/notify';
 import type { FormatMessage } from '../texts/message_formatter';
 import { isNamed, type ModelSupply } from './candidate_pool';
 import {
@@ -146,10 +147,11 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
       }
     } catch (failure) {
       pending = null;
-      const message = messageOf(failure);
-      console.error('[ModelsSection.triggerAutoSave] saveCategorySettings failed:', message);
+      console.error('[ModelsSection.triggerAutoSave] saveCategorySettings failed:', messageOf(failure));
       set({ saveStatus: 'error' });
-      client.notify.error(message || client.formatMessage('settings.space.saveSettingsFailed'));
+      client.notify.error(
+        formatErrorMessage(failure, client.formatMessage('settings.space.saveSettingsFailed')),
+      );
       const stored = await client.getCategorySettings({ category }).catch(() => null);
       if (pending) return writePending(before); // Begun while the failed one was being looked into.
       const { defaultPrimary = null, defaultGroupId = null } = stored?.categories?.[category] ?? before;

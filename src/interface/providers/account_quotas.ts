@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
-import { messageOf } from '../../shared/api/failure';
 import type { ProviderAccount, ProviderQuota, ProviderQuotaInput } from '../../shared/api/provider_records';
+import { formatErrorMessage } from '../design/notify';
 import { failedQuotaResult } from './quota_texts';
 
 export interface AccountQuota {
@@ -21,8 +21,7 @@ export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput
       const answer = await getProviderQuota({ instanceName, accountId });
       quota = answer.accountQuotas?.find((entry) => entry.accountId === accountId) ?? answer;
     } catch (failure) {
-      const message = messageOf(failure);
-      quota = failedQuotaResult(instanceName, message, accountId);
+      quota = failedQuotaResult(instanceName, formatErrorMessage(failure), accountId);
     }
     set(accountId, { quota, isLoading: false });
   }

@@ -15,6 +15,12 @@ function readSeenIds(text: string | null): SeenIds {
 export function createSeenIdStore(storageKey: string, storage: PageStorage = pageStorage) {
   const seen = atom(readSeenIds(storage.read(storageKey)));
 
+  /** Other windows write there, too. */
+  function readLatest(): SeenIds {
+    const stored = storage.read(storageKey);
+    return stored === null ? seen.get() : readSeenIds(stored);
+  }
+
   function replace(ids: SeenIds): void {
     seen.set(ids);
     storage.write(storageKey, JSON.stringify(Object.fromEntries(ids)));
@@ -28,15 +34,14 @@ export function createSeenIdStore(storageKey: string, storage: PageStorage = pag
 
     markSeen(key: string, messageId: string): void {
       if (messageId === '' || messageId === seen.get().get(key)) return;
-      // Other windows write there, too.
-      const stored = storage.read(storageKey);
-      replace(new Map(stored === null ? seen.get() : readSeenIds(stored)).set(key, messageId));
+      replace(new Map(readLatest()).set(key, messageId));
     },
 
     removeByPrefix(prefix: string): void {
       if (prefix === '') return;
-      const kept = [...seen.get()].filter(([key]) => !key.startsWith(prefix));
-      if (kept.length < seen.get().size) replace(new Map(kept));
+      const latest = readLatest();
+      const kept = [...latest].filter(([key]) => !key.startsWith(prefix));
+      if (kept.length < latest.size) replace(new Map(kept));
     },
   };
 }

@@ -86,6 +86,9 @@ export function failureDetails(error: unknown): FailureDetails {
   };
 }
 
+/** What is kept or passed on with its code, as people read it. */
+export const withoutCode = (text: string): string => failureDetails(text).explanation || text;
+
 const CONNECTION_CODES: ReadonlySet<string> = new Set([
   hostFailures.notConnected,
   hostFailures.connectionLost,

@@ -5,7 +5,7 @@ import type {
   RelayAttachedTab,
 } from '../../../shared/api/browser_relay_records';
 import { activateBrowserRelayTab, detachBrowserRelayTab } from '../../data/browser_relay_operations';
-import { formatErrorMessage, notify } from '../../design/notify';
+import { formatErrorMessage, notify, toastError } from '../../design/notify';
 import { createRelayStatus } from './relay_status';
 import { formatRelayBar as t } from './relay_texts';
 
@@ -36,7 +36,7 @@ export function createRelayTabs() {
       onDone();
       await refresh();
     } else {
-      notify.error(error || t('toastDetachFailed'));
+      toastError(error, t('toastDetachFailed'));
     }
     isBusy.set(false);
   }

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { plainChatError } from '../../messages/records/chat_errors';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { toToolUiPart } from '../../messages/tools/tool_ui_part';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
@@ -130,7 +131,9 @@ function OutcomePart({ part: { type, state, text, errorText } }: { part: Message
   const translate = useMessages();
   const isError = type === 'error' || state === 'error';
   return isError ? (
-    <p className="message-failure">{errorText || (type === 'status' && text) || translate('chat.error')}</p>
+    <p className="message-failure">
+      {(errorText && plainChatError(errorText)) || (type === 'status' && text) || translate('chat.error')}
+    </p>
   ) : (
     <span className="message-mark">{text || translate('chat.statusStopped')}</span>
   );

@@ -1,4 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
+import { plainChatError } from '../../messages/records/chat_errors';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import './turn_error.css';
@@ -10,7 +11,7 @@ interface DescribedError {
 }
 
 function describeMessageError(error: string): DescribedError {
-  if (!error.includes('[FORBIDDEN] resource space mismatch')) return { visible: error };
+  if (!error.includes('[FORBIDDEN] resource space mismatch')) return { visible: plainChatError(error) };
   const visible = inLocale({
     zh: '当前环境无法读取该资源',
     en: 'This resource can’t be read from here',

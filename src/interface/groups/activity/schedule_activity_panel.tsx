@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { withoutCode } from '../../../shared/api/failure';
 import type { ScheduleRun, TeamSchedule } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -136,7 +137,7 @@ export function ScheduleActivityPanel({
             )}
             {run.errorMessage && (
               <p className="select-text whitespace-pre-wrap break-words text-destructive-text text-xs leading-relaxed">
-                {run.errorMessage}
+                {withoutCode(run.errorMessage)}
               </p>
             )}
             {(run.durationMs !== undefined || run.traceSessionId) && (

@@ -37,6 +37,9 @@ function readFailure(failure: ChatFailure): FailureDetails {
   return { ...readFailure(explanation ?? error), ...(code !== undefined && { code }) };
 }
 
+/** A text that the messages keep with its code, as the user reads it. */
+export const plainChatError = (error: string): string => readFailure(error).explanation || error;
+
 /** The text for errors in which the agent itself gave up, others only mention such a code, or its stream broke off. */
 function explainEndOfTurn(failure: ChatFailure, t: FormatMessage): string | undefined {
   const { code } = readFailure(failure);
@@ -75,5 +78,5 @@ export function classifyAssistantError(
   }
   const friendlyMessage =
     code === daemonFailures.sessionBusy ? t('daemonAssistant.sessionBusy') : explainEndOfTurn(failure, t);
-  return { code, friendlyMessage: friendlyMessage ?? rawError, rawError };
+  return { code, friendlyMessage: friendlyMessage ?? plainChatError(rawError), rawError };
 }

@@ -72,6 +72,12 @@ it('offers the model settings for a model that cannot be had', () => {
     friendlyMessage: 'Unknown assistant error',
     rawError: 'Unknown assistant error',
   });
+  const coded = `${hub}[QUOTA_EXCEEDED] The month is used up`;
+  expect(classifyAssistantError(coded, null, t)).toEqual({
+    code: 'QUOTA_EXCEEDED',
+    friendlyMessage: 'The month is used up',
+    rawError: coded,
+  });
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { withoutCode } from '../../../shared/api/failure';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import { readTerminalText } from '../../messages/terminal_text';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
@@ -42,7 +43,7 @@ export function ExecutionDetail({ task, nowMs }: { task: ExecutionTask; nowMs: n
       )}
       {error?.message && (
         <div role="alert" className="execution-error">
-          <p data-testid="execution-task-error">{error.message}</p>
+          <p data-testid="execution-task-error">{withoutCode(error.message)}</p>
           {error.details !== undefined && error.details !== null && (
             <pre data-testid="execution-task-error-details">{detailsText(error.details)}</pre>
           )}

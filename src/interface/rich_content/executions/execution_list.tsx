@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { withoutCode } from '../../../shared/api/failure';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import { Badge } from '../../design/badge';
 import { useInLocale } from '../../texts/bilingual_text';
@@ -23,7 +24,8 @@ export function ExecutionList({ items, nowMs, onOpen }: ExecutionListProps) {
     <ul className="execution-list" data-testid="execution-task-list">
       {items.map((task) => {
         const key = executionKey(task);
-        const { message, details } = task.error ?? {};
+        const { message: told, details } = task.error ?? {};
+        const message = told && withoutCode(told);
         const isExpanded = expanded.has(key);
         return (
           <li key={key}>

@@ -175,7 +175,7 @@ export function SandboxFrame({ title, onSendMessage, onTitleChange, ...view }: S
       )}
       {page && 'error' in page && (
         <p className="plugin-renderer-note" role="alert" data-testid="plugin-renderer-error">
-          {page.error.replace(/^\[\w+\] /, '')}
+          {page.error}
         </p>
       )}
       {page && 'html' in page && (

@@ -1,4 +1,4 @@
-import { failureDetails, isConnectionCode, messageOf } from '../../../shared/api/failure';
+import { failureDetails } from '../../../shared/api/failure';
 import {
   acquireAttachment,
   acquireProjectResource,
@@ -22,8 +22,11 @@ export function describeReadFailure(error: unknown): {
 } {
   const { code = '' } = failureDetails(error);
   const isForbidden = code.startsWith('FORBIDDEN');
-  const message = isConnectionCode(code) ? describeFailure(error) : messageOf(error);
-  return { message, errorCode: isForbidden ? 'FORBIDDEN_RESOURCE' : code, isForbidden };
+  return {
+    message: describeFailure(error),
+    errorCode: isForbidden ? 'FORBIDDEN_RESOURCE' : code,
+    isForbidden,
+  };
 }
 
 /** Who has the file says so in one of these ways. */

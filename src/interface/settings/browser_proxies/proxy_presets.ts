@@ -14,8 +14,8 @@ export const PROXY_SCHEMES: readonly BrowserProxyScheme[] = ['http', 'https', 's
 const LAST_PORT = 65_535;
 
 const { getTexts: getPortError } = createScreenTexts({
-  'zh-CN': '[PROXY_INVALID_PORT] 端口必须为 1–65535 整数',
-  'en-US': '[PROXY_INVALID_PORT] The port must be a whole number from 1 to 65535',
+  'zh-CN': '端口必须为 1–65535 整数',
+  'en-US': 'The port must be a whole number from 1 to 65535',
 });
 
 /** A preset as the user writes it. */

@@ -6,6 +6,7 @@ import { useRelayTexts } from '../../browser/relay/relay_texts';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
+import { formatErrorMessage } from '../../design/notify';
 import { SettingsCard } from '../settings_card';
 import { ConnectedBrowsers } from './connected_browsers';
 import { RelayExport } from './relay_export';
@@ -95,7 +96,7 @@ export function BrowserRelayCard() {
           data-testid="relay-error-banner"
           className="break-words rounded-lg border border-destructive/veil bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-xs"
         >
-          {status.lastError}
+          {formatErrorMessage(status.lastError)}
         </p>
       )}
       <ConnectedBrowsers browsers={status.connectedBrowsers} />
