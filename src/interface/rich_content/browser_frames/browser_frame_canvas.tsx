@@ -29,7 +29,7 @@ function Statistics({ drawn, locale }: { drawn: DrawnFrame | null; locale: strin
       <span data-testid="browser-viewport-fps">{framesPerSecond.toFixed(1)} fps</span>
       {' · '}
       <span data-testid="browser-viewport-last-frame">
-        {new Date(drawnAtUnixMs).toLocaleTimeString(locale)}
+        {new Date(drawnAtUnixMs).toLocaleTimeString(locale, { hourCycle: 'h23' })}
       </span>
     </>
   );
