@@ -59,6 +59,25 @@ function narrowScripts(): Plugin {
   };
 }
 
+/** Names the scripts that follow the first picture, so that the page can have them read while it draws that. */
+function nameNextScripts(names: readonly string[]): Plugin {
+  return {
+    name: 'next-scripts',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (_html, { bundle = {} }) =>
+        Object.values(bundle)
+          .filter((file) => file.type === 'chunk' && names.includes(file.name))
+          .map(({ fileName }) => ({
+            tag: 'link',
+            attrs: { rel: 'next', crossorigin: true, href: `./${fileName}` },
+            injectTo: 'body',
+          })),
+    },
+  };
+}
+
 export default defineConfig(({ mode }) => ({
   define: {
     'import.meta.env.VITE_APP_ENV': JSON.stringify(mode === 'production' ? 'prod' : 'dev'),
@@ -66,7 +85,13 @@ export default defineConfig(({ mode }) => ({
   },
   root: fileURLToPath(new URL('src/interface', import.meta.url)),
   base: './',
-  plugins: [react(), tailwindcss(), addContentPolicy(), narrowScripts()],
+  plugins: [
+    react(),
+    tailwindcss(),
+    addContentPolicy(),
+    narrowScripts(),
+    nameNextScripts(['window', 'chinese']),
+  ],
   build: {
     outDir: fileURLToPath(new URL('dist/interface', import.meta.url)),
     emptyOutDir: true,

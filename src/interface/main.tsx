@@ -21,6 +21,8 @@ const shell = createShell(areas);
 shell.start();
 // At once: left to its own schedule, React would let other work in before the first paint.
 flushSync(() => createRoot(page).render(<AppShell shell={shell} />));
+// Read while the picture is drawn; they run behind it.
+for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel="next"]')) link.rel = 'modulepreload';
 void waitForPaint()
   .then(() => import('./page_services'))
   .then(({ startPageServices }) => startPageServices());
