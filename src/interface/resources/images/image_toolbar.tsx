@@ -67,6 +67,13 @@ interface ImageToolbarProps {
 export function ImageToolbar({ entry, hasOthers, view, onStep, onView, onProblem }: ImageToolbarProps) {
   const translate = useMessages();
   const isFullscreen = useSyncExternalStore(followFullscreen, () => document.fullscreenElement !== null);
+  // Whoever closes the picture is back in the window as it was.
+  useEffect(
+    () => () => {
+      if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
+    },
+    [],
+  );
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
     if (!isCopied) return;
