@@ -15,3 +15,20 @@ it('brings what comes late to the conversation that it is for', () => {
   draft.show('first');
   expect(draft.submission().text).toBe('Look at this');
 });
+
+it('keeps a refused message for whoever opens the conversation next, until another try has gone through', () => {
+  const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
+  const open = () => {
+    const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+    draft.show('first');
+    return draft;
+  };
+  const draft = open();
+  draft.setParts(textParts('Hello'));
+  const sent = draft.sent(draft.submission());
+  sent.clear('first');
+  sent.keepForLater('first');
+  expect([draft.submission().text, open().submission().text]).toEqual(['', 'Hello']);
+  sent.forget('first');
+  expect(open().submission().text).toBe('');
+});

@@ -14,6 +14,10 @@ import type { composerDraftStore } from '../stores/composer_draft_store';
 export interface SentDraft {
   /** Empties the composer of the session that took the message, unless something else is written there by now. */
   clear(sessionId: string): void;
+  /** The message was refused, and only this page still has it: the next one shall find it in the composer. */
+  keepForLater(sessionId: string): void;
+  /** Another try has brought the message on its way. */
+  forget(sessionId: string): void;
 }
 
 type DraftStore = Pick<typeof composerDraftStore, 'get' | 'set' | 'clear'>;
@@ -70,7 +74,19 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
     /** The draft from which a message was made. */
     sent(submission: ComposerSubmission): SentDraft {
       const content = JSON.stringify(submission);
+      const parts = editor.draft.get();
+      const isStored = (key: string) => JSON.stringify(serializeComposerDraft(read(key))) === content;
       return {
+        // The composer itself stays empty meanwhile, since the message stands above it.
+        keepForLater(sessionId) {
+          const key = keyOf(sessionId);
+          if (read(key).length === 0) write(key, parts);
+        },
+        forget(sessionId) {
+          const key = keyOf(sessionId);
+          const isWritten = key === shownKey && editor.draft.get().length > 0;
+          if (!isWritten && isStored(key)) store.clear(key);
+        },
         clear(sessionId) {
           const key = keyOf(sessionId);
           const current = key === shownKey ? editor.draft.get() : read(key);

@@ -215,3 +215,14 @@ it.each([
   const [call, approval] = chat.messages.get().at(-1)?.parts ?? [];
   expect([call?.state, approval?.state, approval?.approvalDecision]).toEqual([state, state, null]);
 });
+
+it('keeps the words of a refused message until the daemon is heard of one', async () => {
+  const draft = {
+    clear: () => calls.push('clear'),
+    keepForLater: () => calls.push('keep'),
+    forget: () => calls.push('forget'),
+  };
+  await chat.send(textSubmission('Hi'), draft);
+  await play(['error', 'send', 'error', 'send', word, 'error']);
+  expect(calls.filter((call) => /clear|keep|forget/.test(call))).toEqual(['clear', 'keep', 'keep', 'forget']);
+});

@@ -85,6 +85,8 @@ function failureIn(envelope: ChatStreamEnvelope): StreamFailure | null {
 export function createChatTurns(state: ChatState, history: ChatHistory, options: ChatTurnsOptions) {
   const { client, projectId, isConnected } = options;
   let stopping: Promise<void> | null = null;
+  /** The draft behind the latest question, as long as no event has shown that the daemon has it. */
+  let unheard: { draft: SentDraft; sessionId: string } | null = null;
   /** Says what the own request asks into the session's running turn. */
   let sayInstead: (() => Promise<boolean>) | null = null;
 
@@ -205,6 +207,8 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       pendingStartedAtUnixMs: Date.now(),
     };
     sayInstead = () => steer(submission, draft);
+    // Whoever asks again sends the same words without a draft.
+    unheard = draft ? { draft, sessionId } : unheard;
     state.request.set({ requestId, isInterrupted: false });
     changeMessages(state, (messages) => [...withoutOffer(messages), question, answer]);
     if (options.isWatched) watchdog.start(requestId);
@@ -324,6 +328,10 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       if (!own || envelope.requestId !== own.requestId) return;
       watchdog.noteEvent(own.requestId);
       const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
+      if (envelope.type === 'event') {
+        unheard?.draft.forget(unheard.sessionId);
+        unheard = null;
+      }
       if (envelope.type === 'event' && noteSteers(envelope.event, { sessionId, projectId })) return;
       const answerId = answerIdOf(own.requestId);
       const isRunning = state.messages
@@ -332,6 +340,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       const failure = failureIn(envelope);
       changeMessages(state, (messages) => followOwnTurn(messages, answerId, envelope));
       if (failure && isRunning) reportFailure(own.requestId, failure);
+      if (failure) unheard?.draft.keepForLater(unheard.sessionId);
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
 
       clearPendingSteers(sessionId);
