@@ -57,7 +57,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
     <nav className="agent-list" aria-label={texts.agentList} style={{ width }}>
       <header data-desktop-drag>
         <h2>{texts.agents}</h2>
-        <span>{texts.count(agents.length)}</span>
+        <span>{agents.length > 0 && texts.count(agents.length)}</span>
         <IconButton
           label={texts.newGroup}
           testid={NEW_FOLDER}

@@ -29,7 +29,9 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   const lane = useStore(workspace.selection.lane);
   useStore(agentUnreadStore.unread);
   const chats = useLaneChats(workspace, agentId, lane);
-  const talks = sessionsOfLane(useStore(workspace.conversations.sessions)[agentId] ?? [], 'user');
+  /** None until the daemon has told them. */
+  const sessions = useStore(workspace.conversations.sessions)[agentId];
+  const talks = sessionsOfLane(sessions ?? [], 'user');
   const isTurnRunning = useRunning(workspace) !== null;
   const isUserLane = lane === 'user';
   const title = isUserLane ? texts.talkTitle : texts.reflectionTitle;
@@ -82,14 +84,16 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
         chats={chats}
         isUserLane={isUserLane}
         empty={
-          <EmptyState
-            icon={isUserLane ? MessageCircle : Sparkles}
-            heading={texts.notBegun(title)}
-            hint={detail}
-            testid="agent-session-empty"
-          >
-            {!isUserLane && action}
-          </EmptyState>
+          sessions && (
+            <EmptyState
+              icon={isUserLane ? MessageCircle : Sparkles}
+              heading={texts.notBegun(title)}
+              hint={detail}
+              testid="agent-session-empty"
+            >
+              {!isUserLane && action}
+            </EmptyState>
+          )
         }
       />
     </section>
