@@ -19,11 +19,11 @@ import type { GroupCatalogue } from './group_catalogue';
 /** What the members of the groups are doing right now, for the board. */
 export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveStore) {
   /** By session, the latest last: who is done leaves the others at work. */
-  const bySession = new Map<string, LiveAction & { teamId: string }>();
+  const bySession = new Map<string, LiveAction & { teamId: string; isWaiting: boolean }>();
   const actions = atom<Readonly<Record<string, LiveAction>>>({});
 
   function publish(): void {
-    const latest = [...bySession.values()].map(({ teamId, ...action }) => [teamId, action]);
+    const latest = [...bySession.values()].map(({ teamId, isWaiting: _, ...action }) => [teamId, action]);
     actions.set(keepSameEntries(actions.get(), Object.fromEntries(latest)));
   }
 
@@ -36,9 +36,16 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
     );
   }
 
-  function begin(team: Team, sessionId: string, event: DeliveredStreamEvent, verbPhrase: string): void {
+  function begin(
+    team: Team,
+    sessionId: string,
+    event: DeliveredStreamEvent,
+    verbPhrase: string,
+    isWaiting = false,
+  ): void {
+    const memberName = actorName(team, sessionId, event);
     bySession.delete(sessionId);
-    bySession.set(sessionId, { teamId: team.id, memberName: actorName(team, sessionId, event), verbPhrase });
+    bySession.set(sessionId, { teamId: team.id, memberName, verbPhrase, isWaiting });
     publish();
   }
 
@@ -72,9 +79,14 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
       if (type !== 'event') return;
       const { event } = envelope;
       const kind = kindOfEvent(event);
-      if (kind === 'tool_executing') {
+      const current = bySession.get(sessionId);
+      const isDecided = current?.isWaiting && kind === 'tool_result';
+      if (kind === 'turn_suspended_for_approval') {
+        const waiting = inLocale({ zh: '等待你的审批', en: 'waiting for your approval' });
+        begin(team, sessionId, event, waiting, true);
+      } else if (kind === 'tool_executing') {
         begin(team, sessionId, event, toolVerbPhrase(event.toolName ?? ''));
-      } else if ((kind === 'turn_started' || isChunk(event)) && !bySession.has(sessionId)) {
+      } else if (isDecided || ((kind === 'turn_started' || isChunk(event)) && !current)) {
         begin(team, sessionId, event, inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
       }
       if (kind === 'turn_started') catalogue.scheduleRead();

@@ -1,17 +1,25 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { WorkView } from '../../groups/work_view';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { isAnswer, type Messages } from '../../team_store/merge/message_reading';
 
-/** The id of the last answer, by which unread marks tell what the user has seen; empty when there is none. */
-const lastAssistantMessageId = (messages: Messages): string =>
-  // What is still being written is no answer yet.
-  messages.findLast((message) => isAnswer(message) && message.status !== 'streaming')?.id ?? '';
+const findQuestion = ({ parts }: ChatMessage): MessagePart | undefined =>
+  parts.find(({ type, state }) => type === 'tool-approval' && state === 'pending_approval');
+
+/** The last answer, by which unread marks tell what the user has seen; empty when there is none. */
+function lastAnswerMark(messages: Messages): string {
+  // What is still being written is no answer yet, unless it waits for one of the user's.
+  const isSaid = (message: ChatMessage) => message.status !== 'streaming' || findQuestion(message);
+  const answer = messages.findLast((message) => isAnswer(message) && isSaid(message));
+  const question = answer && findQuestion(answer);
+  return answer ? answer.id + (question ? `?${question.approvalId}` : '') : '';
+}
 
 interface Surroundings {
-  store: GroupLiveStore;
+  store: Pick<GroupLiveStore, 'agentMessages'>;
   unread: typeof projectUnreadStore;
   view: ReadableAtom<WorkView>;
   /** The page is in sight. */
@@ -28,7 +36,7 @@ export function followUnreadMarks({ store, unread, view, isShown }: Surroundings
     const isGroupSeen = isInSight && isDetail && tab === 'conversation';
     if (isGroupSeen) unread.markTeamSeen(teamId);
     for (const [lane, messages] of Object.entries(store.agentMessages.get())) {
-      const answerId = lastAssistantMessageId(messages ?? []);
+      const answerId = lastAnswerMark(messages ?? []);
       const isSeen = isGroupSeen && (lane !== PRINCIPAL || conversation.type === 'principal');
       if (answerId && (isSeen || !unread.hasSeen(teamId, lane))) unread.markSeen(teamId, lane, answerId);
       unread.setMemberUnread(teamId, lane, answerId !== '' && unread.seenId(teamId, lane) !== answerId);

@@ -1,0 +1,41 @@
+import { atom, map } from 'nanostores';
+import { expect, it } from 'vitest';
+import type { WorkView } from '../../groups/work_view';
+import type { ChatMessage } from '../../messages/records/chat_message';
+import { createProjectUnreadStore } from '../../stores/project_unread_store';
+import { createSeenIdStore } from '../../stores/seen_id_store';
+import { createMemoryPageStorage } from '../../stores/testing/memory_storage';
+import { PRINCIPAL } from '../../team_store/group_state';
+import { followUnreadMarks } from './unread_marks';
+
+it('marks a group whose lead waits for an approval or has answered, unless the user has seen it', () => {
+  const answer: ChatMessage = { id: 'a1', role: 'assistant', parts: [], createdAt: '', status: 'complete' };
+  const running: ChatMessage = { ...answer, id: 'a2', status: 'streaming' };
+  const waiting: ChatMessage = {
+    ...running,
+    parts: [{ id: 'p', type: 'tool-approval', state: 'pending_approval', approvalId: 'x' }],
+  };
+  const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
+  const isShown = atom(true);
+  const view = atom<WorkView>({
+    isDetail: true,
+    teamId: 't',
+    tab: 'conversation',
+    conversation: { type: 'principal' },
+  });
+  const unread = createProjectUnreadStore(createSeenIdStore('seen', createMemoryPageStorage()));
+  const stop = followUnreadMarks({ store: { agentMessages }, unread, view, isShown });
+  const marks = [running, waiting, { ...running, status: 'complete' as const }].map((message) => {
+    isShown.set(false);
+    agentMessages.set({ [PRINCIPAL]: [answer, message] });
+    const isMarked = unread.memberUnread('t', PRINCIPAL);
+    isShown.set(true);
+    return [isMarked, unread.memberUnread('t', PRINCIPAL)];
+  });
+  stop();
+  expect(marks).toEqual([
+    [false, false],
+    [true, false],
+    [true, false],
+  ]);
+});
