@@ -57,7 +57,12 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
   const updatePage = () => showPage(browser.state.get().tabs.length > 0 && !state.get().isExtensionsOpen);
 
   const closeExtensions = () => change({ isExtensionsOpen: false });
-  const closeProxyDialog = () => change({ proxyDialog: null });
+
+  function closeProxyDialog(): void {
+    // The dialog has told it.
+    if (state.get().proxyDialog?.error) browser.clearTabError();
+    change({ proxyDialog: null });
+  }
 
   function changeProxyDialog(changes: Partial<ProxyDialog>): void {
     const { proxyDialog } = state.get();

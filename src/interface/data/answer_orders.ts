@@ -286,6 +286,7 @@ const bundle = record<ExtensionBundle>({
   capabilities: anyRecord,
 });
 
+const compactions = list(record<CompactionUsage>({ strategy: text, sessionId: text }));
 const usedModel = { providerName: text, modelId: text, category: text };
 const breakdown = record<UsageBreakdown>({
   composition: required(anyRecord, {}),
@@ -307,7 +308,8 @@ const breakdown = record<UsageBreakdown>({
   }),
   compactionStats: record<CompactionStats>({
     byStrategy: list(record({ strategy: text })),
-    recent: list(record<CompactionUsage>({ strategy: text, sessionId: text })),
+    recent: compactions,
+    records: compactions,
   }),
 });
 const timeseries = record<UsageTimeseries>({

@@ -198,6 +198,8 @@ export interface CompactionStats {
   totalSavedTokens?: number;
   byStrategy?: { strategy?: string; count?: number; savedTokens?: number }[];
   recent?: CompactionUsage[];
+  /** Some daemons have these in place of `recent`. */
+  records?: CompactionUsage[];
 }
 
 export interface CollaborationUsage {

@@ -43,7 +43,12 @@ export function ContextTab(props: ContextTabProps) {
   );
   const { calls, sessions } = view;
   const { cards, trajectories } = useMemo(
-    () => diagnoseCacheMisses({ recentCalls: calls, byTool, compactions: compactionStats?.recent }),
+    () =>
+      diagnoseCacheMisses({
+        recentCalls: calls,
+        byTool,
+        compactions: compactionStats?.recent ?? compactionStats?.records,
+      }),
     [calls, byTool, compactionStats],
   );
 
