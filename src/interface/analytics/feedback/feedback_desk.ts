@@ -74,8 +74,8 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
       if (!resolution) return setResolveError(row, texts.resolutionMissing);
       change({ submittingRow: row });
       try {
-        await surroundings.resolveFeedback({ feedbackId: item.feedbackId, resolution });
-        change({ resolvedIds: new Set(state.get().resolvedIds).add(item.feedbackId) });
+        for (const feedbackId of item.openIds) await surroundings.resolveFeedback({ feedbackId, resolution });
+        change({ resolvedIds: new Set([...state.get().resolvedIds, ...item.openIds]) });
         closeForm(row);
         onResolved();
       } catch (error) {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ToolFeedback } from '../../../shared/api/task_records';
+import { createFeedbackDesk, rowKeyOf } from './feedback_desk';
 import { filterFeedbackItems, isFeedbackResolved, mergeFeedbackItems } from './feedback_items';
 import { extractErrorCodes, splitNumberedItems, stripToolPrefixFromTitle } from './feedback_text';
 
@@ -42,6 +43,23 @@ test.each<[string, ToolFeedback[], string[]]>([
   ['the same without an id', [{ toolName: 't', title: 't', createdAtUnixMs: 7 }], ['legacy-t-7']],
 ])('lists %s', (_, feedbacks, ids) => {
   expect(mergeFeedbackItems(feedbacks).map(({ feedbackId }) => feedbackId)).toEqual(ids);
+});
+
+test('resolves every report that is listed as one', async () => {
+  const sent: string[] = [];
+  const desk = createFeedbackDesk({
+    resolveFeedback: async ({ feedbackId }) => sent.push(feedbackId),
+    writeClipboardText: async () => {},
+  });
+  const reports = ['a', 'b', 'c'].map((feedbackId) => ({ feedbackId, toolName: 't', title: 'x' }));
+  const [item] = mergeFeedbackItems([...reports, { ...reports[0], feedbackId: 'd', status: 'resolved' }]);
+  if (!item) throw new Error('Nothing is listed.');
+  desk.setDraft(rowKeyOf(item), 'mended');
+  await desk.resolve(item, () => {});
+  expect([sent, [...desk.state.get().resolvedIds]]).toEqual([
+    ['a', 'b', 'c'],
+    ['a', 'b', 'c'],
+  ]);
 });
 
 test.each([

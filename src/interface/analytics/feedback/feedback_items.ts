@@ -10,6 +10,8 @@ export interface FeedbackItem extends ToolFeedback {
   toolName: string;
   title: string;
   problem: string;
+  /** Of all reports that are listed as this one, those that wait for a resolution. */
+  openIds: readonly string[];
 }
 
 export type FeedbackStatus = 'resolved' | 'failed' | 'submitted' | 'proposed' | 'other';
@@ -43,6 +45,7 @@ function mergeItems(earlier: FeedbackItem, later: FeedbackItem): FeedbackItem {
     problem: winner.problem || loser.problem,
     suggestion: winner.suggestion || loser.suggestion,
     resolution: winner.resolution?.trim() || loser.resolution,
+    openIds: [...earlier.openIds, ...later.openIds],
   };
 }
 
@@ -64,7 +67,8 @@ export function mergeFeedbackItems(feedbacks: readonly ToolFeedback[]): Feedback
     const problem = feedback.problem?.trim() ?? '';
     const ownId = feedback.feedbackId?.trim();
     const feedbackId = ownId || `legacy-${toolName || 'tool'}-${feedback.createdAtUnixMs || known.size}`;
-    const item = { ...feedback, feedbackId, toolName, title, problem };
+    const openIds = isFeedbackResolved(feedback) ? [] : [feedbackId];
+    const item = { ...feedback, feedbackId, toolName, title, problem, openIds };
     const saysNothing = problem === '' && title !== '' && canonicalizeToolId(title) === toolName;
     if (ownId && saysNothing && !item.sameTitleHistory) continue;
     const keys = keysOf(item);
