@@ -160,11 +160,13 @@ export function SpaceMemoryPage() {
     openProvider(wanted);
   }
 
-  const countItems = (id: CapabilityCategoryId) => filterItems(items, id, '').length;
+  /** A zero is only told once the daemon has answered. */
+  const tell = (count: number) => (count > 0 || snapshot ? count : undefined);
+  const countItems = (id: CapabilityCategoryId) => tell(filterItems(items, id, '').length);
   const counts = {
-    providers: providers.length,
-    models: countModels(providers),
-    experts: Object.keys(experts).length,
+    providers: tell(providers.length),
+    models: tell(countModels(providers)),
+    experts: tell(Object.keys(experts).length),
     genui: GENUI_COMPONENT_COUNT,
     skills: countItems('skills'),
     mcp: countItems('mcp'),

@@ -23,6 +23,7 @@ export function DefaultChoice({ editor, isConnected }: DefaultChoiceProps) {
   const options = listDefaultOptions(state, editor.category, texts);
   const defaultGroup = groups.find(({ id, members }) => id === defaultGroupId && members.length > 0);
   const describe = () => {
+    if (!record) return '—';
     if (defaultGroup) return nameGroup(defaultGroup);
     if (!defaultPrimary) return t('settings.space.defaultPrimaryEmpty');
     return `${nameModel(defaultPrimary)} · ${defaultPrimary.wireProtocol}`;

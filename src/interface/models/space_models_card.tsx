@@ -99,7 +99,8 @@ export function SpaceModelsCard({
   const { groups, record, isLoading } = state;
   const canEdit = isConnected && record !== null;
   const hasFailed = state.hasCatalogFailed || (record === null && !isLoading);
-  const gap = isLoading && !record ? null : findSupplyGap(state, hasFailed);
+  const isUnread = isLoading && !record;
+  const gap = isUnread ? null : findSupplyGap(state, hasFailed);
   const providersLabel = t('settings.space.goToProvidersAction');
 
   const lowerPanel = () => {
@@ -153,7 +154,7 @@ export function SpaceModelsCard({
           />
         ) : (
           <h3 data-testid="capability-surface-summary" className="font-semibold text-sm">
-            {texts.modelGroups(groups.length)}
+            {isUnread ? t('settings.space.modelScopeTabGroups') : texts.modelGroups(groups.length)}
           </h3>
         )}
         <div className="ml-auto flex items-center gap-stack">
@@ -164,7 +165,9 @@ export function SpaceModelsCard({
             testid="btn-open-candidate-models"
             onClick={() => setBrowsing(true)}
           >
-            {texts.availableModels(listCandidates(state, category).length)}
+            {isUnread
+              ? t('settings.space.candidatePoolTitle')
+              : texts.availableModels(listCandidates(state, category).length)}
           </Button>
           <IconButton
             variant="ghost"
