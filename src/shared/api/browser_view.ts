@@ -72,6 +72,10 @@ export type BrowserViewNotice =
   | { kind: 'caret'; area: BrowserViewArea }
   | { kind: 'picker'; picker: BrowserViewPicker }
   | { kind: 'suggestions'; suggestions: BrowserViewSuggestions | null }
+  /** A file that the user wanted lies there now. */
+  | { kind: 'saved'; path: string }
+  /** Such a file has not come whole. */
+  | { kind: 'unsaved'; name: string }
   /** A page waits for an answer; nothing once it no longer does. */
   | { kind: 'dialog'; dialog: BrowserViewDialog | null };
 

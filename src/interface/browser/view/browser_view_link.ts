@@ -9,8 +9,10 @@ import {
   type BrowserViewSuggestions,
   VIEW_PACKET,
 } from '../../../shared/api/browser_view';
+import { notify } from '../../design/notify';
 import { readPackets } from './packet_reader';
 import type { PagePicture } from './view_screen';
+import { getViewTexts } from './view_texts';
 
 interface BrowserViewRoad {
   /** Answers where the picture can be read, or nothing when there is no picture to see. */
@@ -106,6 +108,12 @@ export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserView
         break;
       case 'suggestions':
         change({ suggestions: notice.suggestions });
+        break;
+      case 'saved':
+        notify.success(getViewTexts().saved, notice.path);
+        break;
+      case 'unsaved':
+        notify.error(getViewTexts().unsaved, notice.name);
         break;
       case 'dialog':
         change({ dialog: notice.dialog });

@@ -12,6 +12,8 @@ const chinese = {
   filesQuestion: '此网页想保存更多文件：',
   allow: '允许',
   refuse: '不允许',
+  saved: '文件已保存',
+  unsaved: '下载失败，文件未保存',
 };
 
 const english: typeof chinese = {
@@ -26,6 +28,11 @@ const english: typeof chinese = {
   filesQuestion: 'This page wants to save more files:',
   allow: 'Allow',
   refuse: 'Don’t allow',
+  saved: 'File saved',
+  unsaved: 'The download failed, and the file isn’t saved',
 };
 
-export const { useTexts: useViewTexts } = createScreenTexts({ 'zh-CN': chinese, 'en-US': english });
+export const { getTexts: getViewTexts, useTexts: useViewTexts } = createScreenTexts({
+  'zh-CN': chinese,
+  'en-US': english,
+});

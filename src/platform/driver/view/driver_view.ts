@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { BrowserViewArea, BrowserViewInput } from '../../../shared/api/browser_view';
+import type { BrowserViewArea, BrowserViewInput, BrowserViewNotice } from '../../../shared/api/browser_view';
 import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
 import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
@@ -239,6 +239,13 @@ export class DriverView implements ViewPort, PictureSource {
     this.downloadStarted.emit(download);
     const { path, url, suggestedName } = download;
     return path !== undefined || this.consent.allowFile(frameId, url, suggestedName);
+  }
+
+  /** Answers whether somebody looks at the page and so hears of it. */
+  tell(notice: BrowserViewNotice): boolean {
+    if (!this.shownIn?.isWatched) return false;
+    this.shownIn.notify(notice);
+    return true;
   }
 
   startPicture(picture: WindowPicture): void {

@@ -161,12 +161,14 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const downloads = new ViewDownloads({
       root: launched.root,
       folder,
-      announce: async (frameId, download) => {
-        const view = [...this.views].find((candidate) => candidate.hasFrame(frameId));
-        return view ? view.offerDownload(frameId, download) : false;
-      },
+      announce: async (frameId, download) =>
+        this.findView(frameId)?.offerDownload(frameId, download) ?? false,
       getTargetFolder: options.getDownloadsFolder,
-      onSaved: options.onSaved,
+      onBroken: (name, frameId) => void this.findView(frameId)?.tell({ kind: 'unsaved', name }),
+      onSaved: (path, frameId) => {
+        // Who looks at the page is told there.
+        if (!this.findView(frameId)?.tell({ kind: 'saved', path })) options.onSaved(path);
+      },
     });
     await Promise.all([
       browser.watchPages(),
@@ -179,6 +181,10 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       options.byteRoad,
     );
     return { browser, downloads, workshop, clipboard: new ViewClipboard(options.workshop, workshop) };
+  }
+
+  private findView(frameId: string): DriverView | undefined {
+    return [...this.views].find((view) => view.hasFrame(frameId));
   }
 
   private answerLogin({

@@ -313,6 +313,10 @@ it('draws a page in a window and takes what the user does to it', async () => {
   send({ kind: 'answered', isAccepted: true, text: '' });
   expect(await answer).toBe(true);
 
+  await view.runScript(`location.href = ${JSON.stringify(`${site}/file`)}`);
+  await eventually(() => notices.find((notice) => notice.kind === 'saved')?.path).toMatch(/a.*\.txt$/);
+  rmSync(join(folder, 'downloads'), { recursive: true });
+
   expect(await view.holdsUnsavedInput()).toBe(false);
   await view.runScript('document.body.setAttribute("onbeforeunload", "return true")');
   expect(await view.holdsUnsavedInput()).toBe(true);

@@ -12,8 +12,10 @@ interface ViewDownloadsOptions {
   announce(frameId: string, download: DriverDownload): Promise<boolean>;
   /** The user's folder for downloads. */
   getTargetFolder(): string;
-  /** A file has come that nobody but the user waits for. */
-  onSaved(path: string): void;
+  /** A file has come from this frame that nobody but the user waits for. */
+  onSaved(path: string, frameId: string): void;
+  /** Such a file has not come whole. */
+  onBroken(name: string, frameId: string): void;
 }
 
 interface ExpectedDownload {
@@ -48,6 +50,7 @@ export class DriverDownload implements ViewDownload {
   });
 
   constructor(
+    readonly frameId: string,
     readonly url: string,
     readonly suggestedName: string,
     readonly mediaType: string | undefined,
@@ -91,7 +94,7 @@ export class ViewDownloads {
     };
     const expected = this.expected.get(frameId);
     this.expected.delete(frameId);
-    const download = new DriverDownload(url, suggestedFilename, expected?.mediaType, cancel);
+    const download = new DriverDownload(frameId, url, suggestedFilename, expected?.mediaType, cancel);
     this.running.set(guid, download);
     if (expected) {
       expected.announce(download);
@@ -111,6 +114,9 @@ export class ViewDownloads {
     if (state === 'canceled') {
       rm(file, { force: true }).catch(() => undefined);
       download.finish({ state: 'cancelled', receivedBytes });
+      const { path, suggestedName, frameId, isAllowed } = download;
+      if (path === undefined)
+        void isAllowed.then((wasAllowed) => wasAllowed && this.options.onBroken(suggestedName, frameId));
       return;
     }
     download.finish(
@@ -122,7 +128,10 @@ export class ViewDownloads {
   }
 
   /** Answers false for a file that the page may not save. */
-  private async store(file: string, { path, suggestedName, isAllowed }: DriverDownload): Promise<boolean> {
+  private async store(
+    file: string,
+    { path, suggestedName, isAllowed, frameId }: DriverDownload,
+  ): Promise<boolean> {
     if (path !== undefined) {
       await moveFile(file, path);
       return true;
@@ -135,7 +144,7 @@ export class ViewDownloads {
     await mkdir(folder, { recursive: true });
     const target = findFreePath(folder, suggestedName || 'download');
     await moveFile(file, target);
-    this.options.onSaved(target);
+    this.options.onSaved(target, frameId);
     return true;
   }
 }
