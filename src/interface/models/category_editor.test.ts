@@ -149,6 +149,15 @@ describe('groups', () => {
     expect([stored.defaultGroupId, stored.defaultPrimary?.modelId]).toEqual(defaults);
   });
 
+  it('leaves the default group alone when another one with its model goes', async () => {
+    const { state, deleteGroup } = await open({
+      defaultGroupId: 'grp_3',
+      primaries: [fast, slow, { ...fast, id: 'grp_3', name: 'third' }],
+    });
+    deleteGroup('grp_1');
+    expect(state.get().defaultGroupId).toBe('grp_3');
+  });
+
   it('writes groups whole, what is no group after them, and drafts never', async () => {
     const { createDraftGroup, setMemberTuning } = await open({ primaries: [plain, fast] });
     createDraftGroup();

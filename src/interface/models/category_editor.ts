@@ -3,7 +3,13 @@ import type { ModelCategory, ModelIdentity } from '../../shared/api/model_record
 import { type CategoryClient, createCategoryStore } from './category_store';
 import { validateGroupName } from './group_names';
 import { inferModelCategory } from './model_category';
-import { type EditableModelGroup, filledIdOf, isDraft, serializeGroups } from './model_groups';
+import {
+  type EditableModelGroup,
+  filledIdOf,
+  isDefaultGroup,
+  isDraft,
+  serializeGroups,
+} from './model_groups';
 import { identityOf, isCompleteIdentity, isSameModel, nameModel } from './model_identity';
 import { getModelsTexts } from './models_texts';
 
@@ -145,11 +151,12 @@ export function createCategoryEditor(category: ModelCategory, client: CategoryCl
     deleteGroup(groupId: string): void {
       const group = findGroup(groupId);
       if (!group) return;
-      const { groups, keptPrimaries, defaultPrimary, defaultGroupId } = state.get();
+      const { groups, keptPrimaries } = state.get();
+      const isDefault = isDefaultGroup(group, state.get());
       const remaining = groups.filter((other) => other !== group);
       set({ groups: remaining });
       if (isDraft(group)) return;
-      if (groupId !== defaultGroupId && !isSameModel(group.members[0], defaultPrimary)) {
+      if (!isDefault) {
         saveGroups();
         return;
       }

@@ -14,7 +14,7 @@ import { GroupMembers } from './group_members';
 import { validateGroupName } from './group_names';
 import { listMemberOptions, nameGroup } from './model_choices';
 import { takeModel } from './model_drag';
-import { type EditableModelGroup, filledIdOf, isDraft } from './model_groups';
+import { type EditableModelGroup, filledIdOf, isDefaultGroup, isDraft } from './model_groups';
 import { isSameIdentity, isSameModel } from './model_identity';
 import { useModelsTexts } from './models_texts';
 import { PickerPopover } from './picker_popover';
@@ -162,11 +162,10 @@ interface ModelGroupCardProps extends GroupProps {
 
 export function ModelGroupCard({ group, editor, isConnected, isDropPlace }: ModelGroupCardProps) {
   const t = useMessages();
-  const { defaultGroupId, defaultPrimary } = useStore(editor.state);
+  const isDefault = isDefaultGroup(group, useStore(editor.state));
   const [isTarget, setTarget] = useState(false);
   const { id, members } = group;
   const [primary] = members;
-  const isDefault = primary !== undefined && (id === defaultGroupId || isSameModel(primary, defaultPrimary));
   const deleteLabel = t('common.delete');
   const offerPlace = (event: DragEvent) => {
     if (!isDropPlace) return;

@@ -1,6 +1,6 @@
 import type { CategorySettings, ModelFallback, ModelGroup } from '../../shared/api/category_settings';
 import type { ModelIdentity } from '../../shared/api/model_records';
-import { identityOf, isCompleteIdentity, isSameIdentity, nameModel } from './model_identity';
+import { identityOf, isCompleteIdentity, isSameIdentity, isSameModel, nameModel } from './model_identity';
 
 /** A group as it is being edited. Without members it is a draft, which is never written. */
 export interface EditableModelGroup {
@@ -124,6 +124,13 @@ export interface CategoryDefaults {
   defaultPrimary: ModelIdentity | null;
   defaultGroupId: string | null;
 }
+
+/** Whether the group serves its category when nobody chooses; a default model of its own may lead several groups. */
+export const isDefaultGroup = (
+  { id, members: [primary] }: EditableModelGroup,
+  { defaultPrimary, defaultGroupId }: CategoryDefaults,
+): boolean =>
+  defaultGroupId ? id === defaultGroupId : primary !== undefined && isSameModel(primary, defaultPrimary);
 
 const NO_DEFAULTS: CategoryDefaults = { defaultPrimary: null, defaultGroupId: null };
 

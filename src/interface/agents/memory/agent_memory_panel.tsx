@@ -34,9 +34,10 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const [tier, setTier] = useKept(`memory-tier:${agentId}`, 'episodic', isMemoryTier);
   const [content, setContent] = useKeptText(`memory:${agentId}`, '');
   const [editedId, setEditedId] = useKeptText(`edited-memory:${agentId}`, '');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the agent may have tidied up.
   useEffect(() => {
     void store.load();
-  }, [store]);
+  }, [store, isOrganizing]);
 
   const edit = (id = '', text = '') => {
     setEditedId(id);
