@@ -227,6 +227,25 @@ test('reads nothing outside a project', async () => {
   await daemon.stop();
 });
 
+test('reads the shared folder of a project group for its members', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const assetFolder = join(daemon.dataDir, 'shared');
+  mkdirSync(assetFolder);
+  writeFileSync(join(assetFolder, 'guide.md'), '# Guide');
+  const { agents } = await client.getRoute('/api/agents/list');
+  const { id: agentId } = recordOf(Array.isArray(agents) ? agents[0] : null);
+  const inspect = () =>
+    client.callRoute('/api/v1/projects/resources/inspect', { projectId: agentId, path: 'guide.md' });
+
+  await expect(inspect()).rejects.toThrow('404 not_found');
+  const { id: teamId } = await client.callRoute('/api/v1/teams/create', { title: 'Paper', assetFolder });
+  await client.callRoute('/api/v1/teams/member/add', { teamId, agentId, title: 'Writer' });
+  expect(await inspect()).toMatchObject({ resolvedPath: join(assetFolder, 'guide.md') });
+  expect(await client.call('ListProjectFiles', { projectId: agentId })).toEqual({ files: ['guide.md'] });
+  await daemon.stop();
+});
+
 test('gives a conversation as a whole, or page by page', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);

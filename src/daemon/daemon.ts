@@ -129,9 +129,15 @@ export class Daemon {
     // The assistant has no folder of its own; it works in the user's first project.
     const [firstProject] = this.projects.list();
     if (id === ASSISTANT_PROJECT_ID && firstProject) return firstProject;
-    const folder =
-      this.teams.find(id)?.assetFolder ?? (this.agents.has(id) && join(this.dataDir, 'agents', id));
-    return folder ? { rootPath: folder, linkedDirectories: [] } : this.projects.require(id);
+    const team = this.teams.find(id);
+    if (team) return { rootPath: team.assetFolder, linkedDirectories: [] };
+    if (!this.agents.has(id)) return this.projects.require(id);
+    // What an agent says in its group is about the files that the group shares.
+    const shared = this.teams.findOfAgent(id, this.agents.require(id).spaceId)?.assetFolder;
+    return {
+      rootPath: join(this.dataDir, 'agents', id),
+      linkedDirectories: shared ? [{ path: shared, isPrimary: false }] : [],
+    };
   }
 
   /** Has another member of the session's project group work on something; null when there is none. */

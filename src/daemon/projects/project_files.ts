@@ -2,10 +2,13 @@ import type { Dirent } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { Refusal } from '../server/refusal';
-import type { ProjectRecord } from './project_store';
+import type { LinkedDirectory } from './project_store';
 
 /** Where the files of a project lie. */
-export type ProjectFolders = Pick<ProjectRecord, 'rootPath' | 'linkedDirectories'>;
+export interface ProjectFolders {
+  rootPath: string;
+  linkedDirectories: readonly Pick<LinkedDirectory, 'path' | 'isPrimary'>[];
+}
 
 const MOST_FILES = 500;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);

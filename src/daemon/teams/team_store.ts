@@ -53,6 +53,11 @@ export class TeamStore {
     return this.teams.require(teamId);
   }
 
+  /** The group of a space in which an agent has its post. */
+  findOfAgent(agentId: string, spaceId: string): StoredTeam | undefined {
+    return this.list(spaceId).find(({ members }) => members.some((member) => member.agentId === agentId));
+  }
+
   create(
     team: Pick<StoredTeam, 'spaceId' | 'title' | 'description' | 'assetFolder' | 'members'>,
   ): StoredTeam {
@@ -72,10 +77,7 @@ export class TeamStore {
 
   /** An agent has one post in a space. */
   addMember(team: StoredTeam, post: Omit<StoredMember, 'id' | 'isLead'>): StoredTeam {
-    const isAppointed = this.list(team.spaceId).some(({ members }) =>
-      members.some((member) => member.agentId === post.agentId),
-    );
-    if (isAppointed) {
+    if (this.findOfAgent(post.agentId, team.spaceId)) {
       throw new Refusal('already_exists', 'agent already serves in a project group in this space');
     }
     const member = { ...post, id: newId('mbr'), isLead: false };

@@ -2,6 +2,7 @@ import { readResourceBlob } from '../../data/resource_operations';
 import { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { acquireAttachment, acquireTaskArtifact, releaseResource } from '../../resources/resource_blob_cache';
 import { resolveRenderer } from '../../stores/renderer_catalog';
+import { openInPreviewHost } from '../entities/preview_host';
 import { pluginTabs } from './plugin_tabs';
 import type { RendererClient } from './renderer_requests';
 import { createRendererResources } from './renderer_resource';
@@ -19,6 +20,7 @@ export const rendererClient: RendererClient = {
   announceToolUpdate,
   readResource: readRendererResource,
   openWindow: openPluginRendererWindow,
-  openTab: pluginTabs.openTab,
+  // What no extension shows, the application shows itself.
+  openTab: (target, options) => pluginTabs.openTab(target, options) ?? openInPreviewHost(target),
   isWebPage: (target, placement) => resolveRenderer(target, placement)?.surface === 'native-webview',
 };

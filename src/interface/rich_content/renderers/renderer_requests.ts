@@ -6,7 +6,6 @@ import type { RendererTarget } from '../../../shared/api/window_records';
 import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
 import type { PluginMessage } from './plugin_message_sinks';
-import type { PluginTabs } from './plugin_tabs';
 import { type RendererView, readTarget } from './renderer_protocol';
 import type { ReadRendererResource } from './renderer_resource';
 
@@ -20,7 +19,7 @@ export interface RendererClient {
   announceToolUpdate(output: unknown): void;
   readResource: ReadRendererResource;
   openWindow: typeof openPluginRendererWindow;
-  openTab: PluginTabs['openTab'];
+  openTab(target: RendererTarget, options: { placement?: RendererPlacement }): unknown;
   /** Whether the target would show as a page that reaches the network. */
   isWebPage(target: RendererTarget, placement: RendererPlacement): boolean;
 }
