@@ -8,7 +8,7 @@ export interface BridgeCall {
 
 type CallListener = (call: BridgeCall) => void;
 
-/** Calls that wait for the user, run long or only start something: their duration says nothing. */
+/** Calls that wait for the user, the web or a model, run long or only start something: their duration says nothing. */
 const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'log',
   'getWindowConfig',
@@ -58,6 +58,25 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'installAppUpdate',
   'applyAppUpdate',
   'sendInAppBrowserInput',
+  'openInAppBrowserView',
+  'openInAppBrowserTab',
+  'newInAppBrowserTab',
+  'reopenInAppBrowserTabWithProxy',
+  'navigateInAppBrowserTab',
+  'installInAppBrowserExtensionLocal',
+  'installInAppBrowserExtensionWebStore',
+  'requestMicrophonePermission',
+  'getVoiceModelStatus',
+  'getSpeechEngineStatus',
+  'downloadVoiceModel',
+  'sendVoiceChunk',
+  'invokePluginRendererTool',
+  'triggerTeamReflection',
+  'distillTeamKnowledge',
+  'getProviderQuota',
+  'searchSkills',
+  'checkSkillUpdate',
+  'previewExtensionBundle',
 ]);
 
 const callListeners = new Set<CallListener>();
