@@ -122,6 +122,13 @@ it.each<[string, unknown, Scene, ...unknown[]]>([
   ],
   [
     'host.openRenderer',
+    { target: { path: 'a.md' } },
+    { placement: 'window' },
+    { ok: true },
+    ['window', { rendererId: undefined, title: undefined, target: { path: 'a.md' } }],
+  ],
+  [
+    'host.openRenderer',
     { target: { uri: 'https://a.test/?secret' } },
     {},
     '[PERMISSION_DENIED] the user has not opened the page',

@@ -115,13 +115,15 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
     ],
     [
       'host.openRenderer',
-      async (payload, { renderer, target: shown }) => {
+      async (payload, { renderer, target: shown, placement: ownPlacement }) => {
         requirePermission(renderer, 'host.openRenderer');
         if (!isRecord(payload.target)) throw new Error('[INVALID_ARGUMENT] target object is required');
         const { spaceId, teamId, projectId, scopeId, sessionId } = shown;
         const scope = { spaceId, teamId, projectId, scopeId, sessionId };
         const target = { ...readTarget(scope), ...readTarget(payload.target) };
-        const placement = PLACEMENTS.find((known) => known === payload.placement);
+        // Beside a renderer in a window of its own there is no drawer.
+        const placement =
+          ownPlacement === 'window' ? 'window' : PLACEMENTS.find((known) => known === payload.placement);
         if (client.isWebPage(target, placement ?? 'drawer-tab') && !(await mayOpenPage(target)))
           throw new Error('[PERMISSION_DENIED] the user has not opened the page');
         if (placement === 'window') {
