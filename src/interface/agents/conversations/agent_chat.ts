@@ -52,7 +52,7 @@ export function createAgentChat({
     isConnected,
     // An agent may work on something for a long time without a word.
     isWatched: false,
-    joinsRunningTurn: true,
+    joinsRunningTurn: lane === 'user',
     client: {
       start: ({ text, ...message }) =>
         startChat({ ...message, userPrompt: text, projectId: agentId, mode: 'solo' }),

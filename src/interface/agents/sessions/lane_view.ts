@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { computed, type ReadableAtom } from 'nanostores';
 import { useMemo } from 'react';
 import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
-import type { ChatMessage } from '../../messages/records/chat_message';
+import { type ChatMessage, makeChatMessage, makeMessagePart } from '../../messages/records/chat_message';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import type { AgentsWorkspace } from '../agents_workspace';
 import type { AgentChat } from '../conversations/agent_chat';
@@ -24,11 +24,34 @@ export function useLaneChats(
   );
 }
 
+const failures = new WeakMap<ChatMessage, ChatMessage>();
+
+/** The answer that never came, where an instruction has failed before its first word. */
+function failureOf(instruction: ChatMessage): ChatMessage | [] {
+  const { id, createdAt, failedReason: errorText, failedErrorCode: errorCode } = instruction;
+  if (!errorText) return [];
+  const known = failures.get(instruction);
+  if (known) return known;
+  const failure = makeChatMessage({
+    id: `${id}_failure`,
+    role: 'assistant',
+    status: 'error',
+    createdAt,
+    parts: [
+      makeMessagePart({ id: `${id}_failure_part`, type: 'error', state: 'error', errorText, errorCode }),
+    ],
+  });
+  failures.set(instruction, failure);
+  return failure;
+}
+
 /** What was said in some conversations, one after the other, without the instructions that the system gives. */
 export function useLaneMessages(chats: readonly AgentChat[]): readonly ChatMessage[] {
   const said = useMemo(() => {
     const lists: ReadableAtom<readonly ChatMessage[]>[] = chats.map(({ messages }) => messages);
-    return computed(lists, (...messages) => messages.flat().filter((message) => !isInternalPrompt(message)));
+    return computed(lists, (...messages) =>
+      messages.flat().flatMap((message) => (isInternalPrompt(message) ? failureOf(message) : message)),
+    );
   }, [chats]);
   return useDrawnStore(said);
 }
