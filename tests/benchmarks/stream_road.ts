@@ -3,18 +3,16 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findBrowser } from '../../scripts/find_browser.mjs';
 import { chatLane } from '../../src/host/bizservice/chat_stream/stream_lane';
 import { createChatStreamObserver } from '../../src/host/bizservice/chat_stream/stream_relay';
 import { ConnectFrameBuffer, encodeEnvelope } from '../../src/host/call/connect_rpc/connect_envelope';
 import { createConnectRpcChannel } from '../../src/host/call/connect_rpc/connect_rpc_channel';
 import { createStreamRecord } from '../../src/host/domainservice/stream/active_stream_registry';
 import { createTestBinding } from '../../src/host/openservice/testing/test_binding';
-import { createDesktopPlatform } from '../../src/platform/driver/desktop_platform';
-import { startDesktop } from '../../src/platform/driver/desktop_start';
 import { FakeWindow } from '../../src/platform/testing/fake_window';
 import type { WindowPort } from '../../src/platform/window_port';
 import { recordOf } from '../../src/shared/api/json_record';
+import { openTestDesktop } from '../test_desktop';
 
 const EVENT_COUNT = 10_000;
 const ROUNDS = 5;
@@ -91,19 +89,7 @@ function runToHostEdge(daemonUrl: string): Promise<number> {
 async function openWindow(folder: string): Promise<WindowPort> {
   writeFileSync(join(folder, 'bridge.js'), 'window.bridge = platformTransport;');
   writeFileSync(join(folder, 'index.html'), '<title>benchmark</title>');
-  const platform = createDesktopPlatform(
-    startDesktop({
-      browserPath: findBrowser() ?? 'chromium',
-      version: '1.0.0',
-      isPackaged: false,
-      applicationPath: folder,
-      resourcesPath: folder,
-      isWindowless: true,
-    }),
-  );
-  platform.app.setPath('userData', join(folder, 'profile'));
-  platform.app.requestSingleInstanceLock();
-  await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
+  const platform = await openTestDesktop(folder);
   const window = platform.windows.create({
     width: 800,
     height: 600,

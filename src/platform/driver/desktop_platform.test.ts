@@ -4,13 +4,11 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { findBrowser } from '../../../scripts/find_browser.mjs';
+import { openTestDesktop } from '../../../tests/test_desktop';
 import { Failure } from '../../shared/api/failure';
 import type { MenuRole } from '../app_port';
 import type { Platform } from '../platform';
 import type { WindowPort } from '../window_port';
-import { createDesktopPlatform } from './desktop_platform';
-import { startDesktop } from './desktop_start';
 import { chooseByFileField } from './page/file_field';
 import { DriverWindow } from './window/driver_window';
 
@@ -56,21 +54,8 @@ beforeAll(async () => {
       parent.postMessage(window.names, '*');
     </script>`);
   }).listen(0, '127.0.0.1');
-  platform = createDesktopPlatform(
-    startDesktop({
-      browserPath: findBrowser() ?? 'chromium',
-      version: '1.0.0',
-      isPackaged: false,
-      applicationPath: folder,
-      resourcesPath: folder,
-      isWindowless: true,
-      browserArguments: ['--use-fake-device-for-media-stream'],
-    }),
-  );
-  platform.app.setPath('userData', join(folder, 'profile'));
+  platform = await openTestDesktop(folder, ['--use-fake-device-for-media-stream']);
   platform.bridge.handle('echo', (_event, payload) => payload);
-  platform.app.requestSingleInstanceLock();
-  await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   foreignAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   window = createWindow();
   await window.page.loadFile(entryPath, { query: { space: 'a b' }, fragment: 'start' });

@@ -4,9 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { findBrowser } from '../../../../scripts/find_browser.mjs';
-import { createDesktopPlatform } from '../../../platform/driver/desktop_platform';
-import { startDesktop } from '../../../platform/driver/desktop_start';
+import { openTestDesktop } from '../../../../tests/test_desktop';
 import type { Platform } from '../../../platform/platform';
 import { FakeWindow } from '../../../platform/testing/fake_window';
 import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
@@ -62,19 +60,7 @@ beforeAll(async () => {
     response.setHeader('set-cookie', 'sid=1');
     response.end(pages[url.pathname] ?? `<title>${url.pathname}</title><p>got ${url.search}</p>`);
   }).listen(0, '127.0.0.1');
-  platform = createDesktopPlatform(
-    startDesktop({
-      browserPath: findBrowser() ?? 'chromium',
-      version: '1.0.0',
-      isPackaged: false,
-      applicationPath: folder,
-      resourcesPath: folder,
-      isWindowless: true,
-    }),
-  );
-  platform.app.setPath('userData', join(folder, 'profile'));
-  platform.app.requestSingleInstanceLock();
-  await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
+  platform = await openTestDesktop(folder);
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
 
   const state = new HostState();

@@ -5,13 +5,11 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { findBrowser } from '../../../../scripts/find_browser.mjs';
+import { openTestDesktop } from '../../../../tests/test_desktop';
 import { readPackets } from '../../../interface/browser/view/packet_reader';
 import { type BrowserViewInput, type BrowserViewNotice, VIEW_PACKET } from '../../../shared/api/browser_view';
 import type { Platform } from '../../platform';
 import type { LoginChallenge, ViewDownloadEnd, ViewPort } from '../../view_port';
-import { createDesktopPlatform } from '../desktop_platform';
-import { startDesktop } from '../desktop_start';
 
 const eventually = (read: () => unknown) => expect.poll(read, { timeout: 10_000 });
 
@@ -82,20 +80,8 @@ beforeAll(async () => {
     response.setHeader('content-type', 'text/html');
     response.end(`<!doctype html><title>page ${url}</title><body>${pages[url] ?? headers.cookie ?? ''}`);
   }).listen(0, '127.0.0.1');
-  platform = createDesktopPlatform(
-    startDesktop({
-      browserPath: findBrowser() ?? 'chromium',
-      version: '1.0.0',
-      isPackaged: false,
-      applicationPath: folder,
-      resourcesPath: folder,
-      isWindowless: true,
-    }),
-  );
-  platform.app.setPath('userData', join(folder, 'profile'));
+  platform = await openTestDesktop(folder);
   platform.app.setPath('downloads', join(folder, 'downloads'));
-  platform.app.requestSingleInstanceLock();
-  await new Promise<void>((resolve) => platform.app.ready.subscribe(resolve));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
 
