@@ -63,6 +63,8 @@ it('holds a conversation with the assistant and finds it again', async () => {
     await page.type(byId('assistant-textarea'), 'Unsent words');
     await application.stop();
     application = await launchApplication({ folder });
+    // The assistant is not on show: its screen comes behind the one that is.
+    await application.page.waitForSelector(byId('assistant-textarea'));
     await eventually('the unsent words', () =>
       application.page.$eval(byId('assistant-textarea'), (field) => 'value' in field && field.value),
     );

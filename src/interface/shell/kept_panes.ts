@@ -1,4 +1,4 @@
-import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import { atom, computed, type ReadableAtom, readonlyType } from 'nanostores';
 import { toKeepAliveRouteId } from '../navigation/active_route';
 import { isChildWindowRoute } from '../navigation/routes';
 
@@ -13,15 +13,18 @@ const NONE: KeptPanes = { assistant: false, work: false };
 const ALL: KeptPanes = { assistant: true, work: true };
 
 /**
- * Which of the screens that stay alive are mounted: the one on show at once, the others a moment later, so that they
- * don't hold up the first. A window that shows one thing never shows them.
+ * Which of the screens that stay alive are mounted: the one on show at once, the others a moment after the page on show
+ * is there, so that they don't hold it up. A window that shows one thing never shows them.
  */
-export function createKeptPanes(currentRouteId: ReadableAtom<string>) {
+export function createKeptPanes(currentRouteId: ReadableAtom<string>, isPageOnItsWay: ReadableAtom<boolean>) {
   const mounted = atom(NONE);
 
   function start(): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const stopFollowing = currentRouteId.subscribe((routeId) => {
+    const stopFollowing = computed([currentRouteId, isPageOnItsWay], (routeId, isOnItsWay) => ({
+      routeId,
+      isOnItsWay,
+    })).subscribe(({ routeId, isOnItsWay }) => {
       clearTimeout(timer);
       if (isChildWindowRoute(routeId)) {
         mounted.set(NONE);
@@ -31,7 +34,7 @@ export function createKeptPanes(currentRouteId: ReadableAtom<string>) {
       const { assistant, work } = mounted.get();
       if (assistant && work) return;
       mounted.set({ assistant: assistant || shown === 'assistant', work: work || shown === 'work' });
-      timer = setTimeout(() => mounted.set(ALL), MOUNT_DELAY_MS);
+      if (!isOnItsWay) timer = setTimeout(() => mounted.set(ALL), MOUNT_DELAY_MS);
     });
     return () => {
       clearTimeout(timer);

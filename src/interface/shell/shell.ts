@@ -44,7 +44,6 @@ export function createShell(areas: Areas) {
     reloadWhenIndexServed(routeId, () => toKeepAliveRouteId(currentRouteId.get()) === routeId);
   };
   const isWindowShown = waitForPaint();
-  const panes = createKeptPanes(currentRouteId);
   const railSection = createRailSection(currentRouteId);
   const workSelection = createWorkSelection({ currentRouteId, currentParams, activeSpaceId });
   const navigation = createShellNavigation({
@@ -90,6 +89,15 @@ export function createShell(areas: Areas) {
     assistant: fetchKept('assistant', areas.screens.kept.assistant),
     work: fetchKept('work', areas.screens.kept.work),
   };
+
+  const isPageOnItsWay = computed(
+    [currentRouteId, screen, keptPages.assistant.page, keptPages.work.page],
+    (routeId, fetched, assistant, work) => {
+      const pages: Readonly<Record<string, { status: string }>> = { assistant, work };
+      return (pages[toKeepAliveRouteId(routeId)] ?? fetched).status === 'loading';
+    },
+  );
+  const panes = createKeptPanes(currentRouteId, isPageOnItsWay);
 
   function fetchMountedPages(): void {
     const { assistant, work } = panes.mounted.get();
