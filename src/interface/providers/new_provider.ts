@@ -1,7 +1,7 @@
 import type { ProviderSaveInput } from '../../shared/api/provider_records';
 import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
-import { KEY_MASK } from './provider_accounts';
+import { KEY_MASK, typedKeyOf } from './provider_accounts';
 import { type ProviderPreset, presetModelsOfDriver, providerGroupCategory } from './provider_presets';
 
 /** What the user has typed of a new provider. */
@@ -22,7 +22,7 @@ function readForm(form: NewProviderForm, preset: ProviderPreset): NewProvider {
     groupName,
     accountAlias: form.accountAlias.trim() || groupName,
     baseUrl: (!preset.fixedBaseUrl && form.baseUrl.trim()) || preset.defaultBaseUrl,
-    apiKey: form.apiKey.trim(),
+    apiKey: typedKeyOf(form.apiKey),
     authType: preset.defaultAuthType === 'oauth' ? 'oauth' : 'api_key',
   };
 }

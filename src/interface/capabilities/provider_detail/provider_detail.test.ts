@@ -51,6 +51,7 @@ it.each<[Partial<ProviderEdits>, ProviderSaveInput | null]>([
     { name: 'Mine', baseUrl: 'https://b/v1', proxy: 'http://p' },
   ],
   [{ apiKey: ' k ' }, { name: 'Mine', key: 'k' }],
+  [{ apiKey: 'sk-••••' }, null],
   [
     { models: ['flow'] },
     { name: 'Mine', models: ['flow'], protocols: ['runninghub'], modelObjects: own.modelObjects.slice(1) },

@@ -12,6 +12,7 @@ import {
   DEFAULT_ROUTING_STRATEGY,
   editableProviderAccounts,
   providerAccountsForSave,
+  typedKeyOf,
 } from '../../providers/provider_accounts';
 import { protocolOfModelObject } from '../../providers/workflow_mapping';
 
@@ -89,7 +90,7 @@ export function describeProviderChange(
   const displayName = edits.displayName.trim();
   const endpoint = (driver?.fixedBaseUrl && driver.defaultBaseUrl) || edits.endpoint.trim();
   const proxy = edits.proxy.trim();
-  const apiKey = edits.apiKey.trim();
+  const apiKey = typedKeyOf(edits.apiKey);
   const change: Omit<ProviderSaveInput, 'name'> = {
     ...(name !== provider.name && {
       originalName: provider.name,
