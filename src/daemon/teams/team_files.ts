@@ -16,21 +16,32 @@ interface UploadedFile {
 export class TeamFiles {
   constructor(private readonly team: Pick<StoredTeam, 'id' | 'assetFolder'>) {}
 
-  /** Everything below a folder, each folder before what it holds. */
+  /** Everything below a folder, each folder before what it holds; passes over what is locked or just gone. */
   async list(subpath: string): Promise<TeamFileList> {
     const rootPath = await realpath(this.team.assetFolder);
     const folders = [subpath === '' ? rootPath : await this.placeOf(subpath)];
     const paths: string[] = [];
     for (const folder of folders) {
       if (paths.length > MOST_ENTRIES) break;
-      for (const entry of await readdir(folder, { withFileTypes: true })) {
+      const inside = await readdir(folder, { withFileTypes: true }).catch((error) => {
+        if (folder === folders[0]) throw error;
+        return [];
+      });
+      for (const entry of inside) {
         const path = join(folder, entry.name);
         paths.push(path);
         if (entry.isDirectory()) folders.push(path);
       }
     }
-    const entries = await Promise.all(paths.slice(0, MOST_ENTRIES).map((path) => describe(rootPath, path)));
-    return { teamId: this.team.id, rootPath, truncated: paths.length > MOST_ENTRIES, entries };
+    const entries = await Promise.all(
+      paths.slice(0, MOST_ENTRIES).map((path) => describe(rootPath, path).catch(() => [])),
+    );
+    return {
+      teamId: this.team.id,
+      rootPath,
+      truncated: paths.length > MOST_ENTRIES,
+      entries: entries.flat(),
+    };
   }
 
   async makeFolder(path: string): Promise<TeamWorkspaceEntry> {
