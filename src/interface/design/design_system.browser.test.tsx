@@ -138,6 +138,9 @@ describe('looks', () => {
       rootElement.classList.toggle('dark', theme === 'dark');
       root.render(<Gallery />);
       await expect.element(page.getByTestId('gallery-menu')).toBeInTheDocument();
+      // Half-way from one colour to another nothing has its contrast.
+      const moving = () => document.getAnimations().filter((each) => each instanceof CSSTransition);
+      await vi.waitFor(() => expect(moving()).toHaveLength(0), 5000);
       const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
       expect(
         violations.flatMap(({ id, nodes }) =>

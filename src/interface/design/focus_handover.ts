@@ -25,6 +25,13 @@ export function handFocusTo(...testIds: string[]): void {
   });
 }
 
+/** What the user has just pressed. An entry goes with its menu, so there it is the button that the menu is named by. */
+export function findOpener(): Element | null {
+  const pressed = document.activeElement;
+  const menu = pressed?.closest('[role="menu"]');
+  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : pressed;
+}
+
 /** The same for what has opened something that is closed now. It may have been drawn anew meanwhile. */
 export function returnFocusTo(opener: Element | null): void {
   requestAnimationFrame(() => {

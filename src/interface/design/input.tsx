@@ -1,6 +1,6 @@
 import { cva, type VariantProps } from 'class-variance-authority';
 import { type ComponentProps, useEffect, useState } from 'react';
-import { returnFocusTo } from './focus_handover';
+import { findOpener, returnFocusTo } from './focus_handover';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -33,7 +33,7 @@ interface InputProps
 }
 
 function useFocusReturn(isWanted: boolean): void {
-  const [opener] = useState(() => (isWanted ? document.activeElement : null));
+  const [opener] = useState(() => (isWanted ? findOpener() : null));
   useEffect(() => () => returnFocusTo(opener), [opener]);
 }
 

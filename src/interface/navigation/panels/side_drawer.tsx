@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
-import { returnFocusTo } from '../../design/focus_handover';
+import { findOpener, returnFocusTo } from '../../design/focus_handover';
 import { usePanelWidth } from './panel_hooks';
 import { PanelResizer } from './panel_resizer';
 import './side_drawer.css';
@@ -33,7 +33,7 @@ export function SideDrawer({
   const width = usePanelWidth(panelId, widths.usual);
   useEffect(() => {
     if (!isOpen) return;
-    const opener = document.activeElement;
+    const opener = findOpener();
     return () => returnFocusTo(opener);
   }, [isOpen]);
   return (
