@@ -101,13 +101,14 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         // Below a job or connector the session has a row of its own.
         const holdsShown =
           shownSession?.agentId === agentId && !resourceKeyBySessionId.has(shownSession.sessionId);
+        const showsEarlier = earlier.some(({ sessionId }) => sessionId === shownSession?.sessionId);
         const post = isLead ? texts.lead : stripNameFromTitle(title, name);
         return (
           <div key={member.id} className="flex flex-col gap-micro">
             <RailRow
               testid={`floating-agent-${isLead ? 'principal' : member.id}`}
               tip={isLead ? texts.lead : title}
-              isCurrent={holdsShown && (shownSession.role === 'main' || !isExpanded)}
+              isCurrent={holdsShown && !(isExpanded && (shownSession.role !== 'main' || showsEarlier))}
               onClick={() => controller.openMemberMain(member)}
               controls={
                 hasOthers && (
