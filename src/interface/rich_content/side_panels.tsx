@@ -38,12 +38,12 @@ export interface SidePanels {
 }
 
 function Drawers() {
-  const { tabs } = useStore(pluginTabs.state);
+  const { tabs, open: hidesExecutions } = useStore(pluginTabs.state);
   const { open } = useStore(panel.state);
   return (
     <>
       {tabs.length > 0 && <PluginTabDrawer />}
-      {open && <ExecutionTaskSidebar />}
+      {open && !hidesExecutions && <ExecutionTaskSidebar />}
     </>
   );
 }
@@ -52,7 +52,8 @@ function closePreview(): void {
   if (panel.state.get().view === 'preview') panel.close();
 }
 
-// What was asked for last takes the place of what showed before: two drawers would leave the page no room.
+// What was asked for last takes the place of what showed before: two drawers would leave the page no room. Only an
+// execution comes back when the tab that was opened from it closes.
 
 function openTab(target: RendererTarget): boolean {
   const isShown = pluginTabs.openTab(target) !== null;
@@ -66,6 +67,11 @@ function openPreview(preview: PreviewRequest): void {
   if (open && view === 'preview') pluginTabs.closeDrawer();
 }
 
+function openTask(executionId: string): void {
+  pluginTabs.closeDrawer();
+  panel.openTask(executionId);
+}
+
 /** What opens beside the page. */
 export const sidePanels: SidePanels = {
   Drawers,
@@ -74,7 +80,7 @@ export const sidePanels: SidePanels = {
     ({ open }, tab) => open && tab?.surface === 'native-webview',
   ),
   openTab,
-  openTask: panel.openTask,
+  openTask,
   openPreview,
   closePreview,
 
