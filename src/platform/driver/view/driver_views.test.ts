@@ -28,6 +28,12 @@ let lastBeatMs = 0;
 
 /** Each page by its path; any other one only has a title. */
 const pages: Record<string, string> = {
+  '/stuck': `<script>
+    setTimeout(() => {
+      document.body.append('Wait');
+      requestAnimationFrame(() => setTimeout(() => { for (;;); }));
+    }, 1000);
+  </script>`,
   '/alive': `<script>setInterval(() => fetch('/beat'), 50)</script>`,
   '/windows': `<script>
     window.open('/alone');
@@ -208,7 +214,8 @@ it('gives a page neither a bridge nor a way to the host or to files', async () =
   await expect(view.loadUrl(`http://localhost:${port}/`)).rejects.toThrow('ERR_BLOCKED_BY_CLIENT');
 });
 
-it('draws a page in a window and takes what the user does to it', async () => {
+/** A view in a window, and what the window gets to see of it. */
+async function openInWindow(pixelRatio: number) {
   writeFileSync(join(folder, 'index.html'), '');
   const window = platform.windows.create({
     width: 800,
@@ -224,15 +231,40 @@ it('draws a page in a window and takes what the user does to it', async () => {
   const view = open();
   view.setBounds({ x: 0, y: 0, width: 400, height: 300 });
   view.showIn(window);
-  await view.loadUrl(`${site}/use`);
-  const look = async () => {
-    const address = await platform.views.openPicture(window, { width: 1000, height: 800, pixelRatio: 2 });
+  async function look() {
+    const address = await platform.views.openPicture(window, { width: 1000, height: 800, pixelRatio });
     // Browsers know that the name leads to the own computer.
     const headers = { origin: 'file://' };
     const { body } = await fetch(address.replace('bytes.localhost', '127.0.0.1'), { headers });
     if (!body) throw new Error('There is no picture.');
     return body;
-  };
+  }
+  return { window, view, look };
+}
+
+it('shows the next page though the one before never answers again', async () => {
+  const { window, view, look } = await openInWindow(1);
+  await view.loadUrl(`${site}/stuck`);
+  let images = 0;
+  const reading = (async () => {
+    for await (const { kind } of readPackets(await look())) {
+      if (kind !== VIEW_PACKET.image) continue;
+      images += 1;
+      platform.views.sendInput(window, { kind: 'drawn' });
+    }
+  })();
+  await eventually(() => images).toBeGreaterThan(0);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  const imagesBefore = images;
+  await view.loadUrl(`${site.replace('127.0.0.1', 'localhost')}/next`);
+  await eventually(() => images).toBeGreaterThan(imagesBefore);
+  window.destroy();
+  await reading;
+});
+
+it('draws a page in a window and takes what the user does to it', async () => {
+  const { window, view, look } = await openInWindow(2);
+  await view.loadUrl(`${site}/use`);
   // Who comes later gets the picture, whatever the one before has left undrawn.
   const before = readPackets(await look());
   for (let images = 0; images < 2; ) {

@@ -26,7 +26,8 @@ export class ViewCast {
   private imagesInRow = 0;
   /** Set while a movement goes on, whose end gets a faithful image. */
   private restTimer: NodeJS.Timeout | undefined;
-  private isCapturing = false;
+  /** The faithful image that is being taken. */
+  private capture: object | undefined;
   private undrawnImages = 0;
   /** Images for which the browser still waits. */
   private held: number[] = [];
@@ -41,6 +42,9 @@ export class ViewCast {
       if (this.isRunning && data !== this.lastImage) this.take(data, metadata);
       this.release();
     });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId === undefined) this.beginAnew();
+    });
   }
 
   start(pixelRatio: number): void {
@@ -49,7 +53,7 @@ export class ViewCast {
     // Whoever looks from now on doesn't draw what was sent before. A new cast also forgets what it waits for.
     this.undrawnImages = 0;
     this.held = [];
-    this.lastImage = '';
+    this.beginAnew();
     this.session.send('Page.stopScreencast').catch(() => undefined);
     this.session
       .send('Page.startScreencast', { format: 'jpeg', quality: 85, everyNthFrame: 1 })
@@ -71,6 +75,12 @@ export class ViewCast {
 
   private get isMoving(): boolean {
     return this.imagesInRow >= MOVEMENT_IMAGES;
+  }
+
+  /** Shows what comes next at once. The browser may never answer what it was asked of an earlier page. */
+  private beginAnew(): void {
+    this.lastImage = '';
+    this.capture = undefined;
   }
 
   private take(data: string, size: ImageSize): void {
@@ -100,23 +110,23 @@ export class ViewCast {
   }
 
   private async sendFaithful(size: ImageSize): Promise<void> {
-    if (this.isCapturing) return;
-    this.isCapturing = true;
-    try {
-      for (;;) {
-        const image = this.lastImage;
-        const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
-        const isLast = image === this.lastImage;
-        // A movement that goes on has sent newer ones.
-        if (!this.isRunning || (this.restTimer && !isLast)) return;
-        this.send(data, size);
-        if (isLast) return;
-      }
-    } catch {
-      // The page has gone.
-    } finally {
-      this.isCapturing = false;
+    if (this.capture) return;
+    const capture = {};
+    this.capture = capture;
+    for (;;) {
+      const image = this.lastImage;
+      const data = await this.session.send('Page.captureScreenshot', { format: 'png' }).then(
+        (answer) => answer.data,
+        () => image, // Of a page that is just coming or going there is only the quick one.
+      );
+      if (this.capture !== capture) return;
+      const isLast = image === this.lastImage;
+      // A movement that goes on has sent newer ones.
+      if (!this.isRunning || (this.restTimer && !isLast)) break;
+      if (data) this.send(data, size);
+      if (isLast) break;
     }
+    this.capture = undefined;
   }
 
   private send(data: string, { deviceWidth, deviceHeight }: ImageSize): void {
