@@ -223,7 +223,6 @@ export function runHost(platform: Platform, options: HostOptions): void {
     providerDataDir: dataDir,
     shownDataDir,
   });
-  void perfHistoryStore.compactOnStartup();
 
   const comeForward = (window: WindowPort) => {
     if (window.isMinimized) window.restore();
@@ -277,6 +276,8 @@ export function runHost(platform: Platform, options: HostOptions): void {
     decorateDock();
     await mainWindows.ensureSingleDesktopWindow();
     if (state.isAppQuitting) return; // Nothing may start behind the back of the shutdown.
+    // A long one takes seconds, which the window would have to wait.
+    void perfHistoryStore.compactOnStartup();
     void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;

@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -91,6 +92,18 @@ test('appended buckets are merged, added as lines and compacted at times', async
   const { buckets } = await store.read({});
   expect(storedLines()).toEqual(buckets);
   expect(buckets.map((line) => line.daemon?.maxDurationMs)).toEqual([1, 3]);
+});
+
+test('a full file loses its oldest lines, and then has room for some more', async () => {
+  const store = new PerfHistoryStore({ dataDir, now: () => now, maxBytes: 8000 });
+  const oldest = new Set<number>();
+  for (let count = 0; count < 100; count += 1) {
+    await store.appendBatch([bucket(now - 1_000_000 + count * 10_000, { daemon: slow(count) })]);
+    expect(statSync(file).size).toBeLessThanOrEqual(8000);
+    oldest.add(storedLines()[0]?.daemon.maxDurationMs);
+  }
+  expect(storedLines().at(-1)?.daemon.maxDurationMs).toBe(99);
+  expect(oldest.size).toBeLessThan(12);
 });
 
 test('the start of the host writes an existing file anew, and creates none', async () => {

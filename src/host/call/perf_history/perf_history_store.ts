@@ -16,6 +16,8 @@ const FILE_NAME = 'perf_history.jsonl';
 const PERF_HISTORY_RETENTION_MS = 604_800_000;
 const PERF_HISTORY_MAX_RETURNED_BUCKETS = 100_000;
 const PERF_HISTORY_MAX_BYTES = 64 * 1024 * 1024;
+/** Of the largest size: a file that is full up to the last line would be written anew for each further one. */
+const KEPT_SHARE = 7 / 8;
 const PERF_HISTORY_COMPACT_INTERVAL_APPENDS = 360;
 const PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD = 500;
 /** What is read or written at a stretch, so that a long history never holds the host up. */
@@ -26,6 +28,7 @@ interface PerfHistoryOptions {
   dataDir: string;
   now?: () => number;
   compactIntervalAppends?: number;
+  maxBytes?: number;
 }
 
 const lineOf = (bucket: PerfHistoryBucket): string => `${JSON.stringify(bucket)}\n`;
@@ -63,6 +66,7 @@ export class PerfHistoryStore {
   readonly file: string;
   private readonly now: () => number;
   private readonly compactIntervalAppends: number;
+  private readonly maxBytes: number;
   private isLoaded = false;
   private buckets = new Map<number, PerfHistoryBucket>();
   private droppedCorruptLines = 0;
@@ -74,6 +78,7 @@ export class PerfHistoryStore {
     this.file = resolve(options.dataDir, 'logs', FILE_NAME);
     this.now = options.now ?? Date.now;
     this.compactIntervalAppends = options.compactIntervalAppends ?? PERF_HISTORY_COMPACT_INTERVAL_APPENDS;
+    this.maxBytes = options.maxBytes ?? PERF_HISTORY_MAX_BYTES;
   }
 
   /** Takes what a page sends. A failure is only logged: no window can do anything about it. */
@@ -99,7 +104,7 @@ export class PerfHistoryStore {
         if (lines.length > 0) await this.appendLines(lines.join(''));
         for (const start of this.buckets.keys()) if (start < this.oldestStart) this.buckets.delete(start);
         const isDue = this.uncompactedAppends >= this.compactIntervalAppends;
-        if (isDue || this.diskBytes > PERF_HISTORY_MAX_BYTES) await this.atomicCompact();
+        if (isDue || this.diskBytes > this.maxBytes) await this.atomicCompact();
         return counts;
       } catch (error) {
         console.warn('[PERF_HISTORY_APPEND_FAILED]', error);
@@ -179,7 +184,7 @@ export class PerfHistoryStore {
     const hasWaste =
       this.droppedCorruptLines > 0 ||
       surplusLines >= PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD ||
-      this.diskBytes > PERF_HISTORY_MAX_BYTES ||
+      this.diskBytes > this.maxBytes ||
       [...this.buckets.keys()].some((start) => start < this.oldestStart);
     if (!compacts && !hasWaste) return;
     try {
@@ -234,7 +239,7 @@ export class PerfHistoryStore {
       if (lines.length % SLICE_LINES === 0) await nextTurn();
       const line = lineOf(bucket);
       const size = Buffer.byteLength(line);
-      if (lines.length > 0 && bytes + size > PERF_HISTORY_MAX_BYTES) break;
+      if (lines.length > 0 && bytes + size > this.maxBytes * KEPT_SHARE) break;
       bytes += size;
       lines.push(line);
       kept.push(bucket);
