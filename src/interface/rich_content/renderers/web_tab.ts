@@ -25,8 +25,7 @@ export function createWebTab(browser: WindowBrowser) {
   async function open(address: string): Promise<void> {
     state.set({ status: 'opening' });
     const tab = await browser.open({ url: address, stayOnCurrentRoute: true });
-    const reason = tab?.error && formatErrorMessage(tab.error);
-    state.set(tab?.tabId ? { status: 'open', tabId: tab.tabId } : { status: 'refused', reason });
+    state.set(tab?.tabId ? { status: 'open', tabId: tab.tabId } : { status: 'refused', reason: tab?.error });
   }
 
   async function bringUp(address: string): Promise<void> {
