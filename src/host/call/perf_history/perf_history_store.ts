@@ -9,6 +9,7 @@ import type {
   PerfHistoryReadResult,
 } from '../../../shared/api/perf_history';
 import { isMissing, replaceFile } from '../../common/replace_file';
+import { PackedBuckets } from './packed_buckets';
 import { mergePerfHistoryLine, parsePerfHistoryLine } from './perf_history_line';
 
 const FILE_NAME = 'perf_history.jsonl';
@@ -20,9 +21,8 @@ const PERF_HISTORY_MAX_BYTES = 64 * 1024 * 1024;
 const KEPT_SHARE = 7 / 8;
 const PERF_HISTORY_COMPACT_INTERVAL_APPENDS = 360;
 const PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD = 500;
-/** What is read or written at a stretch, so that a long history never holds the host up. */
+/** What is read at a stretch, so that a long history never holds the host up. */
 const READ_BYTES = 256 * 1024;
-const SLICE_LINES = 200;
 
 interface PerfHistoryOptions {
   dataDir: string;
@@ -52,9 +52,9 @@ async function* readLines(file: string): AsyncIterable<string[]> {
   yield [rest];
 }
 
-function* joinSlices(lines: string[]): Iterable<string> {
-  for (let start = 0; start < lines.length; start += SLICE_LINES)
-    yield lines.slice(start, start + SLICE_LINES).join('');
+/** A text for each hour. */
+function* writeHours(buckets: PackedBuckets, from: number): Iterable<string> {
+  for (const hour of buckets.listHours(from)) yield hour.map(lineOf).join('');
 }
 
 /**
@@ -68,7 +68,7 @@ export class PerfHistoryStore {
   private readonly compactIntervalAppends: number;
   private readonly maxBytes: number;
   private isLoaded = false;
-  private buckets = new Map<number, PerfHistoryBucket>();
+  private buckets = new PackedBuckets();
   private droppedCorruptLines = 0;
   private uncompactedAppends = 0;
   private diskBytes = 0;
@@ -98,11 +98,11 @@ export class PerfHistoryStore {
           const known = this.buckets.get(startOf(incoming));
           const bucket = known ? mergePerfHistoryLine(known, incoming) : incoming;
           counts[known ? 'replaced' : 'appended'] += 1;
-          this.buckets.set(startOf(bucket), bucket);
+          this.buckets.set(bucket);
           lines.push(lineOf(bucket));
         }
         if (lines.length > 0) await this.appendLines(lines.join(''));
-        for (const start of this.buckets.keys()) if (start < this.oldestStart) this.buckets.delete(start);
+        this.buckets.dropBefore(this.oldestStart);
         const isDue = this.uncompactedAppends >= this.compactIntervalAppends;
         if (isDue || this.diskBytes > this.maxBytes) await this.atomicCompact();
         return counts;
@@ -121,9 +121,11 @@ export class PerfHistoryStore {
         const requestedStart = fromUnixMs ?? requestedEnd - PERF_HISTORY_RETENTION_MS;
         const start = Math.max(requestedStart, this.oldestStart);
         const end = Math.max(requestedEnd, start);
-        const matches = this.sortedBuckets().filter(
-          (bucket) => startOf(bucket) >= start && startOf(bucket) <= end,
-        );
+        const matches: PerfHistoryBucket[] = [];
+        for (const hour of this.buckets.listHours(start, end)) {
+          matches.push(...hour);
+          await nextTurn();
+        }
         const truncated = Math.max(0, matches.length - PERF_HISTORY_MAX_RETURNED_BUCKETS);
         return {
           buckets: matches.slice(truncated),
@@ -164,10 +166,6 @@ export class PerfHistoryStore {
     return answer;
   }
 
-  private sortedBuckets(): PerfHistoryBucket[] {
-    return [...this.buckets.values()].sort((first, second) => startOf(first) - startOf(second));
-  }
-
   /** A file that exists but can't be read fails every request, and stays as it is until it can. */
   private async ensureLoaded(compacts = false): Promise<void> {
     if (this.isLoaded) return;
@@ -181,11 +179,12 @@ export class PerfHistoryStore {
       return;
     }
     this.isLoaded = true;
+    const [firstHour = []] = this.buckets.listHours();
     const hasWaste =
       this.droppedCorruptLines > 0 ||
       surplusLines >= PERF_HISTORY_STARTUP_COMPACT_DUP_THRESHOLD ||
       this.diskBytes > this.maxBytes ||
-      [...this.buckets.keys()].some((start) => start < this.oldestStart);
+      firstHour.some((bucket) => startOf(bucket) < this.oldestStart);
     if (!compacts && !hasWaste) return;
     try {
       await this.atomicCompact();
@@ -196,8 +195,8 @@ export class PerfHistoryStore {
 
   /** Answers how many valid lines a later one of the same bucket made needless. */
   private async parse(slices: AsyncIterable<string[]>): Promise<number> {
-    const buckets = new Map<number, PerfHistoryBucket>();
-    let validLines = 0;
+    const buckets = new PackedBuckets();
+    let surplusLines = 0;
     let corruptLines = 0;
     for await (const lines of slices) {
       for (const line of lines.filter((text) => text.trim() !== '')) {
@@ -206,14 +205,14 @@ export class PerfHistoryStore {
           corruptLines += 1;
           continue;
         }
-        validLines += 1;
         const known = buckets.get(startOf(bucket));
-        buckets.set(startOf(bucket), known ? mergePerfHistoryLine(known, bucket) : bucket);
+        if (known) surplusLines += 1;
+        buckets.set(known ? mergePerfHistoryLine(known, bucket) : bucket);
       }
     }
     this.buckets = buckets;
     this.droppedCorruptLines = corruptLines;
-    return validLines - buckets.size;
+    return surplusLines;
   }
 
   private async appendLines(lines: string): Promise<void> {
@@ -231,21 +230,19 @@ export class PerfHistoryStore {
 
   /** Keeps the newest buckets that the file has room for, in any case the very newest. */
   private async atomicCompact(): Promise<void> {
-    const lines: string[] = [];
-    const kept: PerfHistoryBucket[] = [];
-    let bytes = 0;
-    for (const bucket of this.sortedBuckets().reverse()) {
-      if (startOf(bucket) < this.oldestStart) break;
-      if (lines.length % SLICE_LINES === 0) await nextTurn();
-      const line = lineOf(bucket);
-      const size = Buffer.byteLength(line);
-      if (lines.length > 0 && bytes + size > this.maxBytes * KEPT_SHARE) break;
-      bytes += size;
-      lines.push(line);
-      kept.push(bucket);
+    const sizes: [start: number, bytes: number][] = [];
+    for (const hour of this.buckets.listHours(this.oldestStart)) {
+      for (const bucket of hour) sizes.push([startOf(bucket), Buffer.byteLength(lineOf(bucket))]);
+      await nextTurn();
     }
-    await replaceFile(this.file, joinSlices(lines.reverse()));
-    this.buckets = new Map(kept.reverse().map((bucket) => [startOf(bucket), bucket]));
+    let [oldest = this.now(), bytes = 0] = sizes.pop() ?? [];
+    for (const [start, size] of sizes.reverse()) {
+      if (bytes + size > this.maxBytes * KEPT_SHARE) break;
+      bytes += size;
+      oldest = start;
+    }
+    await replaceFile(this.file, writeHours(this.buckets, oldest));
+    this.buckets.dropBefore(oldest);
     this.diskBytes = bytes;
     this.uncompactedAppends = 0;
   }

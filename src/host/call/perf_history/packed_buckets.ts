@@ -1,0 +1,62 @@
+import { deflateRawSync, inflateRawSync } from 'node:zlib';
+import type { PerfHistoryBucket } from '../../../shared/api/perf_history';
+
+const HOUR_MS = 3_600_000;
+/** What comes in belongs to the present; a late one to the hour before. */
+const OPEN_HOURS = 2;
+
+type Hour = Map<number, PerfHistoryBucket>;
+
+const hourOf = (unixMs: number): number => Math.floor(unixMs / HOUR_MS) * HOUR_MS;
+
+/** Buckets by their time. A week of them would take hundreds of megabytes, so all but the latest hours are packed. */
+export class PackedBuckets {
+  /** The one that was opened last stands last. */
+  private readonly open = new Map<number, Hour>();
+  private readonly packed = new Map<number, Buffer>();
+
+  get(start: number): PerfHistoryBucket | undefined {
+    return this.openHour(hourOf(start)).get(start);
+  }
+
+  set(bucket: PerfHistoryBucket): void {
+    this.openHour(hourOf(bucket.bucketStartUnixMs)).set(bucket.bucketStartUnixMs, bucket);
+  }
+
+  /** Hour by hour, each in its order; both ends belong to the time. */
+  *listHours(from = 0, to = Number.POSITIVE_INFINITY): Iterable<PerfHistoryBucket[]> {
+    const hours = [...this.open.keys(), ...this.packed.keys()].sort((first, second) => first - second);
+    for (const hour of hours) {
+      if (hour + HOUR_MS <= from || hour > to) continue;
+      yield [...this.readHour(hour).values()]
+        .filter(({ bucketStartUnixMs: start }) => start >= from && start <= to)
+        .sort((first, second) => first.bucketStartUnixMs - second.bucketStartUnixMs);
+    }
+  }
+
+  dropBefore(start: number): void {
+    for (const hours of [this.open, this.packed])
+      for (const hour of hours.keys()) if (hour + HOUR_MS <= start) hours.delete(hour);
+  }
+
+  private readHour(hour: number): Hour {
+    const packed = this.packed.get(hour);
+    if (!packed) return this.open.get(hour) ?? new Map();
+    const buckets: PerfHistoryBucket[] = JSON.parse(inflateRawSync(packed).toString());
+    return new Map(buckets.map((bucket) => [bucket.bucketStartUnixMs, bucket]));
+  }
+
+  private openHour(hour: number): Hour {
+    const known = this.open.get(hour);
+    if (known) return known;
+    const opened = this.readHour(hour);
+    this.packed.delete(hour);
+    this.open.set(hour, opened);
+    const [oldest] = this.open;
+    if (this.open.size > OPEN_HOURS && oldest) {
+      this.open.delete(oldest[0]);
+      this.packed.set(oldest[0], deflateRawSync(JSON.stringify([...oldest[1].values()]), { level: 1 }));
+    }
+    return opened;
+  }
+}
