@@ -11,11 +11,16 @@ const canHaveFocus = (element: HTMLElement): boolean =>
  * Remembers where an element stands, and answers how to give it the focus. If it goes, as the buttons of a deleted
  * record do, what came after it in the same part of the page gets the focus, else what came before.
  */
-export function rememberFocusPlace(element: HTMLElement): () => void {
+export function rememberFocusPlace(element: HTMLElement, selector = FOCUSABLE): () => void {
   const area = element.closest('main, [role="dialog"]') ?? document.body;
-  const neighbours = [...area.querySelectorAll<HTMLElement>(FOCUSABLE)];
-  const place = neighbours.indexOf(element);
-  const successors = [...neighbours.slice(place + 1), ...neighbours.slice(0, Math.max(place, 0)).reverse()];
+  const neighbours = [...area.querySelectorAll<HTMLElement>(selector)].filter(
+    (neighbour) => !element.contains(neighbour),
+  );
+  const firstAfter = neighbours.findIndex(
+    (neighbour) => element.compareDocumentPosition(neighbour) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
+  const place = firstAfter < 0 ? neighbours.length : firstAfter;
+  const successors = [...neighbours.slice(place), ...neighbours.slice(0, place).reverse()];
 
   function succeed(): void {
     if (document.activeElement === document.body) successors.find(canHaveFocus)?.focus();
@@ -37,8 +42,8 @@ export function rememberFocusPlace(element: HTMLElement): () => void {
   };
 }
 
-/** For an action that may remove what has the focus now. */
-export function keepFocusPlace(): void {
+/** For an action that may remove what has the focus now. The selector names what may follow it. */
+export function keepFocusPlace(selector?: string): void {
   const focused = document.activeElement;
-  if (focused instanceof HTMLElement && focused !== document.body) rememberFocusPlace(focused)();
+  if (focused instanceof HTMLElement && focused !== document.body) rememberFocusPlace(focused, selector)();
 }

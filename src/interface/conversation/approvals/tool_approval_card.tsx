@@ -6,6 +6,7 @@ import { Button } from '../../design/button';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
+import { keepFocusPlace } from '../../design/focus_place';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
 import { ScrollBox } from '../../design/scroll_box';
@@ -55,6 +56,8 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
     if (submitted) return;
     setSubmitted(decision);
     card.current?.focus({ preventScroll: true }); // The buttons are about to go.
+    // A project group's card goes too, once the call runs. A second Enter must not approve the next call.
+    keepFocusPlace('textarea');
     try {
       await onDecision?.(makeApprovalDecision(part, decision));
     } catch (error) {
@@ -92,7 +95,7 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
       data-approval-id={part.approvalId}
       data-session-id={part.sessionId}
       className={mergeClasses(
-        'rounded-lg text-xs outline-none',
+        'rounded-lg text-xs outline-none focus-visible:ring-2 focus-visible:ring-ring',
         isPending && 'border border-warning/half bg-warning/hint px-card-compact py-badge-inset shadow-sm',
       )}
     >

@@ -184,6 +184,7 @@ it('lets the user approve a call by keyboard, and asks again when that fails', a
   await userEvent.keyboard('{Tab}');
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement).toBe(approve.element());
+  const composer = document.body.appendChild(document.createElement('textarea'));
   await userEvent.keyboard('{Enter}');
   await expect.element(card).toHaveAttribute('data-approval-state', 'approved');
   expect(resolveApproval).toHaveBeenLastCalledWith({
@@ -194,6 +195,9 @@ it('lets the user approve a call by keyboard, and asks again when that fails', a
   });
   expect(approve.query()).toBeNull();
   expect(card.element().contains(document.activeElement)).toBe(true);
+
+  await open({ messages: history });
+  await expect.poll(() => document.activeElement).toBe(composer);
 });
 
 it('copies a message from its menu, and leaves links to theirs', async () => {
