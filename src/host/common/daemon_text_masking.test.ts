@@ -5,7 +5,7 @@ test.each([
   ['proxy HTTPS://anna:p%3Aw@host:1/', 'proxy HTTPS://anna:***@host:1/'],
   ['http://a@b:p@w@h http://a:p/w@h http://h:80/@a', 'http://a@b:***@h http://a:***@h http://h:80/@a'],
   ['Authorization : Bearer abc def\nnext', 'Authorization : [REDACTED]\nnext'],
-  ['authorization: Basic eA==; q=1', 'authorization: [REDACTED]; q=1'],
+  ['proxy_authorization: Basic eA==; q=1', 'proxy_authorization: [REDACTED]; q=1'],
   ['got Bearer   abc.DEF_~+/=- then', 'got Bearer [REDACTED] then'],
   ['Bearer abcde', 'Bearer abcde'],
   ['{"apiKey" : "a\\"b", "id": "1"}', '{"apiKey" : "[REDACTED]", "id": "1"}'],

@@ -5,7 +5,7 @@ const MINIMUM_TAIL_CHARS = 16;
 
 /** Applied in this order: the whole header goes before the value inside it would. */
 const maskingRules: readonly [RegExp, string][] = [
-  [/\b(authorization\s*:\s*)(?:bearer\s+)?[^\r\n,;]+/gi, '$1[REDACTED]'],
+  [/(authorization\s*:\s*)(?:bearer\s+)?[^\r\n,;]+/gi, '$1[REDACTED]'],
   [/\b(bearer)\s+[\w.~+/=-]{6,}/gi, '$1 [REDACTED]'],
   [
     /("(?:daemonToken|bearerToken|pairToken|relayToken|accessToken|refreshToken|apiKey|api_key|clientSecret|client_secret|secret|password|token)"\s*:\s*)"(?:[^"\\]|\\.)*"/gi,

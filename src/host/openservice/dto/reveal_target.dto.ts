@@ -10,7 +10,7 @@ function absolutePath(path: string): string | null {
 
 function pathOfFileUrl(url: string): string {
   try {
-    return fileURLToPath(url);
+    return fileURLToPath(url.replace(/[?#]/g, encodeURIComponent)); // In a file's address they belong to a name.
   } catch {
     return url.slice('file://'.length); // A bare percent sign in a name is no valid address.
   }

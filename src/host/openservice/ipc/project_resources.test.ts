@@ -114,6 +114,7 @@ describe('a path to reveal', () => {
   it.each([
     ['file:///p/a%20b', '/p/a b'],
     ['file:///p/100%', '/p/100%'],
+    ['file:///p/C#%20a?', '/p/C# a?'],
     [' /p/./x ', '/p/x'],
     ['p', null],
     [{ rootPath: '/p', relativePath: 'a/../b' }, null],

@@ -39,7 +39,11 @@ export class BrowserProcess {
     const { browserPath, profilePath } = settings;
     forbidPredictions(profilePath);
     forbidPageHelp(profilePath);
-    writeFileSync(startPathOf(settings), settings.startPage);
+    try {
+      writeFileSync(startPathOf(settings), settings.startPage);
+    } catch {
+      // On a full disk windows begin with the browser's page for a missing file, which nobody gets to see for long.
+    }
     const browser = await LaunchedBrowser.start({
       browserPath,
       profilePath,
@@ -69,7 +73,11 @@ export class BrowserProcess {
 
   /** Whether the address is that of the page with which windows begin. */
   isStartPage(url: string): boolean {
-    return url.startsWith('file:') && fileURLToPath(url) === startPathOf(this.settings);
+    try {
+      return url.startsWith('file:') && fileURLToPath(url) === startPathOf(this.settings);
+    } catch {
+      return false; // A file address of another computer, or with an encoded separator.
+    }
   }
 
   async close(): Promise<void> {

@@ -332,14 +332,17 @@ export class DriverPage implements PagePort {
     this.document.watch(session, this.frames.mainFrameId);
     this.document.shown.subscribe(({ url }) => {
       this.hostNavigation = undefined;
+      // Nobody is asked about a way back, and it would end in the browser's first page or in an older interface. Before
+      // the page's scripts run, which offer a way back where they find one.
+      if (this.hasForeignPast && !this.browser?.isStartPage(url)) {
+        this.hasForeignPast = false;
+        session.send('Page.resetNavigationHistory').catch(() => undefined);
+      }
       if (this.ownAddresses.has(ownAddressOf(url) ?? ''))
         this.options.session.admitPage(this, originOf(url)).catch(() => undefined);
     });
     this.document.loaded.subscribe(() => {
       if (this.browser?.isStartPage(this.url)) return;
-      // Nobody is asked about a way back, and it would end in the browser's empty page or in an older interface.
-      if (this.hasForeignPast) session.send('Page.resetNavigationHistory').catch(() => undefined);
-      this.hasForeignPast = false;
       this.guardWindow(session);
       // From now on the log says where a line comes from.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => undefined);
