@@ -130,7 +130,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
             setIsOpen(false);
             window.location.hash = spaceMemoryTabHref('models');
           }}
-          className="flex w-full items-center justify-between border-border-subtle border-t px-card-compact py-card-pad-sm text-muted-foreground text-xs outline-none transition-colors hover:bg-muted/subtle hover:text-foreground focus-visible:bg-muted/subtle focus-visible:text-foreground"
+          className="flex w-full items-center justify-between border-border-subtle border-t px-card-compact py-card-pad-sm text-muted-foreground text-xs outline-none transition-colors hover:bg-muted/subtle hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
         >
           {texts.manageModels}
           <span aria-hidden>↗</span>

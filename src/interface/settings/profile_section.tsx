@@ -78,7 +78,7 @@ function AvatarPicker() {
             aria-pressed={id === avatar}
             data-testid={`avatar-option-${id}`}
             onClick={() => userPreferences.updatePreferences({ avatar: id })}
-            className="flex size-control-xl items-center justify-center rounded-full border border-border/shade text-muted-foreground outline-none transition-colors hover:border-accent-border hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-primary aria-pressed:bg-accent aria-pressed:text-accent-foreground aria-pressed:ring-1 aria-pressed:ring-primary"
+            className="flex size-control-xl items-center justify-center rounded-full border border-border/shade text-muted-foreground outline-none transition-colors hover:border-accent-border hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring aria-pressed:border-primary aria-pressed:bg-accent aria-pressed:text-accent-foreground aria-pressed:ring-1 aria-pressed:ring-primary focus-visible:aria-pressed:ring-4"
           >
             <Icon aria-hidden className="size-icon-sm" />
           </button>
