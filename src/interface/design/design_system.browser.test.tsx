@@ -307,7 +307,7 @@ describe('keyboard', () => {
     await userEvent.keyboard('{Escape}');
     await expect.element(button('More')).toHaveFocus();
 
-    await userEvent.click(button('Open'));
+    await userEvent.dblClick(button('Open'), { delay: 60 });
     const retry = vi.fn();
     notify.error('Failed', { action: { label: 'Retry', onClick: retry } });
     await userEvent.click(page.getByText('Retry'));

@@ -10,6 +10,8 @@ import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
 
 const boxless = { display: 'contents' };
+/** The second click of a double click comes within this time. */
+const DOUBLE_CLICK_MS = 500;
 
 interface DialogProps extends Pick<ComponentProps<'span'>, 'onInput'> {
   open?: boolean;
@@ -57,6 +59,7 @@ export function DialogContent({
 }: DialogContentProps) {
   const formatMessage = useMessages();
   const giveFocusBack = useRef<() => void>(null);
+  const openedAt = useRef(0);
   return (
     <span data-slot="dialog-portal" style={boxless}>
       <Kit.Portal>
@@ -72,12 +75,16 @@ export function DialogContent({
           data-slot="dialog-content"
           data-testid={testId || undefined}
           onInteractOutside={(event) => {
+            // Who opens a dialog with a double click doesn't mean to close it again.
+            if (event.detail.originalEvent.timeStamp < openedAt.current + DOUBLE_CLICK_MS)
+              return event.preventDefault();
             // A toast lies above the dialog: using it is no click beside the dialog.
             if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]'))
               event.preventDefault();
             onInteractOutside?.(event);
           }}
           onOpenAutoFocus={(event) => {
+            openedAt.current = performance.now();
             const opener = findOpener();
             giveFocusBack.current = opener && rememberFocusPlace(opener);
             onOpenAutoFocus?.(event);

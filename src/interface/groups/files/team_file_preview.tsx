@@ -67,7 +67,8 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
           autoFocus
           data-testid="team-files-preview-zoom"
           aria-label={texts.closeZoom}
-          onClick={() => setZoomed(false)}
+          // The second click of a double click would undo the first.
+          onClick={({ detail }) => detail < 2 && setZoomed(false)}
           onKeyDown={fieldKeys({ onEscape: () => setZoomed(false) })}
           className="fixed inset-0 z-modal flex cursor-zoom-out items-center justify-center bg-overlay/strong p-layout-pad outline-none"
         >
