@@ -5,6 +5,7 @@ it.each([
   ['a.PNG', 'application/octet-stream; charset=binary', 'image/png'],
   ['a.bin', 'application/octet-stream; charset=binary', 'application/octet-stream; charset=binary'],
   ['a.ogg?v=a/b.png', undefined, 'audio/ogg'],
+  ['take #1.ogg', undefined, 'audio/ogg'],
   ['a.png/b', '', 'application/octet-stream'],
   ['a.png', ' text/plain; charset=utf-8 ', 'text/plain; charset=utf-8'],
 ])('resolves the type of %s declared as %s', (path, declared, type) => {

@@ -53,12 +53,11 @@ const baseType = (type = '') => (type.split(';')[0] ?? '').trim().toLowerCase();
 
 /** Without its dot; empty when the file name has none. */
 function extensionOf(path: string): string {
-  return (
-    path
-      .replace(/[?#].*$/s, '')
-      .match(/\.([^./\\]*)$/)?.[1]
-      ?.toLowerCase() ?? ''
-  );
+  const readEnd = (text: string) => text.match(/\.([^./\\]*)$/)?.[1]?.toLowerCase() ?? '';
+  // These signs end the path of an address, and stand in the names of files.
+  const extension = readEnd(path.replace(/[?#].*$/s, ''));
+  const isKnown = MEDIA_KINDS.some((kind) => MEDIA_TYPES[kind].has(extension));
+  return isKnown ? extension : readEnd(path);
 }
 
 /** The declared type where it says something, else the type that the file's name tells. */

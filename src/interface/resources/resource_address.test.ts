@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseResourceLocator } from './resource_address';
+import { addressOfPath, parseResourceLocator } from './resource_address';
 
 const project = (path: string, scheme = 'file') => ({ kind: 'project', scheme, path });
 const rejected = (reason: string, scheme = '') => ({ kind: 'rejected', scheme, reason });
@@ -17,6 +17,8 @@ it.each([
   ['http://', rejected('invalid-path', 'http')],
   ['file://docs/a%20b.md', project('docs/a b.md')],
   ['file://./docs\\b/', project('docs/b')],
+  ['file://100%.md', project('100%.md')],
+  [addressOfPath('50%20 off?/#1 图.png', 'image'), project('50%20 off?/#1 图.png', 'image')],
   ['file:///repo/src/app.py:12-20', project('repo/src/app.py')],
   ['file://a.ts:3:14', project('a.ts')],
   ['image://shots/a.png?x=1#y', project('shots/a.png', 'image')],

@@ -33,6 +33,13 @@ const REJECTED_SCHEMES = new Map<string, RejectionReason>([
   ['yurn-file', 'app-scheme'],
 ]);
 
+/** Stands in a name that was never encoded, such as `100%.txt`. */
+const BARE_PERCENT = /%(?![\da-f]{2})/gi;
+
+/** The address of a file, whose name may hold what means something else in an address. */
+export const addressOfPath = (path: string, scheme: ProjectScheme = 'file'): string =>
+  `${scheme}://${path.replace(/[%#?]/g, encodeURIComponent)}`;
+
 /** The text that an encoded one stands for, or null when it stands for none. */
 function decode(text: string, decodeText: (text: string) => string): string | null {
   try {
@@ -65,7 +72,7 @@ export function parseResourceLocator(address: unknown): ResourceLocator {
   // The project's own folder `repo` is also written as if it lay at the root.
   const place = rest.slice(projectScheme && /^\/\/\/repo(\/|$)/.test(rest) ? 3 : 2);
   if (/^(\/|[a-z]:[\\/])/i.test(place)) return reject('absolute-file');
-  const path = decode(place.replace(/[#?].*$/s, ''), decodeURI)
+  const path = decode(place.replace(/[#?].*$/s, '').replace(BARE_PERCENT, '%25'), decodeURIComponent)
     ?.replaceAll('\\', '/')
     .replace(/^\.\//, '')
     .replace(/\/+$/, '');

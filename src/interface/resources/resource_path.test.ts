@@ -5,9 +5,9 @@ it.each([
   ['img/a.png', 'docs/guide', { primary: 'docs/guide/img/a.png', fallback: 'img/a.png' }],
   ['./img/a.png', '/docs/', { primary: 'docs/img/a.png' }],
   ['../../../a.png', 'docs', { primary: 'a.png' }],
-  ['a.png#x', undefined, { primary: 'a.png' }],
+  ['no#1?.png', 'docs', { primary: 'docs/no#1?.png', fallback: 'no#1?.png' }],
   ['/a/./b/../c.png', 'docs', { primary: 'a/c.png' }],
-  ['image://a.png?x', 'docs', { primary: 'image://a.png' }],
+  ['image://a.png', 'docs', { primary: 'image://a.png' }],
 ])('resolves %s in %s', (path, baseDir, resolved) => {
   expect(resolveResourcePath(path, baseDir)).toEqual(resolved);
 });

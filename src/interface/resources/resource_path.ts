@@ -16,12 +16,9 @@ function normalize(...paths: string[]): string {
   return kept.join('/');
 }
 
-/** The project path that a relative path means in a file of the base folder. */
+/** The project path that a relative path, as files are called, means in a file of the base folder. */
 export function resolveResourcePath(path: string, baseDir = ''): ResolvedPath {
-  const wanted = path
-    .replace(/[#?].*$/s, '')
-    .trim()
-    .replaceAll('\\', '/');
+  const wanted = path.trim().replaceAll('\\', '/');
   if (wanted === '' || /^[a-z][a-z0-9+.-]*:\/\//i.test(wanted)) return { primary: withoutDotSlash(wanted) };
   if (/^(\/|[a-z]:\/)/i.test(wanted)) return { primary: normalize(wanted) };
 

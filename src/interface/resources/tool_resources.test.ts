@@ -14,7 +14,7 @@ it.each([
 it.each([
   [{ uri: ' ', Uri: 'anything' }, undefined, undefined, 'anything'],
   ['{"attachmentId":"a1","path":"b.png"}', undefined, undefined, 'attachment://a1'],
-  [{ path: 'out/a.png' }, { uri: 'b' }, 'image', 'image://out/a.png'],
+  [{ path: 'out/a#1.png' }, { uri: 'b' }, 'image', 'image://out/a%231.png'],
   [{ path: 'task://t1/artifacts/0/a.mp3' }, undefined, 'music', 'task://t1/artifacts/0/a.mp3'],
   ['done', { param: { path: 'sandbox://a.txt' } }, 'music', 'file://a.txt'],
   ['done', { path: 'a.txt' }, undefined, null],

@@ -1,5 +1,5 @@
 import { type JsonRecord, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
-import { parseResourceLocator } from './resource_address';
+import { addressOfPath, parseResourceLocator } from './resource_address';
 
 /** A tool's output as a record; tools also give it as JSON text. */
 const outputRecord = (output: unknown): JsonRecord =>
@@ -26,8 +26,9 @@ export function isBrowserScreenshotResult(category: unknown, input?: unknown, ou
 export function resolveResourceUri(output: unknown, input?: unknown, kind?: string): string | null {
   const toAddress = (value: string): string => {
     if (parseResourceLocator(value).kind !== 'rejected') return value;
-    const scheme = ['image', 'video', 'audio'].find((media) => media === kind) ?? 'file';
-    return `${scheme}://${value.replace(/^[a-z][a-z0-9+.-]*:\/\//i, '')}`;
+    const scheme = (['image', 'video', 'audio'] as const).find((media) => media === kind) ?? 'file';
+    const [, place] = /^[a-z][a-z0-9+.-]*:\/\/(.*)$/is.exec(value) ?? [];
+    return place === undefined ? addressOfPath(value, scheme) : `${scheme}://${place}`;
   };
   const read = (record: JsonRecord, name: string, capitalisedName: string) =>
     textOf(record, name, capitalisedName).trim();

@@ -4,6 +4,7 @@ import { readResourceBlob } from '../../data/resource_operations';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { useAttachmentImage } from '../../resources/attachment_image';
 import { imageMimeTypeFor } from '../../resources/image_files';
+import { sizeDrawing } from '../../resources/images/drawing_size';
 import { useGalleryImage } from '../../resources/images/use_gallery_image';
 import type { ResourceQuote } from '../../resources/resource_quote';
 import { formatBytes } from '../../texts/formats';
@@ -73,7 +74,7 @@ export function AttachmentImage({ part, sessionId = part.sessionId }: Attachment
         onClick={openPreview}
       >
         {src ? (
-          <img src={src} alt={alt} loading="lazy" onError={onError} />
+          <img src={src} alt={alt} loading="lazy" onLoad={sizeDrawing} onError={onError} />
         ) : (
           <span className="message-image-missing">
             <Placeholder

@@ -1,5 +1,6 @@
 import { File, Image } from 'lucide-react';
 import { useRef } from 'react';
+import { sizeDrawing } from '../../resources/images/drawing_size';
 import { type GalleryImage, useGalleryImage } from '../../resources/images/use_gallery_image';
 import { basenameOfPath } from '../../resources/media_types';
 import type { CachedResource } from '../../resources/resource_blob_cache';
@@ -65,6 +66,7 @@ function ImageFigure({ details, resource, compact }: LoadedProps) {
           src={resource.blobUrl}
           alt={rawCaption || formatMessage('chat.modelOutputImage')}
           loading="lazy"
+          onLoad={sizeDrawing}
         />
       </button>
       {hasCaption ? (

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
+import { addressOfPath } from '../../resources/resource_address';
 import type { PreviewTarget } from '../entities/preview_target';
 import { Markdown } from '../markdown/markdown';
 import { ResourceBlock } from './resource_block';
@@ -32,7 +33,7 @@ function PreviewContent({ preview }: { preview: PreviewTarget }) {
   const isMarkdown = /^(?:markdown|md)$/.test(language) || /\.(?:md|markdown)$/i.test(path || title);
   if (text.trim() !== '' && isMarkdown) return <Markdown text={text} />;
   if (text !== '') return <pre className="plain-preview">{text}</pre>;
-  const href = path.includes('://') ? path : `file://${path}`;
+  const href = path.includes('://') ? path : addressOfPath(path);
   const owner = { projectId, sessionId, turnId, spaceId };
   const file = <ResourceBlock href={href} caption={title} intent="inline" {...owner} />;
   const isPdf = [path, title].some((name) => /\.pdf$/i.test(name));

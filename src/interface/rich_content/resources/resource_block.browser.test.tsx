@@ -11,7 +11,8 @@ import { setPreviewOpener } from '../entities/preview_host';
 import { ProjectResourceScopeProvider } from '../project_resource_scope';
 import { ResourceBlock } from './resource_block';
 
-const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>';
+/** It has proportions but no size, as drawings often have. */
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 30"/>';
 
 const found = (mime: string, text: string): ProjectResourceReadResult => ({
   ok: true,
@@ -67,8 +68,11 @@ test('loads a picture once it comes near, from where the file around it lies', a
   expect(paths).toEqual([]);
 
   document.getElementById('scroller')?.scrollTo(0, 5000 - 400 - 300);
-  await expect.element(page.getByRole('img', { name: '图' })).toBeInTheDocument();
+  const picture = page.getByRole('img', { name: '图' });
+  await expect.element(picture).toBeInTheDocument();
   expect(paths).toEqual(['docs/img/a.svg', 'img/a.svg']);
+  picture.element().scrollIntoView();
+  await expect.poll(() => picture.element().clientWidth).toBeGreaterThan(100);
   await page.getByTestId('resource-quote-to-composer').click();
   expect(quoted).toMatchObject([
     { kind: 'image', path: 'img/a.svg', name: 'a.svg', mimeType: 'image/svg+xml' },
