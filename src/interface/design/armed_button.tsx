@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { createScreenTexts } from '../texts/screen_texts';
 import { Button, type ButtonProps } from './button';
 import { keepFocusPlace } from './focus_place';
+import { isRepeatedClick } from './repeated_click';
 
 const { useTexts } = createScreenTexts({ 'zh-CN': '再次点击确认删除', 'en-US': 'Click again to delete' });
 
@@ -29,7 +30,8 @@ export function ArmedButton({ label, subject, children, onConfirm, onBlur, ...re
         setArmed(false);
         onBlur?.(event);
       }}
-      onClick={() => {
+      onClick={(event) => {
+        if (isRepeatedClick(event)) return;
         setArmed(!isArmed);
         if (!isArmed) return;
         keepFocusPlace();

@@ -3,6 +3,7 @@ import { useMessages } from '../texts/message_formatter';
 import { Button } from './button';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './dialog';
 import { ErrorLine } from './message_lines';
+import { isRepeatedClick } from './repeated_click';
 
 interface ConfirmDialogProps extends Pick<ComponentProps<typeof DialogContent>, 'onCloseAutoFocus'> {
   open?: boolean;
@@ -65,7 +66,7 @@ export function ConfirmDialog({
             testid={testids.confirm}
             disabled={isBusy}
             aria-busy={isBusy}
-            onClick={onConfirm}
+            onClick={(event) => isRepeatedClick(event) || onConfirm()}
           >
             {action}
           </Button>

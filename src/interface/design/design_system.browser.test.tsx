@@ -6,6 +6,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Gallery } from '../gallery/gallery';
 import { activeLocale } from '../texts/active_locale';
 import { AppToaster } from './app_toaster';
+import { ArmedButton } from './armed_button';
 import { Badge } from './badge';
 import { Button } from './button';
 import { CardHeading } from './card';
@@ -403,6 +404,15 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await userEvent.keyboard('{Escape}');
   await page.getByTestId('btn-discard-changes').click();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('does not take a double click for a question and its answer', async () => {
+  const remove = vi.fn();
+  root.render(<ArmedButton label="Delete" onConfirm={remove} />);
+  await userEvent.dblClick(page.getByRole('button'));
+  expect(remove).not.toHaveBeenCalled();
+  await userEvent.click(page.getByRole('button'));
+  expect(remove).toHaveBeenCalledOnce();
 });
 
 it('gives the focus back to what opened a field, though that was drawn anew', async () => {

@@ -7,6 +7,7 @@ import { Button } from '../design/button';
 import { Card } from '../design/card';
 import { IconButton } from '../design/icon_button';
 import { SavedMark } from '../design/message_lines';
+import { isRepeatedClick } from '../design/repeated_click';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { firePageEvent, pageEvents } from '../stores/page_events';
 import { useMessages } from '../texts/message_formatter';
@@ -184,7 +185,7 @@ export function SpaceModelsCard({
             size="sm"
             testid="create-model-group-btn"
             disabled={!canEdit}
-            onClick={editor.createDraftGroup}
+            onClick={(event) => isRepeatedClick(event) || editor.createDraftGroup()}
           >
             <Plus aria-hidden />
             {t('settings.space.newModelGroup')}

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
+import { isRepeatedClick } from '../../design/repeated_click';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import type { AgentGroup } from '../../stores/agent_groups';
@@ -64,7 +65,8 @@ export function AgentListPanel(props: AgentListPanelProps) {
           tip={texts.newGroup}
           variant="ghost"
           size="icon-xs"
-          onClick={() => {
+          onClick={(event) => {
+            if (isRepeatedClick(event)) return;
             const id = props.onCreateGroup() ?? null;
             setNewId(id);
             setRenamedId(id);
@@ -105,7 +107,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
           size="sm"
           className="agent-list-new"
           data-testid="agent-new"
-          onClick={props.onCreate}
+          onClick={(event) => isRepeatedClick(event) || props.onCreate()}
         >
           <Plus aria-hidden />
           {texts.newAgent}

@@ -6,6 +6,7 @@ import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { ErrorLine } from '../../design/message_lines';
 import { notify } from '../../design/notify';
+import { isRepeatedClick } from '../../design/repeated_click';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
@@ -67,8 +68,7 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
           autoFocus
           data-testid="team-files-preview-zoom"
           aria-label={texts.closeZoom}
-          // The second click of a double click would undo the first.
-          onClick={({ detail }) => detail < 2 && setZoomed(false)}
+          onClick={(event) => isRepeatedClick(event) || setZoomed(false)}
           onKeyDown={fieldKeys({ onEscape: () => setZoomed(false) })}
           className="fixed inset-0 z-modal flex cursor-zoom-out items-center justify-center bg-overlay/strong p-layout-pad outline-none"
         >

@@ -8,6 +8,7 @@ import { ChoiceButtons } from '../../design/choice_buttons';
 import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine, SavedMark } from '../../design/message_lines';
+import { isRepeatedClick } from '../../design/repeated_click';
 import { Textarea } from '../../design/textarea';
 import {
   buildSaveInput,
@@ -111,7 +112,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
             size="sm"
             testid="knowledge-delete-confirm"
             disabled={isBusy}
-            onClick={props.onDelete}
+            onClick={(event) => isRepeatedClick(event) || props.onDelete()}
           >
             {busyAction === 'delete' ? texts.removing : texts.confirmRemove}
           </Button>
@@ -120,7 +121,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
             variant="outline"
             size="sm"
             disabled={isBusy}
-            onClick={() => setConfirming(false)}
+            onClick={(event) => isRepeatedClick(event) || setConfirming(false)}
           >
             {texts.cancel}
           </Button>
