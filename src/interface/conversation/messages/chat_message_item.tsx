@@ -4,6 +4,7 @@ import {
   useProjectResourceScope,
 } from '../../rich_content/project_resource_scope';
 import { AssistantMessage } from './assistant_message';
+import { MessageBoundary } from './message_boundary';
 import type { ChatMessageItemProps, MessageViewProps } from './message_props';
 import { SystemNotice } from './system_notice';
 import { UserMessage } from './user_message';
@@ -38,7 +39,9 @@ export const ChatMessageItem = memo(function ChatMessageItem({
   }[message.role];
   return (
     <ProjectResourceScopeProvider value={scope}>
-      <Message {...view} />
+      <MessageBoundary message={message}>
+        <Message {...view} />
+      </MessageBoundary>
     </ProjectResourceScopeProvider>
   );
 });

@@ -7,6 +7,10 @@ import { onChatStreamEvent } from '../../data/chat_operations';
 import { removeBridge, type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { LiveConversation } from '../../messages/testing/live_conversation';
+import {
+  markdownResourceRenderer,
+  setMarkdownResourceRenderer,
+} from '../../rich_content/elements/resource_renderer';
 import { activeLocale } from '../../texts/active_locale';
 import { ConversationMessageFlow, type ConversationMessageFlowProps } from './conversation_message_flow';
 
@@ -102,6 +106,21 @@ it('says that an answer goes on while nothing of it moves', async () => {
   await expect.element(sign, { timeout: 5000 }).toBeVisible();
   stream('tool_executing', { callId: 'c', toolName: 'shell.run' });
   await expect.element(sign).not.toBeInTheDocument();
+});
+
+it('loses neither the conversation nor the words of a message that cannot be drawn', async () => {
+  const drawn = markdownResourceRenderer.get();
+  setMarkdownResourceRenderer(() => {
+    throw new Error('broken');
+  });
+  await open();
+  say('![Plan](plan.png)');
+  await expect.element(page.getByTestId('message-failure')).toBeVisible();
+  await expect.element(page.getByText('![Plan](plan.png)')).toBeVisible();
+  say(`$$${'\\sqrt{'.repeat(1500)}x${'}'.repeat(1500)}$$`);
+  await expect.element(page.getByText(/(\\sqrt{){1500}x/)).toBeVisible();
+  expect(page.getByTestId('message-failure').elements()).toHaveLength(1);
+  markdownResourceRenderer.set(drawn);
 });
 
 it('draws the two ends of an overlong answer, and more of it on request without moving what is read', async () => {

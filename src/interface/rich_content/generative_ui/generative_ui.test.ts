@@ -29,6 +29,12 @@ test.each([
   expect(read(source)).toEqual(root);
 });
 
+test('ends what names itself many times over', () => {
+  const lists = Array.from({ length: 9 }, (_, index) => `a${index + 1} = [${`a${index},`.repeat(12)}]`);
+  const source = ['a0 = "x"', ...lists, 'root = actor_card("Lin", a9)'].join('\n');
+  expect(read(source)).toMatchObject({ ActorCard: { name: 'Lin' } });
+});
+
 test('shows a card as far as its markup has come', () => {
   const source = 'root = character_card("林", "法医", "a", [["工作服", "http://a';
   const looks = [['工作服', 'http://a']];

@@ -25,6 +25,8 @@ export interface OpenUiDefinition {
 
 /** Deeper than any card; a value that names itself ends here. */
 const MAX_DEPTH = 32;
+/** More than any card; lists that name each other a few times over would fill the memory. */
+const MAX_VALUES = 10_000;
 
 const findName = (text: string) => text.replace(/[_-]/g, '').toLowerCase();
 
@@ -38,9 +40,12 @@ export function readOpenUiRoot(
   isOpen: boolean,
 ): OpenUiValue {
   const statements: Statements = parseOpenUi(source, isOpen);
+  let count = 0;
 
   function evaluate(expression: Expression | undefined, depth = 0): OpenUiValue {
-    if (expression === undefined || expression === null || depth > MAX_DEPTH) return null;
+    count += 1;
+    if (expression === undefined || expression === null || depth > MAX_DEPTH || count > MAX_VALUES)
+      return null;
     if (typeof expression !== 'object') return expression;
     if ('reference' in expression) return evaluate(statements.get(expression.reference), depth + 1);
     if (!('call' in expression)) return expression.map((item) => evaluate(item, depth + 1));

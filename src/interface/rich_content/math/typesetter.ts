@@ -6,11 +6,15 @@ const MAX_SIZE = 40;
 
 /** Draws a formula into an element; faulty input shows in red. */
 export function typesetFormula(text: string, place: HTMLElement, displayMode: boolean): void {
-  katex.render(text, place, {
-    displayMode,
-    throwOnError: false,
-    errorColor: 'var(--destructive-text)',
-    strict: 'ignore',
-    maxSize: MAX_SIZE,
-  });
+  try {
+    katex.render(text, place, {
+      displayMode,
+      throwOnError: false,
+      errorColor: 'var(--destructive-text)',
+      strict: 'ignore',
+      maxSize: MAX_SIZE,
+    });
+  } catch {
+    place.textContent = text; // Nested deeper than the typesetter can follow.
+  }
 }
