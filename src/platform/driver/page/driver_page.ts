@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../../page_port';
@@ -52,6 +53,9 @@ const CLOSE_PEER_CONNECTIONS = `if (origin === 'null' && self !== top) {
   delete globalThis.RTCPeerConnection;
   delete globalThis.webkitRTCPeerConnection;
 }`;
+
+const PAST_ATTEMPTS = 50;
+const PAST_RETRY_MS = 10;
 
 const EDITING_LETTERS = { undo: 'z', redo: 'z', cut: 'x', copy: 'c', paste: 'v', selectAll: 'a' };
 type EditingCommand = keyof typeof EDITING_LETTERS;
@@ -332,11 +336,9 @@ export class DriverPage implements PagePort {
     this.document.watch(session, this.frames.mainFrameId);
     this.document.shown.subscribe(({ url }) => {
       this.hostNavigation = undefined;
-      // Nobody is asked about a way back, and it would end in the browser's first page or in an older interface. Before
-      // the page's scripts run, which offer a way back where they find one.
       if (this.hasForeignPast && !this.browser?.isStartPage(url)) {
         this.hasForeignPast = false;
-        session.send('Page.resetNavigationHistory').catch(() => undefined);
+        void this.forgetPast(session);
       }
       if (this.ownAddresses.has(ownAddressOf(url) ?? ''))
         this.options.session.admitPage(this, originOf(url)).catch(() => undefined);
@@ -413,6 +415,21 @@ export class DriverPage implements PagePort {
     if (isMainFrame) this.navigationRequested.emit(event, navigation);
     if (!event.isPrevented) this.frameNavigationRequested.emit(event, navigation);
     return !event.isPrevented;
+  }
+
+  /**
+   * Nobody is asked about a way back, and it would end in the browser's first page or in an older interface. It has to
+   * be gone before the page's scripts offer it. For a moment the browser may still hold the page for the next one.
+   */
+  private async forgetPast(session: CDPSession): Promise<void> {
+    for (let attempts = PAST_ATTEMPTS; attempts > 0; attempts -= 1) {
+      try {
+        await session.send('Page.resetNavigationHistory');
+        return;
+      } catch {
+        await wait(PAST_RETRY_MS, undefined, { ref: false });
+      }
+    }
   }
 
   private setBackground(session: CDPSession): Promise<void> {
