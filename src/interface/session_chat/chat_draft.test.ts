@@ -32,3 +32,18 @@ it('keeps a refused message for whoever opens the conversation next, until anoth
   sent.forget('first');
   expect(open().submission().text).toBe('');
 });
+
+it('takes a sent message out of what the user goes on writing, also in a conversation left since', () => {
+  const store = createComposerDraftStore({ read: () => null, write: () => {}, remove: () => {} });
+  const draft = createChatDraft(store, (sessionId) => sessionId ?? 'new');
+  for (const isLeft of [false, true]) {
+    draft.show('first');
+    draft.setParts(textParts('Hello'));
+    const sent = draft.sent(draft.submission());
+    draft.setParts(textParts('Hello, and one more thing'));
+    if (isLeft) draft.show('second');
+    sent.clear('first');
+    draft.show('first');
+    expect(draft.submission().text).toBe(', and one more thing');
+  }
+});

@@ -8,11 +8,12 @@ import {
   normalizeComposerDraftParts,
   serializeComposerDraft,
 } from '../composer/draft/draft_parts';
+import { draftLength, sliceDraft } from '../composer/draft/draft_places';
 import type { composerDraftStore } from '../stores/composer_draft_store';
 
 /** The draft as it was when its message was sent. */
 export interface SentDraft {
-  /** Empties the composer of the session that took the message, unless something else is written there by now. */
+  /** Takes the message out of the composer of the session that took it. What is written there by now stays. */
   clear(sessionId: string): void;
   /** The message was refused, and only this page still has it: the next one shall find it in the composer. */
   keepForLater(sessionId: string): void;
@@ -90,11 +91,14 @@ export function createChatDraft(store: DraftStore, keyOf: (sessionId: string | n
         clear(sessionId) {
           const key = keyOf(sessionId);
           const current = key === shownKey ? editor.draft.get() : read(key);
-          if (JSON.stringify(serializeComposerDraft(current)) !== content) return;
-          if (key === shownKey) setParts([]);
+          const end = draftLength(parts);
+          if (JSON.stringify(serializeComposerDraft(sliceDraft(current, 0, end))) !== content) return;
+          // The user may have gone on writing while the message was on its way.
+          const rest = sliceDraft(current, end, draftLength(current));
+          if (key === shownKey) setParts(rest);
           else {
-            store.clear(key);
-            releasePreviews(current);
+            write(key, rest);
+            releasePreviews(current, rest);
           }
         },
       };
