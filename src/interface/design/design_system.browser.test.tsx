@@ -387,14 +387,16 @@ describe('toasts', () => {
 
 it('asks before Escape takes a written form away, and keeps the focus in it', async () => {
   const onClose = vi.fn();
-  root.render(
-    <FormDialog onClose={onClose}>
-      <DialogContent>
-        <DialogTitle>Note</DialogTitle>
-        <Input testid="note" />
-      </DialogContent>
-    </FormDialog>,
-  );
+  const draw = (isOpen: boolean) =>
+    root.render(
+      <FormDialog open={isOpen} onClose={onClose}>
+        <DialogContent>
+          <DialogTitle>Note</DialogTitle>
+          <Input testid="note" />
+        </DialogContent>
+      </FormDialog>,
+    );
+  draw(true);
   const field = page.getByTestId('note');
   await field.fill('Buy bread');
   await userEvent.keyboard('{Escape}');
@@ -404,6 +406,12 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await userEvent.keyboard('{Escape}');
   await page.getByTestId('btn-discard-changes').click();
   expect(onClose).toHaveBeenCalledOnce();
+
+  await userEvent.keyboard('{Escape}');
+  const question = page.getByTestId('unsaved-changes');
+  await expect.element(question).toBeVisible();
+  draw(false); // It has been saved meanwhile.
+  await expect.element(question).not.toBeInTheDocument();
 });
 
 it('does not take a double click for a question and its answer', async () => {

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useRef } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { Dialog } from './dialog';
 import { useLeaveQuestion } from './leave_question';
 
@@ -13,7 +13,10 @@ export function FormDialog({ open = true, onClose, children }: FormDialogProps) 
   const typedFields = useRef(new Set<Element>());
   // Fields that are gone, such as those of an earlier step, have nothing left to lose.
   const hasTyped = () => [...typedFields.current].some(({ isConnected }) => isConnected);
-  const { requestLeave, question } = useLeaveQuestion(hasTyped, onClose);
+  const { requestLeave, withdraw, question } = useLeaveQuestion(hasTyped, onClose);
+  useEffect(() => {
+    if (!open) withdraw();
+  }, [open, withdraw]);
   return (
     <Dialog
       open={open}
