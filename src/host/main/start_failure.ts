@@ -21,7 +21,7 @@ export function showStartFailure({ app, windows }: Platform, error: unknown): vo
   app.setPath('sessionData', folder);
   app.allWindowsClosed.subscribe(() => app.exit(1));
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, () => app.exit(1));
-  app.ready.subscribe(() => {
+  const showReason = () => {
     const { page } = windows.create({
       width: 760,
       height: 480,
@@ -33,6 +33,8 @@ export function showStartFailure({ app, windows }: Platform, error: unknown): vo
       partition: WINDOW_PARTITION,
     });
     page.loadUrl(buildStartupErrorPageUrl('folders', reason)).catch(() => app.exit(1));
-  });
+  };
   app.requestSingleInstanceLock();
+  if (app.isReady) showReason();
+  else app.ready.subscribe(showReason);
 }

@@ -200,6 +200,7 @@ export class DriverApp implements AppPort {
   private announceReady(): void {
     if (!this.isLocked || !this.parts) return;
     setImmediate(() => {
+      if (this.isReady) return;
       this.isReady = true;
       this.ready.emit();
     });
