@@ -1,9 +1,10 @@
 import axe from 'axe-core';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import type { BrowserTabOpResult } from '../../shared/api/browser_records';
 import type { BrowserTabDto } from '../../shared/api/browser_tabs';
+import type { BrowserViewInput } from '../../shared/api/browser_view';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import '../design/design.css';
 import { setAppLocale } from '../stores/locale_store';
@@ -59,6 +60,7 @@ beforeEach(async () => {
     },
     navigateInAppBrowserTab: async () => null,
     setInAppBrowserTabsVisible: async () => {},
+    sendInAppBrowserInput: async () => {},
     listBrowserProxies: async () => ({ presets: [preset], defaultPresetId: null }),
     listInAppBrowserExtensions: async () => ({ ok: true, extensions: [] }),
   });
@@ -123,6 +125,23 @@ it('opens tabs with a proxy, and says in the dialog why one didn’t open', asyn
     { proxy: 'socks5://a:b@c:1' },
     { proxy: 'socks5://a:b@c:1', url: 'd.e' },
   ]);
+});
+
+it('ends with a click what an input method writes into the page', async () => {
+  await userEvent.type(element('browser-empty-address-input'), 'example.com{Enter}');
+  const view = element('inapp-browser-view');
+  await userEvent.click(view);
+  await cdp().send('Input.imeSetComposition', { text: 'shi', selectionStart: 3, selectionEnd: 3 });
+  await userEvent.click(view);
+  await userEvent.keyboard('z');
+  const inputs = calls('sendInAppBrowserInput') as BrowserViewInput[];
+  expect(
+    inputs.flatMap((input) => {
+      if (input.kind === 'pointer') return input.action === 'down' ? 'click' : [];
+      if (input.kind === 'key') return input.action === 'down' ? input.key : [];
+      return 'text' in input ? `${input.kind} ${input.text}` : [];
+    }),
+  ).toEqual(['click', 'composition shi', 'text shi', 'click', 'z']);
 });
 
 it('shows the page only while nothing stands in its place', async () => {

@@ -77,7 +77,11 @@ export function BrowserView({ ref, className }: BrowserViewProps) {
     const picture = canvas.current;
     const keys = field.current;
     if (!place || !picture || !keys) return undefined;
-    const focus = () => keys.focus({ preventScroll: true });
+    const focus = () => {
+      // It holds a text only while an input method writes. A click ends that in the page, so it has to end here too.
+      if (keys.value !== '') keys.blur();
+      keys.focus({ preventScroll: true });
+    };
     const removals = [followPointer(place, picture, link.send, focus), followKeys(keys, link.send)];
     const observer = new ResizeObserver(() => {
       const { left, top, width, height } = place.getBoundingClientRect();

@@ -276,7 +276,7 @@ function walkThroughList(event: KeyboardEvent<HTMLElement>): void {
     ...event.currentTarget.querySelectorAll<HTMLElement>('input[type="search"], li > button:enabled'),
   ];
   const place = event.target instanceof HTMLElement ? stops.indexOf(event.target) : -1;
-  if (!step || place < 0) return;
+  if (!step || place < 0 || event.nativeEvent.isComposing) return;
   event.preventDefault();
   stops[place + step]?.focus();
 }

@@ -32,7 +32,7 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
       aria-label={texts.pageAsks}
       className="absolute inset-x-0 top-0 mx-auto flex w-fit max-w-md flex-col gap-panel rounded-b-lg border border-border bg-card p-section shadow-lg"
       onKeyDown={(event) => {
-        if (event.key !== 'Escape') return;
+        if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
         event.preventDefault();
         event.stopPropagation();
         onAnswer(false, '');

@@ -391,7 +391,7 @@ function useEscape(store: FilesStore): void {
   useEffect(() => {
     function pressKey(event: KeyboardEvent) {
       const { deleting, renaming, creating } = store.state.get();
-      if (event.key !== 'Escape' || deleting || !(renaming || creating)) return;
+      if (event.key !== 'Escape' || event.isComposing || deleting || !(renaming || creating)) return;
       event.preventDefault();
       if (renaming) store.cancelRename();
       else store.cancelFolder();
