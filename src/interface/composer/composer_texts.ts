@@ -34,6 +34,7 @@ const chinese = {
   clearFailed: '清空上下文失败',
   fileTooLarge: (name: string, limit: string) => `“${name}”太大，这类文件最大 ${limit}。`,
   isFolder: (name: string) => `“${name}”是文件夹，只能添加文件。`,
+  fileEmpty: (name: string) => `“${name}”是空文件。`,
   fileUnreadable: (name: string) => `无法读取“${name}”。`,
 };
 
@@ -72,6 +73,7 @@ const english: ComposerTexts = {
   clearFailed: 'Couldn’t clear the context',
   fileTooLarge: (name, limit) => `“${name}” is too large. Such files can have up to ${limit}.`,
   isFolder: (name) => `“${name}” is a folder. Only files can be added.`,
+  fileEmpty: (name) => `“${name}” is empty.`,
   fileUnreadable: (name) => `“${name}” can’t be read.`,
 };
 

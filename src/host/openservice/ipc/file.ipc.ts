@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import type { ClipboardPort } from '../../../platform/desktop_port';
 import { BINARY_ATTACHMENT_MAX_BYTES } from '../../../shared/api/attachment_budget';
 import { fileBridge } from '../../../shared/api/bridge/file.bridge';
+import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { AttachmentStore } from '../../call/storage/attachment_store';
@@ -85,7 +86,7 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
     const { bytes, mimeType, fileName } = recordOf(input);
     const content = bytes ? contentOf(bytes) : undefined;
     if (!content) throw new Error('Invalid or missing bytes');
-    if (content.byteLength === 0) throw new Error('Attachment bytes are empty');
+    if (content.byteLength === 0) throw new Failure('Attachment bytes are empty', { code: 'EMPTY_FILE' });
     const type = optionalTrimmed(mimeType)?.toLowerCase() ?? 'application/octet-stream';
     const name = basename(optionalTrimmed(fileName) ?? '') || attachmentNameForMimeType(type);
     requireBudget(name, content.byteLength);

@@ -12,6 +12,8 @@ export function explainRefusal({ name, message, code }: RefusedAttachment, texts
       return texts.fileTooLarge(name, formatBytes(attachmentBudgetBytes(name)).replace('.0 ', ' '));
     case 'EISDIR':
       return texts.isFolder(name);
+    case 'EMPTY_FILE':
+      return texts.fileEmpty(name);
     case 'ENOENT':
     case 'EACCES':
     case 'EPERM':
