@@ -17,7 +17,10 @@ interface PdfDocumentProps {
 /** A document in the browser's own viewer. */
 function PdfDocument({ details, children }: PdfDocumentProps) {
   const [loaded, watch] = useResource(details);
-  if (loaded.status !== 'ready') return <div ref={watch}>{children}</div>;
+  const blob = loaded.status === 'ready' ? loaded.resource.blob : undefined;
+  // The frame would open a web page that calls itself a PDF as part of the application.
+  const isOther = blob !== undefined && blob.type !== 'application/pdf';
+  if (loaded.status !== 'ready' || isOther) return <div ref={watch}>{children}</div>;
   return (
     <iframe
       className="plain-preview-document"

@@ -9,6 +9,7 @@ import '../../design/design.css';
 import { activeLocale } from '../../texts/active_locale';
 import { setPreviewOpener } from '../entities/preview_host';
 import { ProjectResourceScopeProvider } from '../project_resource_scope';
+import { PlainPreview } from './plain_preview';
 import { ResourceBlock } from './resource_block';
 
 /** It has proportions but no size, as drawings often have. */
@@ -131,4 +132,16 @@ test('shows by itself what it could not read without the daemon', async () => {
   isThere = true;
   tell('connected');
   await expect.element(page.getByRole('img', { name: '图' })).toBeInTheDocument();
+});
+
+test('lets only real PDFs into the frame that shows them', async () => {
+  scriptBridge({
+    readProjectResource: async ({ path }) =>
+      path === 'real.pdf' ? found('application/pdf', '%PDF-1.4') : found('text/html', '<form>'),
+  });
+  root.render(<PlainPreview preview={{ path: 'real.pdf', projectId: 'pdf' }} />);
+  await expect.element(page.getByTestId('resource-document')).toBeInTheDocument();
+  root.render(<PlainPreview preview={{ path: 'page #1.pdf', projectId: 'pdf' }} />);
+  await expect.element(page.getByTestId('resource-file-card')).toHaveTextContent('page #1.pdf');
+  await expect.element(page.getByTestId('resource-document')).not.toBeInTheDocument();
 });
