@@ -53,9 +53,10 @@ export class FakeView implements ViewPort {
     return true;
   }
 
-  /** Every page loads at once; one whose address holds "fail" doesn't. */
+  /** Every page loads at once; one whose address holds "fail" doesn't, and one that holds "abort" is given up. */
   async loadUrl(url: string): Promise<void> {
     this.calls.push(`load ${url}`);
+    if (url.includes('abort')) throw new Error('ERR_ABORTED (-3)');
     this.url = url;
     this.loadingStarted.emit();
     const hasFailed = url.includes('fail');

@@ -129,6 +129,10 @@ it('takes what is typed as an address or a search, and tells why a page didn’t
   expect(urls()).toEqual(['https://www.bing.com/search?q=two%20words']);
   await expect(browser.navigateActiveTab('https://fail.org')).rejects.toThrow('ERR_FAILED (code=-2)');
   expect(browser.getState().tabs[0]?.lastLoadError).toBe('[BROWSER_LOAD_FAILED] ERR_FAILED (code=-2)');
+  // The user had gone on before the new tab's own page was there.
+  await browser.openTab({ url: 'https://abort.org/' });
+  await nextTurn();
+  expect(browser.getState().tabs[1]?.lastLoadError).toBeNull();
 });
 
 it('opens a tab’s page again through another proxy', async () => {

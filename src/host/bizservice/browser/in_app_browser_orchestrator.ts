@@ -67,6 +67,9 @@ function warn(message: string, error: unknown): void {
   console.warn(`[in-app-browser] ${message}`, redactProxyCredentials(messageOf(error)));
 }
 
+/** The user has gone elsewhere meanwhile, or the server had nothing to show. */
+const isGivenUp = (message: string): boolean => message.startsWith('ERR_ABORTED');
+
 const refusalOf = (address: string, reason: string): string =>
   `Address refused: ${redactProxyCredentials(address)} (${reason})`;
 
@@ -188,8 +191,7 @@ export class InAppBrowserOrchestrator {
     if (!active) return this.openTab({ url, allowDuplicate: true });
     await active.view.loadURL(url).catch((error) => {
       const message = active.view.getLastLoadError() ?? messageOf(error);
-      // The user has gone elsewhere meanwhile, or the server had nothing to show.
-      if (!message.startsWith('ERR_ABORTED')) throw new Error(redactProxyCredentials(message));
+      if (!isGivenUp(message)) throw new Error(redactProxyCredentials(message));
     });
     return { tabId: active.tab.id, url };
   }
@@ -319,9 +321,11 @@ export class InAppBrowserOrchestrator {
       await page?.view.loadURL(url);
     } catch (error) {
       warn('First page not loaded:', error);
-      if (!page || page.tab.lastLoadError) return;
+      const message = messageOf(error);
+      // The view tells of pages that fail. By now it may also show another one.
+      if (!page || page.view.getUrl() || isGivenUp(message)) return;
       const { canGoBack, canGoForward } = page.view;
-      page.tab.failLoading(redactProxyCredentials(messageOf(error)), canGoBack, canGoForward);
+      page.tab.failLoading(redactProxyCredentials(message), canGoBack, canGoForward);
       this.broadcastState();
     }
   }
