@@ -36,6 +36,7 @@ it.each<[RendererTarget, RendererPlacement | undefined, string | undefined]>([
   [{ entityType: 'goal', uri: 'exec://1' }, 'drawer-tab', 'exec'],
   [{ uri: 'C:\\\\notes\\\\a.txt' }, undefined, '@tessarin.core:text'],
   [{ path: 'docs/a.txt?x#y', mime: 'text/plain' }, undefined, '@tessarin.core:text'],
+  [{ path: 'docs/no #1.txt' }, undefined, '@tessarin.core:text'],
   [{ path: '.txt' }, undefined, undefined],
   [{ path: 'a.txt.' }, undefined, undefined],
   [{ path: 'a.bin', mime: 'Text/Plain; charset=utf-8' }, undefined, 'any-text'],

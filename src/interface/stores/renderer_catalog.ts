@@ -49,22 +49,23 @@ function schemeOf(uri: string): string {
 }
 
 /** With its dot; a name that begins or ends with its only dot has none. */
-function extensionOf(place: string): string {
-  const path = place.replace(/[#?].*$/s, '').replaceAll('\\', '/');
-  return /[^/](\.[^./]+)$/.exec(path)?.[1]?.toLowerCase() ?? '';
+function extensionOf(path: string): string {
+  return /[^/](\.[^./]+)$/.exec(path.replaceAll('\\', '/'))?.[1]?.toLowerCase() ?? '';
 }
 
 /** The ways in which a renderer can match a target, the strongest first. */
 function matchRules(target: RendererTarget): ((match: RendererMatch) => boolean)[] {
   const entityType = lowered(target.entityType);
   const scheme = schemeOf(trimmed(target.uri));
-  const extension = extensionOf(trimmed(target.path) || trimmed(target.uri));
+  const path = trimmed(target.path);
+  const address = (path || trimmed(target.uri)).replace(/[#?].*$/s, '');
+  // In a file's name these signs end nothing.
+  const endings = [extensionOf(path), extensionOf(address)].filter(Boolean);
   const mime = lowered(trimmed(target.mime).split(';')[0]);
   return [
     ({ entityTypes }) => entityType !== '' && entityTypes.some((type) => lowered(type) === entityType),
     ({ schemes }) => scheme !== '' && schemes.some((name) => lowered(name) === scheme),
-    ({ extensions }) =>
-      extension !== '' && extensions.some((name) => `.${lowered(name).replace(/^\./, '')}` === extension),
+    ({ extensions }) => extensions.some((name) => endings.includes(`.${lowered(name).replace(/^\./, '')}`)),
     ({ mimePrefixes }) => mimePrefixes.some((prefix) => lowered(prefix) && mime.startsWith(lowered(prefix))),
   ];
 }

@@ -1,4 +1,4 @@
-import { Check, Copy, LoaderCircle, Music } from 'lucide-react';
+import { Check, Copy, ImageOff, LoaderCircle, Music } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { writeClipboardText } from '../../data/clipboard_operations';
@@ -37,6 +37,16 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
   const texts = useFilesTexts();
   const [isZoomed, setZoomed] = useState(false);
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
+  const [brokenUrl, setBrokenUrl] = useState('');
+  if (brokenUrl === blobUrl) {
+    return (
+      <Centred>
+        <ImageOff aria-hidden strokeWidth={1.5} className="size-icon-xl" />
+        <span className="break-all text-foreground">{name}</span>
+        <p role="status">{texts.noPreview}</p>
+      </Centred>
+    );
+  }
   return (
     <div className="flex min-h-none flex-1 flex-col items-center gap-item-gap p-panel">
       <button
@@ -52,6 +62,7 @@ function Picture({ name, blobUrl }: { name: string; blobUrl: string }) {
           onLoad={({ currentTarget }) =>
             setSize({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
           }
+          onError={() => setBrokenUrl(blobUrl)}
           className="max-h-full max-w-full rounded-md object-contain shadow-sm"
         />
       </button>
