@@ -106,6 +106,20 @@ it('shows the fresh bytes of a file that changed while it was read', async () =>
   expect(isShown(second?.blobUrl ?? '')).toBe(false);
 });
 
+it('reads a file again on demand, and leaves what is shown of it', async () => {
+  let text = 'old';
+  const { cache } = openCache({ readProjectResource: async () => bytesOf(text) });
+  const read = () => {
+    cache.renewProjectResource('p', 'a.md');
+    return cache.acquireProjectResource('p', 'a.md');
+  };
+  const old = await read();
+  expect(await read()).toBe(old);
+  text = 'new';
+  expect(await (await read()).blob?.text()).toBe('new');
+  expect(isShown(old.blobUrl)).toBe(true);
+});
+
 it('asks again for a broken file only after a while or on demand', async () => {
   const refused = { ok: false, errorCode: 'FORBIDDEN', message: 'Outside the project' } as const;
   const { cache, readCount } = openCache({ readProjectResource: async () => refused });

@@ -364,6 +364,13 @@ export function createResourceBlobCache(client: ResourceClient) {
       for (const [key, { source }] of failures) if (isMeant(source)) failures.delete(key);
     },
 
+    /** Has the next caller read the file again; whoever shows it keeps what was read before. */
+    renewProjectResource(projectId: string, path: string, scope: ResourceScope = {}): void {
+      const key = projectKeyOf(projectId, path, scope);
+      latest.delete(key);
+      failures.delete(key);
+    },
+
     /** Lets the next caller try again at once. */
     clearResourceFailure(projectId: string, path: string, scope: ResourceScope = {}): void {
       failures.delete(projectKeyOf(projectId, path, scope));
@@ -387,5 +394,6 @@ export const {
   peekTaskArtifact,
   releaseResource,
   invalidateProjectResources,
+  renewProjectResource,
   clearResourceFailure,
 } = resourceBlobCache;

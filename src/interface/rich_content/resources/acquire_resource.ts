@@ -7,6 +7,7 @@ import {
   peekAttachment,
   peekProjectResource,
   peekTaskArtifact,
+  renewProjectResource,
 } from '../../resources/resource_blob_cache';
 import { daemonStatus } from '../../stores/daemon_status_store';
 import { describeFailure } from '../../texts/failure_text';
@@ -69,6 +70,17 @@ export async function acquireResource(details: ResourceDetails): Promise<CachedR
     if (!paths.fallback || !isMissing(error)) throw error;
     return acquire(paths.fallback);
   }
+}
+
+/** The same as it is now: a project's file may have changed since it was read. */
+export function acquireCurrentResource(details: ResourceDetails): Promise<CachedResource> {
+  const { locator, paths, owner } = details;
+  if (locator.kind === 'project') {
+    for (const path of [paths.primary, paths.fallback]) {
+      if (path) renewProjectResource(owner.projectId ?? '', path, ownerOf(details));
+    }
+  }
+  return acquireResource(details);
 }
 
 export async function readBlob({ blob, blobUrl }: CachedResource): Promise<Blob> {

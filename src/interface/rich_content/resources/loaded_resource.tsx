@@ -138,7 +138,7 @@ function FileCard({ details, resource }: LoadedProps) {
         type="button"
         data-testid="resource-file-card"
         {...marks}
-        onClick={() => openResourcePreview(details, resource, 'drawer-tab')}
+        onClick={() => openResourcePreview(details, 'drawer-tab')}
       >
         <File aria-hidden />
         <span>

@@ -4,18 +4,16 @@ import { openWebPage } from '../../browser/open_web_page';
 import { toastError } from '../../design/notify';
 import { basenameOfPath } from '../../resources/media_types';
 import { parseResourceLocator } from '../../resources/resource_address';
-import { releaseResource } from '../../resources/resource_blob_cache';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import type { ResourceRendererProps } from '../elements/resource_renderer';
 import { openInPreviewHost } from '../entities/preview_host';
 import { openInWindowHint } from '../links/open_in_window_hint';
 import { type ProjectResourceScope, useProjectResourceScope } from '../project_resource_scope';
-import { acquireResource } from './acquire_resource';
 import { LoadedResourceView } from './loaded_resource';
 import { QuoteButton, RevealButton, revealFile, revealLabel } from './resource_actions';
 import { describeResource, type ResourceDetails } from './resource_details';
-import { notifyResourceFailure, openResourcePreview } from './resource_preview';
+import { openResourcePreview } from './resource_preview';
 import { useResource } from './use_resource';
 import '../links/chips.css';
 import './resources.css';
@@ -59,15 +57,8 @@ function AbsoluteFile({ href }: { href: string }) {
 /** A file mentioned in a line; it is read only when somebody opens it. */
 function FileChip({ details }: { details: ResourceDetails }) {
   const { locator, displayName } = details;
-  const open = async ({ metaKey, ctrlKey }: MouseEvent) => {
-    try {
-      const resource = await acquireResource(details);
-      await openResourcePreview(details, resource, metaKey || ctrlKey ? 'window' : 'drawer-tab');
-      releaseResource(resource);
-    } catch (error) {
-      notifyResourceFailure(error);
-    }
-  };
+  const open = ({ metaKey, ctrlKey }: MouseEvent) =>
+    openResourcePreview(details, metaKey || ctrlKey ? 'window' : 'drawer-tab');
   return (
     <span className="resource-chip">
       <button

@@ -2,12 +2,12 @@ import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
 import { languageFromPath } from '../../resources/media_types';
-import type { CachedResource } from '../../resources/resource_blob_cache';
+import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { openInPreviewHost } from '../entities/preview_host';
 import { compact } from '../entities/preview_target';
-import { describeReadFailure, readBlob } from './acquire_resource';
+import { acquireCurrentResource, describeReadFailure, readBlob } from './acquire_resource';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 
 const MAX_PDF_BYTES = 10 * 1024 * 1024;
@@ -75,18 +75,19 @@ function toTarget(details: ResourceDetails, resource: CachedResource): RendererT
   };
 }
 
-export function notifyResourceFailure(error: unknown): void {
+function notifyResourceFailure(error: unknown): void {
   const { isForbidden } = describeReadFailure(error);
   notify.error(isForbidden ? formatMessage('chat.resourceUnavailable') : formatErrorMessage(error));
 }
 
-/** Shows a loaded resource in the side panel, or in a window of its own. */
+/** Shows a resource in the side panel, or in a window of its own. */
 export async function openResourcePreview(
   details: ResourceDetails,
-  resource: CachedResource,
   placement: 'drawer-tab' | 'window',
 ): Promise<void> {
+  let resource: CachedResource | null = null;
   try {
+    resource = await acquireCurrentResource(details);
     const isAudio = mediaKindOf(details, resource) === 'audio';
     const { locator, displayName, owner } = details;
     const preview = await readPreview({
@@ -105,5 +106,7 @@ export async function openResourcePreview(
     notify.error(formatMessage('chat.filePreviewOpenFailed'));
   } catch (error) {
     notifyResourceFailure(error);
+  } finally {
+    releaseResource(resource);
   }
 }
