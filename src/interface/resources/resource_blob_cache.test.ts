@@ -111,7 +111,7 @@ it('reads a file again on demand, and leaves what is shown of it', async () => {
   const { cache } = openCache({ readProjectResource: async () => bytesOf(text) });
   const read = () => {
     cache.renewProjectResource('p', 'a.md');
-    return cache.acquireProjectResource('p', 'a.md');
+    return cache.acquireProjectResource('p', 'a.md', { turnId: 't' });
   };
   const old = await read();
   expect(await read()).toBe(old);

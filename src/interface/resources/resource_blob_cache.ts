@@ -364,11 +364,14 @@ export function createResourceBlobCache(client: ResourceClient) {
       for (const [key, { source }] of failures) if (isMeant(source)) failures.delete(key);
     },
 
-    /** Has the next caller read the file again; whoever shows it keeps what was read before. */
-    renewProjectResource(projectId: string, path: string, scope: ResourceScope = {}): void {
-      const key = projectKeyOf(projectId, path, scope);
-      latest.delete(key);
-      failures.delete(key);
+    /** Has the next callers read the file again; whoever shows it keeps what was read before. */
+    renewProjectResource(projectId: string, path: string): void {
+      for (const sources of [latest, failures]) {
+        for (const [key, { source }] of sources) {
+          const { request } = source;
+          if (request?.projectId === projectId && request.path === path) sources.delete(key);
+        }
+      }
     },
 
     /** Lets the next caller try again at once. */

@@ -5,6 +5,7 @@ import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
 import { inLocale, useInLocale } from '../../texts/bilingual_text';
+import type { PreviewTarget } from '../entities/preview_target';
 import { PlainPreview } from '../resources/plain_preview';
 import { revealLabel } from '../resources/resource_actions';
 import { ExecutionDetail } from './execution_detail';
@@ -31,6 +32,13 @@ function useClock(isRunning: boolean): number {
   return nowMs;
 }
 
+/** A file that is opened again is read again: it may have changed. */
+function OpenedPreview({ preview }: { preview: PreviewTarget }) {
+  const [opened, setOpened] = useState({ preview, count: 0 });
+  if (opened.preview !== preview) setOpened({ preview, count: opened.count + 1 });
+  return <PlainPreview key={opened.count} preview={preview} />;
+}
+
 function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs: number }) {
   const inLocale = useInLocale();
   const { view, preview, detail, detailLoading, detailError, items, loading, error } = state;
@@ -43,7 +51,7 @@ function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs:
   if (view === 'preview' && preview) {
     return (
       <div data-testid="execution-task-preview">
-        <PlainPreview preview={preview} />
+        <OpenedPreview preview={preview} />
       </div>
     );
   }

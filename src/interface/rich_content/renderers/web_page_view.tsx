@@ -45,21 +45,20 @@ interface LocalPageProps {
 function LocalPage({ target, path, title }: LocalPageProps) {
   const inLocale = useInLocale();
   const [page, setPage] = useState<LoadedPage | null>(null);
-  const { uri, path: ownPath, content, projectId, teamId, scopeId, sessionId, spaceId } = target;
+  // Whoever opens it again brings another target: the file may have changed.
   useEffect(() => {
     let isCurrent = true;
     const show = (loaded: LoadedPage) => {
       if (isCurrent) setPage(loaded);
     };
-    const place = { uri, path: ownPath, content, projectId, teamId, scopeId, sessionId, spaceId };
-    readRendererResource(place, { path }).then(
+    readRendererResource(target, { path }).then(
       ({ text = '' }) => show({ html: text }),
       (error) => show({ error: formatErrorMessage(error) }),
     );
     return () => {
       isCurrent = false;
     };
-  }, [path, uri, ownPath, content, projectId, teamId, scopeId, sessionId, spaceId]);
+  }, [path, target]);
 
   if (!page) {
     return (

@@ -77,7 +77,7 @@ export function acquireCurrentResource(details: ResourceDetails): Promise<Cached
   const { locator, paths, owner } = details;
   if (locator.kind === 'project') {
     for (const path of [paths.primary, paths.fallback]) {
-      if (path) renewProjectResource(owner.projectId ?? '', path, ownerOf(details));
+      if (path) renewProjectResource(owner.projectId ?? '', path);
     }
   }
   return acquireResource(details);
