@@ -387,16 +387,16 @@ describe('toasts', () => {
 
 it('asks before Escape takes a written form away, and keeps the focus in it', async () => {
   const onClose = vi.fn();
-  const draw = (isOpen: boolean) =>
+  const draw = (isSaving: boolean) =>
     root.render(
-      <FormDialog open={isOpen} onClose={onClose}>
+      <FormDialog isSaving={isSaving} onClose={onClose}>
         <DialogContent>
           <DialogTitle>Note</DialogTitle>
           <Input testid="note" />
         </DialogContent>
       </FormDialog>,
     );
-  draw(true);
+  draw(false);
   const field = page.getByTestId('note');
   await field.fill('Buy bread');
   await userEvent.keyboard('{Escape}');
@@ -407,11 +407,10 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await page.getByTestId('btn-discard-changes').click();
   expect(onClose).toHaveBeenCalledOnce();
 
+  draw(true);
   await userEvent.keyboard('{Escape}');
-  const question = page.getByTestId('unsaved-changes');
-  await expect.element(question).toBeVisible();
-  draw(false); // It has been saved meanwhile.
-  await expect.element(question).not.toBeInTheDocument();
+  expect(page.getByTestId('unsaved-changes').query()).toBeNull();
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 it('does not take a double click for a question and its answer', async () => {

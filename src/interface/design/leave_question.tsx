@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import { ConfirmDialog } from './confirm_dialog';
@@ -6,8 +6,6 @@ import { ConfirmDialog } from './confirm_dialog';
 interface LeaveQuestion {
   /** Leaves at once where nothing would be lost. */
   requestLeave(): void;
-  /** The form has gone by itself, as when it has been saved meanwhile. */
-  withdraw(): void;
   question: ReactNode;
 }
 
@@ -26,7 +24,6 @@ export function useLeaveQuestion(
   });
   return {
     requestLeave: () => (hasChanges() ? setAsking(true) : leave()),
-    withdraw: useCallback(() => setAsking(false), []),
     question: (
       <ConfirmDialog
         open={isAsking}

@@ -13,12 +13,14 @@ import { useProvidersTexts } from './providers_texts';
 
 interface NewProviderFormProps {
   preset: ProviderPreset;
+  isSaving: boolean;
+  onSaving: (isSaving: boolean) => void;
   onBack: () => void;
   onCreated: (item: CapabilityItem) => Promise<void> | void;
 }
 
 /** Then its name, its first account and the way to it. What is typed lives only as long as this form. */
-export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormProps) {
+export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated }: NewProviderFormProps) {
   const t = useMessages();
   const texts = useProvidersTexts();
   const [form, setForm] = useState({
@@ -28,7 +30,6 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
     apiKey: '',
   });
   const change = (changes: Partial<typeof form>) => setForm((current) => ({ ...current, ...changes }));
-  const [isSaving, setSaving] = useState(false);
   const [isImporting, setImporting] = useState(false);
   const [errorText, setErrorText] = useState('');
   /** Saved already, though what followed has failed. */
@@ -39,7 +40,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
     const name = form.groupName.trim();
     if (name === '') return notify.error(texts.groupNameRequired);
     setErrorText('');
-    setSaving(true);
+    onSaving(true);
     try {
       // To save under a name that is taken would replace the accounts of the other provider.
       const taken = (await getProviderDetails()).find(
@@ -54,7 +55,7 @@ export function NewProviderForm({ preset, onBack, onCreated }: NewProviderFormPr
     } catch (failure) {
       setErrorText(formatErrorMessage(failure));
     } finally {
-      setSaving(false);
+      onSaving(false);
     }
   };
 

@@ -18,10 +18,12 @@ interface ProviderBindModalProps {
 }
 
 interface BindStepsProps extends Pick<ProviderBindModalProps, 'drivers' | 'onCreate'> {
+  isSaving: boolean;
+  onSaving(isSaving: boolean): void;
   onClose(): void;
 }
 
-function BindSteps({ drivers = [], onClose, onCreate }: BindStepsProps) {
+function BindSteps({ drivers = [], isSaving, onSaving, onClose, onCreate }: BindStepsProps) {
   const texts = useProvidersTexts();
   const presets = drivers.length > 0 ? toProviderDriverPresets(drivers) : getProviderPresetCatalog();
   const [preset, setPreset] = useState<ProviderPreset | null>(null);
@@ -35,6 +37,8 @@ function BindSteps({ drivers = [], onClose, onCreate }: BindStepsProps) {
       {preset ? (
         <NewProviderForm
           preset={preset}
+          isSaving={isSaving}
+          onSaving={onSaving}
           onBack={() => setPreset(null)}
           onCreated={async (item) => {
             await onCreate?.(item);
@@ -58,11 +62,12 @@ function BindSteps({ drivers = [], onClose, onCreate }: BindStepsProps) {
 
 /** Adds a provider. Each opening begins anew, and nothing that was typed outlives it. */
 export function ProviderBindModal({ open, onOpenChange, ...rest }: ProviderBindModalProps) {
+  const [isSaving, setSaving] = useState(false);
   const close = () => onOpenChange(false);
   return (
-    <FormDialog open={open} onClose={close}>
+    <FormDialog open={open} isSaving={isSaving} onClose={close}>
       <DialogContent data-testid="inline-auth-dialog" className="max-w-onboarding">
-        <BindSteps onClose={close} {...rest} />
+        <BindSteps isSaving={isSaving} onSaving={setSaving} onClose={close} {...rest} />
       </DialogContent>
     </FormDialog>
   );

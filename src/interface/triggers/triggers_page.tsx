@@ -92,11 +92,20 @@ export function TriggersPage() {
   const [localTimezone] = useState(readLocalTimezone);
   const [tab, setTab] = useState<TabId>('scheduled');
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const [isSaving, setSaving] = useState(false);
   const [confirmation, setConfirmation] = useState<Confirmation | null>(null);
   const targets = useStore(controller.targets);
   useEffect(() => controller.start(), [controller]);
 
   const closeDialog = () => setDialog(null);
+  const holdDialog =
+    <Form,>(save: (form: Form) => Promise<boolean>) =>
+    async (form: Form) => {
+      setSaving(true);
+      const isSaved = await save(form);
+      setSaving(false);
+      return isSaved;
+    };
   const askForTrigger = () => setDialog({ kind: 'trigger', record: null });
   const askForEventSource = () => {
     controller.loadTargets();
@@ -181,13 +190,13 @@ export function TriggersPage() {
           <ChannelsPanel />
         </Panel>
       </Tabs>
-      <FormDialog open={dialog !== null} onClose={closeDialog}>
+      <FormDialog open={dialog !== null} isSaving={isSaving} onClose={closeDialog}>
         {dialog?.kind === 'trigger' && (
           <ScheduledTriggerDialog
             trigger={dialog.record}
             projects={targets.projects}
             localTimezone={localTimezone}
-            onSave={controller.saveTrigger}
+            onSave={holdDialog(controller.saveTrigger)}
             onClose={closeDialog}
           />
         )}
@@ -195,7 +204,7 @@ export function TriggersPage() {
           <EventSourceDialog
             source={dialog.record}
             {...targets}
-            onSave={controller.saveEventSource}
+            onSave={holdDialog(controller.saveEventSource)}
             onClose={closeDialog}
           />
         )}

@@ -49,7 +49,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
     }
   }
   return (
-    <FormDialog onClose={onClose}>
+    <FormDialog isSaving={isSaving} onClose={onClose}>
       <DialogContent>
         <form onSubmit={save} className="flex flex-col gap-panel">
           <DialogHeader>

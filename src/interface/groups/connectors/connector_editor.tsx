@@ -254,7 +254,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
   const kindTitle = cards.find(({ kind }) => kind === form.kind)?.title ?? texts.externalConnector;
   const heading = isNew ? texts.addTitle : texts.editTitle;
   return (
-    <FormDialog onClose={onClose}>
+    <FormDialog isSaving={isSaving} onClose={onClose}>
       <DialogContent testid="team-connector-create-panel" className="overflow-hidden p-none">
         <div className="flex max-h-dialog-viewport min-h-none flex-col">
           <DialogHeader className="px-section pt-section pb-card-gap">
@@ -286,7 +286,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
                 {texts.back}
               </Button>
             )}
-            <Button type="button" variant="outline" onClick={onClose}>
+            <Button type="button" variant="outline" disabled={isSaving} onClick={onClose}>
               {texts.cancel}
             </Button>
             {step === 1 ? (

@@ -111,6 +111,7 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
 /** Asks for a new project group; each opening starts with an empty form. */
 export function CreateProjectGroupDialog({ open, onOpenChange, onCreate }: CreateGroupDialogProps) {
   const [form] = useState(() => createGroupForm({ chooseProjectDirectory, isDirectory }));
+  const { isSubmitting } = useStore(form.state);
   const isCreated = useRef(false);
   useLayoutEffect(() => {
     if (!open) return;
@@ -121,7 +122,7 @@ export function CreateProjectGroupDialog({ open, onOpenChange, onCreate }: Creat
     if (!form.state.get().isSubmitting) onOpenChange(false);
   };
   return (
-    <FormDialog open={open} onClose={close}>
+    <FormDialog open={open} isSaving={isSubmitting} onClose={close}>
       <DialogContent
         onCloseAutoFocus={(event) => {
           if (!isCreated.current) return;

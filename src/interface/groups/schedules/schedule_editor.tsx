@@ -69,7 +69,7 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
     }
   }
   return (
-    <FormDialog onClose={onClose}>
+    <FormDialog isSaving={isSaving} onClose={onClose}>
       <DialogContent testid="team-schedule-form">
         <DialogHeader>
           <DialogTitle>{schedule ? texts.editTitle : texts.addTitle}</DialogTitle>
@@ -129,7 +129,7 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
           {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
         <DialogFooter>
-          <Button type="button" variant="outline" onClick={onClose}>
+          <Button type="button" variant="outline" disabled={isSaving} onClick={onClose}>
             {texts.cancel}
           </Button>
           <Button

@@ -53,7 +53,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
     else setError(settings.state.get().error?.text ?? '');
   }
   return (
-    <FormDialog onClose={onClose}>
+    <FormDialog isSaving={isBusy} onClose={onClose}>
       <DialogContent testid="member-edit-dialog">
         <DialogHeader>
           <DialogTitle>{texts.editTitle}</DialogTitle>
@@ -93,7 +93,7 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
           {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
         <DialogFooter>
-          <Button type="button" variant="outline" onClick={onClose}>
+          <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
             {texts.cancel}
           </Button>
           <Button
