@@ -391,7 +391,7 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
     root.render(
       <FormDialog isSaving={isSaving} onClose={onClose}>
         <DialogContent>
-          <DialogTitle>Note</DialogTitle>
+          <DialogTitle>{isSaving ? 'Saving' : 'Note'}</DialogTitle>
           <Input testid="note" />
         </DialogContent>
       </FormDialog>,
@@ -407,9 +407,13 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await page.getByTestId('btn-discard-changes').click();
   expect(onClose).toHaveBeenCalledOnce();
 
+  const question = page.getByTestId('unsaved-changes');
+  await expect.element(question).not.toBeInTheDocument();
   draw(true);
+  await expect.element(page.getByText('Saving')).toBeVisible();
   await userEvent.keyboard('{Escape}');
-  expect(page.getByTestId('unsaved-changes').query()).toBeNull();
+  await expect.element(field).toHaveFocus();
+  expect(question.query()).toBeNull();
   expect(onClose).toHaveBeenCalledOnce();
 });
 
