@@ -47,17 +47,22 @@ interface Started {
   downloads: ViewDownloads;
 }
 
+/** Without pages a browser still holds hundreds of megabytes. */
+const UNUSED_LIMIT_MS = 5 * 60_000;
+
 const noExtensions = (error: unknown) =>
   new Error(`This browser can't manage extensions; a newer version can. (${messageOf(error)})`);
 
 /**
  * One partition: a browser of its own with its own profile, so that cookies, storage, proxy and extensions last
- * and touch no other partition. It runs from the first view on.
+ * and touch no other partition. It runs from the first view on, and ends when it has had none for a while.
  */
 export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
   readonly extensions: ViewExtensionsPort = this;
   private proxy: ProxyRules | undefined;
   private running: Promise<Started> | undefined;
+  private ending: Promise<void> | undefined;
+  private unusedTimer: NodeJS.Timeout | undefined;
   private readonly views = new Set<DriverView>();
 
   constructor(
@@ -80,7 +85,10 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       download: (url, from) => this.download(url, from),
     });
     this.views.add(view);
-    view.destroyed.subscribe(() => this.views.delete(view));
+    view.destroyed.subscribe(() => {
+      this.views.delete(view);
+      this.endWhenUnused();
+    });
     // The clipboard's first use takes long, and the user's first copy is not to wait for it.
     const stop = view.loaded.subscribe(() => {
       stop();
@@ -134,7 +142,23 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     await started?.browser.browser.close();
   }
 
-  private start(): Promise<Started> {
+  /** The while begins anew with each call. */
+  private endWhenUnused(): void {
+    clearTimeout(this.unusedTimer);
+    this.unusedTimer = setTimeout(async () => {
+      const started = await this.running?.catch(() => undefined);
+      if (!started || this.views.size > 0) return;
+      if (started.downloads.isBusy) this.endWhenUnused();
+      else
+        this.ending ??= started.browser.browser.close().finally(() => {
+          this.ending = undefined;
+        });
+    }, UNUSED_LIMIT_MS).unref();
+  }
+
+  private async start(): Promise<Started> {
+    await this.ending;
+    this.endWhenUnused();
     this.running ??= this.launch().catch((error) => {
       this.running = undefined;
       throw error;

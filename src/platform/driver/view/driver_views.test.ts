@@ -184,6 +184,22 @@ it('keeps the cookies of every partition to itself', async () => {
   ]);
 });
 
+it('ends a browser that has had no page for a while, and starts it again for the next one', async () => {
+  const session = platform.views.fromPartition('persist:left');
+  const first = session.createView();
+  await first.loadUrl(`${site}/cookie`);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  first.close();
+  vi.advanceTimersByTime(10 * 60_000);
+  vi.useRealTimers();
+  await eventually(() => session.getCookies(site)).toEqual([]); // Nobody is there to ask.
+
+  const second = session.createView();
+  await second.loadUrl(`${site}/`);
+  expect(await second.runScript('document.body.innerText')).toBe('session=1');
+  second.close();
+});
+
 it('gives a page neither a bridge nor a way to the host or to files', async () => {
   const { port } = secret.address() as AddressInfo;
   const view = open();

@@ -72,6 +72,10 @@ export class ViewDownloads {
 
   constructor(private readonly options: ViewDownloadsOptions) {}
 
+  get isBusy(): boolean {
+    return this.running.size > 0;
+  }
+
   async watch(): Promise<void> {
     const { root, folder } = this.options;
     root.on('Browser.downloadWillBegin', (event) => this.begin(event));
