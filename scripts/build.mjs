@@ -137,9 +137,30 @@ async function buildInto(folder, build) {
   rmSync(previous, { recursive: true, force: true });
 }
 
+const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
+
+/**
+ * The daemon in a folder for this state of its sources: tests that run side by side may all build it, and none
+ * takes away what another one runs. Answers the executable.
+ */
+async function buildTestDaemon() {
+  const { inputs, build } = targets.daemon;
+  const folder = join(root, '.cache/daemon', fingerprint(inputs, common).slice(0, 16));
+  if (!existsSync(folder)) {
+    const next = `${folder}.next-${process.pid}`;
+    await build(next);
+    try {
+      renameSync(next, folder);
+    } catch {
+      // Another one was faster; its daemon is the same.
+      rmSync(next, { recursive: true, force: true });
+    }
+  }
+  return join(folder, 'reraviziv');
+}
+
 /** Builds the targets whose sources changed; answers their names. */
 export async function buildChanged({ withTestBuild = false } = {}) {
-  const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
   const built = [];
   mkdirSync(output, { recursive: true });
   for (const [name, target] of Object.entries({
@@ -179,7 +200,10 @@ function describeEntryScripts() {
   return `Scripts of the interface's first picture: ${size}, compressed ${compressed}.`;
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+const isCommand = process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href;
+if (isCommand && process.argv[2] === '--test-daemon') {
+  console.log(await buildTestDaemon());
+} else if (isCommand) {
   const built = await buildChanged();
   console.log(built.length > 0 ? `Built: ${built.join(', ')}.` : 'Nothing changed since the last build.');
   console.log(describeEntryScripts());

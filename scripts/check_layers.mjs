@@ -6,6 +6,10 @@ import { fileURLToPath } from 'node:url';
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const source = join(root, 'src');
 
+/** Names the areas of a line with the folder that they lie in. */
+const inFolder = (folder) => (line) =>
+  line.replace(/[^ ]+/g, (area) => (area === 'shared' ? area : `${folder}/${area}`));
+
 // Lowest first. A folder imports from itself and from the lines above its own.
 const hostLayers = [
   'shared',
@@ -41,11 +45,30 @@ const interfaceLayers = [
   'shell',
   // The page itself: the files beside the areas. The gallery shows all of them.
   '. gallery',
-].map((line) => line.replace(/[^ ]+/g, (area) => (area === 'shared' ? area : `interface/${area}`)));
+].map(inFolder('interface'));
+
+const daemonLayers = [
+  'shared',
+  'common',
+  'state wire model_client',
+  'approvals browser companion feedback projects schedules spaces vault',
+  'tasks sessions providers',
+  'attachments settings',
+  'models',
+  'agents',
+  'chat',
+  'scripts queue',
+  'extensions triggers teams',
+  'capabilities model_answers usage',
+  // All of it put together, and how it is reached.
+  'server',
+  // The process itself: the files beside the areas. Tests start and ask it from outside.
+  '. testing',
+].map(inFolder('daemon'));
 
 /** What each folder may import, from lists in which the lower layers come first. */
 const allowed = new Map();
-for (const layers of [hostLayers, interfaceLayers, ['shared', 'bridge'], ['shared', 'daemon']]) {
+for (const layers of [hostLayers, interfaceLayers, daemonLayers, ['shared', 'bridge']]) {
   const below = [];
   for (const line of layers) {
     const folders = line.split(' ');
@@ -56,7 +79,7 @@ for (const layers of [hostLayers, interfaceLayers, ['shared', 'bridge'], ['share
 
 function layerOf(path) {
   const [top, area] = path.split('/');
-  if (top !== 'host' && top !== 'interface') return top;
+  if (!['host', 'interface', 'daemon'].includes(top)) return top;
   return path.split('/').length > 2 ? `${top}/${area}` : `${top}/.`;
 }
 

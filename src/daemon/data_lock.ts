@@ -2,7 +2,7 @@ import { linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { isRecord } from '../shared/api/json_record';
-import { hasErrorCode, isProcessAlive } from './process_state';
+import { hasErrorCode, isProcessAlive } from './common/process_state';
 
 /** Another living daemon works on the data directory. */
 export class LockConflict extends Error {}

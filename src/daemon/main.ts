@@ -2,10 +2,10 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../shared/api/failure';
-import { Daemon, STATE_FOLDER } from './daemon';
 import { LockConflict, lockFolder } from './data_lock';
 import { migrateProfile } from './migrate_profile';
 import { readCommand, type ServeCommand } from './process_contract';
+import { Daemon, STATE_FOLDER } from './server/daemon';
 import { startServer } from './server/http_server';
 
 async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {

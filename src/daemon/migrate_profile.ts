@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { hasErrorCode, isProcessAlive } from './process_state';
+import { hasErrorCode, isProcessAlive } from './common/process_state';
 
 /** A browser that uses the profile keeps a link there, named after its host and process. */
 function ownerOfProfile(folder: string): number | null {

@@ -1,13 +1,15 @@
 import { isNonBlankText } from '../../shared/api/json_value';
-import type { ModelFunction } from '../model_answers/model_functions';
-import { Refusal } from '../server/refusal';
-import { oneOf, optionalText, requiredText } from '../server/request_fields';
-import { MEMORY_TIERS, PROFILE_TEXTS } from './agent_store';
+import { Refusal } from '../common/refusal';
+import { oneOf, optionalText, requiredText } from '../common/request_fields';
+import type { ModelFunction } from '../models/model_function';
+import { type AgentStore, MEMORY_TIERS, PROFILE_TEXTS } from './agent_store';
 
-const isOffered: ModelFunction['isOffered'] = (daemon, { projectId }) => daemon.agents.has(projectId);
+type AgentFunction = ModelFunction<{ agents: AgentStore }>;
+
+const isOffered: AgentFunction['isOffered'] = (daemon, { projectId }) => daemon.agents.has(projectId);
 
 /** What an agent may change of itself. What it reads of itself stands in its instructions. */
-export const agentFunctions: readonly ModelFunction[] = [
+export const agentFunctions: readonly AgentFunction[] = [
   {
     name: 'agent_profile_update',
     toolName: 'agent.profile.update',

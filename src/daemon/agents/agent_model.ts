@@ -13,9 +13,13 @@ export function modelTargetOf({ model = '' }: Agent): JsonRecord {
   return slash < 0 ? {} : { providerInstanceId: model.slice(0, slash), modelId: model.slice(slash + 1) };
 }
 
+export interface SessionModelServices extends ModelServices {
+  agents: AgentStore;
+}
+
 /** The model that a request names, else that of the session's agent, else the space's default. */
 export function chooseSessionModel(
-  services: ModelServices & { agents: AgentStore },
+  services: SessionModelServices,
   { projectId }: SessionRecord,
   request: JsonRecord,
 ): ChosenModel {

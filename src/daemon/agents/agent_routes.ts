@@ -1,15 +1,23 @@
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import type { RecordRouteTable } from '../server/method_table';
-import { oneOf, optionalText, requiredText } from '../server/request_fields';
+import { oneOf, optionalText, requiredText } from '../common/request_fields';
+import type { SessionStore } from '../sessions/session_store';
+import type { SpaceStore } from '../spaces/space_store';
+import type { RecordRouteTable } from '../wire/method_table';
+import type { AgentStore } from './agent_store';
 import { MEMORY_TIERS } from './agent_store';
 
-const spaceOf = (daemon: Daemon, request: JsonRecord) =>
+interface Parts {
+  agents: AgentStore;
+  sessions: SessionStore;
+  spaces: SpaceStore;
+}
+
+const spaceOf = (daemon: Parts, request: JsonRecord) =>
   daemon.spaces.require(optionalText(request, 'spaceId')).id;
-const agentOf = (daemon: Daemon, request: JsonRecord) =>
+const agentOf = (daemon: Parts, request: JsonRecord) =>
   daemon.agents.require(requiredText(request, 'agentId'));
 
-export const agentRoutes: RecordRouteTable = {
+export const agentRoutes: RecordRouteTable<Parts> = {
   'GET /api/agents/list': (daemon, request) => ({ agents: daemon.agents.list(spaceOf(daemon, request)) }),
 
   'GET /api/agents/get': (daemon, request) => ({ agent: agentOf(daemon, request) }),

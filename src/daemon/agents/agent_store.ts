@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Agent, AgentMemory, AgentMemoryTier } from '../../shared/api/agent_records';
-import { inSystemLanguage } from '../language';
-import { Refusal } from '../server/refusal';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 

@@ -1,4 +1,4 @@
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { newId } from '../state/new_id';
 
 export interface PendingApproval {

@@ -1,7 +1,12 @@
-import type { MethodTable } from '../server/method_table';
-import { oneOf, optionalText } from '../server/request_fields';
+import { oneOf, optionalText } from '../common/request_fields';
+import type { MethodTable } from '../wire/method_table';
+import type { ApprovalDesk } from './approval_desk';
 
-export const approvalMethods: MethodTable = {
+interface Parts {
+  approvals: ApprovalDesk;
+}
+
+export const approvalMethods: MethodTable<Parts> = {
   GetPendingApprovals: (daemon, request) => ({
     items: daemon.approvals.list(optionalText(request, 'sessionId')),
   }),

@@ -1,13 +1,19 @@
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import type { MethodTable, RouteTable } from '../server/method_table';
-import { readForm } from '../server/read_form';
-import { Refusal } from '../server/refusal';
-import { requiredText } from '../server/request_fields';
+import { Refusal } from '../common/refusal';
+import { requiredText } from '../common/request_fields';
 import { requestedSession } from '../sessions/session_methods';
 import type { SessionRecord } from '../sessions/session_records';
+import type { SessionStore } from '../sessions/session_store';
+import type { MethodTable, RouteTable } from '../wire/method_table';
+import { readForm } from '../wire/read_form';
+import type { AttachmentStore } from './attachment_store';
 
-function requireOwner(daemon: Daemon, owner: JsonRecord): SessionRecord {
+interface Parts {
+  sessions: SessionStore;
+  attachments: AttachmentStore;
+}
+
+function requireOwner(daemon: Parts, owner: JsonRecord): SessionRecord {
   if (owner.kind !== 'project') throw new Refusal('invalid_argument', 'The owner must be of kind project.');
   return requestedSession(daemon, owner);
 }
@@ -20,7 +26,7 @@ function parseOwner(value: unknown): JsonRecord {
   }
 }
 
-export const attachmentRoutes: RouteTable = {
+export const attachmentRoutes: RouteTable<Parts> = {
   async 'POST /api/attachments/upload'(daemon, call) {
     const form = await readForm(call);
     const file = form.get('file');
@@ -42,7 +48,7 @@ export const attachmentRoutes: RouteTable = {
   },
 };
 
-export const attachmentMethods: MethodTable = {
+export const attachmentMethods: MethodTable<Parts> = {
   DeleteAttachment(daemon, request) {
     const { sessionId } = requireOwner(daemon, recordOf(request.owner));
     daemon.attachments.remove(sessionId, requiredText(request, 'attachmentId'));

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { newId } from '../state/new_id';
 import { replaceFile } from '../state/replace_file';
 

@@ -1,5 +1,5 @@
-import type { MethodTable, RouteTable } from '../server/method_table';
-import { optionalNumber, requiredText } from '../server/request_fields';
+import { optionalNumber, requiredText } from '../common/request_fields';
+import type { MethodTable, RouteTable } from '../wire/method_table';
 
 const DEFAULT_RELAY_PORT = 19820;
 

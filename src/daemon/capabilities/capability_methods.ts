@@ -1,9 +1,16 @@
 import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
-import type { MethodTable } from '../server/method_table';
-import { optionalText } from '../server/request_fields';
-import { coreSkills, coreTools } from './core_capabilities';
+import { optionalText } from '../common/request_fields';
+import type { ExtensionStore } from '../extensions/extension_store';
+import { coreSkills, coreTools } from '../scripts/core_capabilities';
+import type { SpaceStore } from '../spaces/space_store';
+import type { MethodTable } from '../wire/method_table';
 
-export const capabilityMethods: MethodTable = {
+interface Parts {
+  extensions: ExtensionStore;
+  spaces: SpaceStore;
+}
+
+export const capabilityMethods: MethodTable<Parts> = {
   GetSpaceCapabilities(daemon, request) {
     const spaceId = daemon.spaces.require(optionalText(request, 'spaceId')).id;
     return {

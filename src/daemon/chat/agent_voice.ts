@@ -2,16 +2,16 @@ import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promise
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
-import { CORE_EXTENSION_ID } from '../capabilities/core_capabilities';
+import { CORE_EXTENSION_ID } from '../common/core_extension_id';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
-import type { EventHub } from '../server/event_hub';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
 import { newId } from '../state/new_id';
+import type { ArtifactStore } from '../tasks/artifact_store';
 import type { TaskStore } from '../tasks/task_store';
-import type { ArtifactStore } from '../tools/artifact_store';
+import type { EventHub } from '../wire/event_hub';
 import { describeTaskResult } from './task_result';
 import type { Turn } from './turn';
 

@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import type { AttachmentStore } from '../attachments/attachment_store';
-import { Refusal } from '../server/refusal';
-import { textList } from '../server/request_fields';
+import { Refusal } from '../common/refusal';
+import { textList } from '../common/request_fields';
 
 /** The job that a message comes from, in the words by which clients know it. */
 export interface MessageOrigin {

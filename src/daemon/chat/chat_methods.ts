@@ -1,12 +1,33 @@
-import { chooseSessionModel } from '../agents/agent_model';
-import type { MethodTable, StreamTable } from '../server/method_table';
-import { optionalText, requiredText, textList } from '../server/request_fields';
+import { chooseSessionModel, type SessionModelServices } from '../agents/agent_model';
+import type { AttachmentStore } from '../attachments/attachment_store';
+import { optionalText, requiredText, textList } from '../common/request_fields';
 import { requestedSession } from '../sessions/session_methods';
+import type { SessionRecord } from '../sessions/session_records';
+import type { SessionStore } from '../sessions/session_store';
 import { newId } from '../state/new_id';
-import { readMessage } from './chat_message';
+import type { MethodTable, StreamTable } from '../wire/method_table';
+import { type ChatMessage, readMessage } from './chat_message';
+import type { ChatService } from './chat_service';
 import { captureTurnContext } from './turn_context';
 
-export const chatStreams: StreamTable = {
+/** The messages that wait for the end of the turn. */
+interface WaitingMessages {
+  hasWaiting(session: SessionRecord): boolean;
+  enqueue(
+    session: SessionRecord,
+    item: ChatMessage & { degradedFromSteer: boolean; sourceSteerId: string },
+  ): { queueItemId: string };
+  consume(session: SessionRecord, queueItemIds: readonly string[]): void;
+}
+
+interface Parts extends SessionModelServices {
+  sessions: SessionStore;
+  attachments: AttachmentStore;
+  chats: ChatService;
+  queues: WaitingMessages;
+}
+
+export const chatStreams: StreamTable<Parts> = {
   StreamChat(daemon, request, open) {
     const session = requestedSession(daemon, request);
     const { sessionId } = session;
@@ -19,7 +40,7 @@ export const chatStreams: StreamTable = {
   },
 };
 
-export const chatMethods: MethodTable = {
+export const chatMethods: MethodTable<Parts> = {
   async StopChat(daemon, request) {
     const session = requestedSession(daemon, request);
     const isStopped = await daemon.chats.stop(session, optionalText(request, 'requestId'));

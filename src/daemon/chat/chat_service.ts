@@ -1,18 +1,17 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../shared/api/failure';
-import { inSystemLanguage } from '../language';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
-import { BrokenStream } from '../scripts/script';
-import type { ConnectStream } from '../server/connect_stream';
-import type { EventHub } from '../server/event_hub';
-import { Refusal } from '../server/refusal';
-import type { NewMessage, SessionRecord, StoredMessage } from '../sessions/session_records';
+import type { NewMessage, SessionHistory, SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { newId } from '../state/new_id';
-import type { UsageLog } from '../usage/usage_log';
+import type { ConnectStream } from '../wire/connect_stream';
+import type { EventHub } from '../wire/event_hub';
 import { AgentVoice, type VoiceServices } from './agent_voice';
+import { BrokenStream } from './broken_stream';
 import type { ChatMessage } from './chat_message';
 import { taskResultMessage } from './task_result';
 import { type Steer, Turn, type TurnEnd } from './turn';
@@ -57,7 +56,10 @@ interface Services extends VoiceServices {
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers;
   sessions: SessionStore;
   events: EventHub;
-  usage: UsageLog;
+  /** Counts what each turn has taken. */
+  usage: {
+    add(turn: Turn, end: TurnEnd, history: SessionHistory, usage: ReturnType<typeof measureContext>): void;
+  };
 }
 
 /** Runs the turns, at most one per session. A turn goes on when its caller has left. */

@@ -1,12 +1,12 @@
+import type { Refusal } from '../common/refusal';
 import type { FunctionOffer, ServiceTokens } from '../model_client/model_request';
 import type { ChosenModel } from '../models/choose_model';
-import type { CatalogModel } from '../models/model_catalog';
-import type { ConnectStream } from '../server/connect_stream';
-import type { EventHub } from '../server/event_hub';
-import type { Refusal } from '../server/refusal';
+import type { CatalogModel } from '../providers/scripted_models';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
 import type { StoredTask } from '../tasks/task_store';
+import type { ConnectStream } from '../wire/connect_stream';
+import type { EventHub } from '../wire/event_hub';
 import type { ChatMessage, MessageOrigin } from './chat_message';
 
 export type TurnEnd = 'completed' | 'failed' | 'canceled';

@@ -1,7 +1,13 @@
 import type { JsonRecord } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
 import { requestedSession } from '../sessions/session_methods';
 import type { OrderedPart, StoredMessage } from '../sessions/session_records';
+import type { SessionStore } from '../sessions/session_store';
+import type { ChatService } from './chat_service';
+
+interface Parts {
+  chats: ChatService;
+  sessions: SessionStore;
+}
 
 type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
 
@@ -22,7 +28,7 @@ function contextMessages(message: StoredMessage): object[] {
 }
 
 /** What the model was given, or a script would have been given, for the session's latest turn. */
-export function captureTurnContext(daemon: Daemon, request: JsonRecord): object | null {
+export function captureTurnContext(daemon: Parts, request: JsonRecord): object | null {
   const session = requestedSession(daemon, request);
   const latest = daemon.chats.latestTurn(session);
   if (!latest) return null;

@@ -1,6 +1,6 @@
-import type { MethodTable, RecordRouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { requiredText } from '../server/request_fields';
+import { Refusal } from '../common/refusal';
+import { requiredText } from '../common/request_fields';
+import type { MethodTable, RecordRouteTable } from '../wire/method_table';
 
 const LOOPBACK_ONLY = 'The stand-in daemon can be reached from this computer only.';
 

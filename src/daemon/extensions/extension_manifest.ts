@@ -3,7 +3,7 @@ import { isAbsolute, join, resolve } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 
 /** What an extension says of itself; members that only clients read are carried along. */
 export interface ExtensionManifest extends JsonRecord {

@@ -1,18 +1,30 @@
 import type { InstalledExtension } from '../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import { CORE_EXTENSION_ID, coreSkills, coreTools } from '../capabilities/core_capabilities';
-import type { Daemon } from '../daemon';
-import { inSystemLanguage } from '../language';
+import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { optionalText, requiredText } from '../common/request_fields';
 import { findProjectFile, mediaTypeOf } from '../projects/project_files';
 import { sendFile } from '../projects/send_file';
-import type { MethodTable, RecordRouteTable, RouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { optionalText, requiredText } from '../server/request_fields';
-import { runTool } from '../tools/run_tool';
+import type { ProviderStore } from '../providers/provider_store';
+import { coreSkills, coreTools } from '../scripts/core_capabilities';
+import type { SpaceSettings } from '../settings/space_settings';
+import type { SpaceStore } from '../spaces/space_store';
+import type { MethodTable, RecordRouteTable, RouteTable } from '../wire/method_table';
 import { driversOf, type ExtensionManifest, namesOf, renderersOf } from './extension_manifest';
-import type { InstalledPackage } from './extension_store';
+import type { ExtensionRows } from './extension_rows';
+import type { ExtensionStore, InstalledPackage } from './extension_store';
 import { inlineParts } from './inline_parts';
+import { runTool } from './run_tool';
 import { coordinateOf, coreManifest, shippedManifests } from './shipped_packages';
+
+interface Parts {
+  extensionRows: ExtensionRows;
+  providers: ProviderStore;
+  extensions: ExtensionStore;
+  settings: SpaceSettings;
+  spaces: SpaceStore;
+}
 
 type ListedExtension = Pick<
   InstalledExtension,
@@ -55,33 +67,33 @@ const installedAs = ({ version }: ExtensionManifest, selected: boolean): JsonRec
 });
 
 /** Which version of each extension a space uses, in the settings of the spaces. */
-function selectedVersions(daemon: Daemon, spaceId: string): JsonRecord {
+function selectedVersions(daemon: Parts, spaceId: string): JsonRecord {
   return recordOf(recordOf(daemon.settings.all.extensionVersions)[spaceId]);
 }
 
-function select(daemon: Daemon, spaceId: string, { id, version }: ExtensionManifest): void {
+function select(daemon: Parts, spaceId: string, { id, version }: ExtensionManifest): void {
   const extensionVersions = recordOf(daemon.settings.all.extensionVersions);
   const versions = { ...selectedVersions(daemon, spaceId), [id]: version };
   daemon.settings.update({ extensionVersions: { ...extensionVersions, [spaceId]: versions } });
 }
 
-function switchExtension(daemon: Daemon, request: JsonRecord, isActive: boolean): object {
+function switchExtension(daemon: Parts, request: JsonRecord, isActive: boolean): object {
   daemon.extensions.setActive(requiredText(request, 'id'), isActive);
   return { success: true };
 }
 
-const installedExtensions = (daemon: Daemon) => [
+const installedExtensions = (daemon: Parts) => [
   coreExtension,
   ...daemon.extensions.list().map(describeInstalled),
 ];
 
-export const extensionMethods: MethodTable = {
+export const extensionMethods: MethodTable<Parts> = {
   ListInstalledExtensions: (daemon) => ({ extensions: installedExtensions(daemon) }),
   LoadExtension: (daemon, request) => switchExtension(daemon, request, true),
   UnloadExtension: (daemon, request) => switchExtension(daemon, request, false),
 };
 
-export const extensionRoutes: RecordRouteTable = {
+export const extensionRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/extensions': (daemon) => ({ extensions: installedExtensions(daemon) }),
   'POST /api/extensions/load': (daemon, request) => switchExtension(daemon, request, true),
   'POST /api/extensions/unload': (daemon, request) => switchExtension(daemon, request, false),
@@ -140,7 +152,7 @@ export const extensionRoutes: RecordRouteTable = {
   },
 };
 
-function rendererOf(daemon: Daemon, request: JsonRecord) {
+function rendererOf(daemon: Parts, request: JsonRecord) {
   const manifest = daemon.extensions.requireActive(requiredText(request, 'pluginId'));
   const rendererId = requiredText(request, 'rendererId');
   const renderer = renderersOf(manifest).find(({ id }) => id === rendererId);
@@ -148,7 +160,7 @@ function rendererOf(daemon: Daemon, request: JsonRecord) {
   return renderer;
 }
 
-function driverOf(daemon: Daemon, request: JsonRecord) {
+function driverOf(daemon: Parts, request: JsonRecord) {
   const driverId = requiredText(request, 'driverId');
   for (const manifest of daemon.extensions.activeManifests()) {
     const driver = driversOf(manifest).find(({ id, driverKey }) => [id, driverKey].includes(driverId));
@@ -158,12 +170,12 @@ function driverOf(daemon: Daemon, request: JsonRecord) {
 }
 
 /** The folder of an extension, to be looked into as into a project's. */
-const foldersOf = (daemon: Daemon, id: string) => ({
+const foldersOf = (daemon: Parts, id: string) => ({
   rootPath: daemon.extensions.folderOf(id),
   linkedDirectories: [],
 });
 
-export const extensionFileRoutes: RouteTable = {
+export const extensionFileRoutes: RouteTable<Parts> = {
   async 'GET /api/v1/plugins/:pluginId/renderers/:rendererId/assets/:path*'(daemon, call) {
     rendererOf(daemon, call.parameters);
     const folders = foldersOf(daemon, requiredText(call.parameters, 'pluginId'));

@@ -1,8 +1,14 @@
-import { coreSkills } from '../capabilities/core_capabilities';
-import { inSystemLanguage } from '../language';
-import type { MethodTable, RecordRouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { optionalText, requiredText } from '../server/request_fields';
+import type { JsonRecord } from '../../shared/api/json_record';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { optionalText, requiredText } from '../common/request_fields';
+import { coreSkills } from '../scripts/core_capabilities';
+import type { JsonList } from '../state/json_list';
+import type { MethodTable, RecordRouteTable } from '../wire/method_table';
+
+interface Parts {
+  skillChannels: JsonList<JsonRecord & { channelId: string }>;
+}
 
 const withoutSources = (what: string) => () => {
   throw new Refusal('unimplemented', `The stand-in daemon cannot ${what}.`);
@@ -16,7 +22,7 @@ function requireSkill(id: string) {
 }
 
 /** The scripts stand for skills; others cannot be installed here. */
-export const skillMethods: MethodTable = {
+export const skillMethods: MethodTable<Parts> = {
   ListSkills: () => ({ skills: coreSkills }),
   RefreshSkills: () => ({ skills: coreSkills }),
 
@@ -39,7 +45,7 @@ export const skillMethods: MethodTable = {
   SetToolModuleEnabled: withoutSources('switch tool modules'),
 };
 
-export const skillRoutes: RecordRouteTable = {
+export const skillRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/extensions/skills/channels': (daemon) => daemon.skillChannels.items,
 
   'POST /api/v1/extensions/skills/channels/save': (daemon, request) =>

@@ -3,7 +3,7 @@ import { parseRecord } from '../../shared/api/json_record';
 import { normalizeChatContentParts } from '../../shared/api/sessions/chat_content';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { estimateTokens } from '../models/context_usage';
-import { SCRIPTED_PROVIDER } from '../models/model_catalog';
+import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 
 const TOKENS_PER_PICTURE = 800;

@@ -1,7 +1,7 @@
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
-import type { Daemon } from '../daemon';
-import { inSystemLanguage } from '../language';
+import { inSystemLanguage } from '../common/language';
 import type { SessionRecord } from '../sessions/session_records';
+import type { AnswerParts } from './answer_parts';
 
 const ABILITIES = `You answer inside a desktop application and write Markdown. Answer in the language of the user.
 You have no tools here beyond the functions that are offered to you: you cannot read files, run commands, search the web or remind anybody. Say so when you are asked for something like it, and help with words.`;
@@ -16,7 +16,7 @@ const section = (title: string, text = ''): string[] =>
   text.trim() === '' ? [] : [`## ${title}\n\n${text.trim()}`];
 
 /** Who the agent is, as the user has written it down. */
-function describeAgent(daemon: Daemon, agentId: string): string[] {
+function describeAgent(daemon: AnswerParts, agentId: string): string[] {
   if (!daemon.agents.has(agentId)) return [];
   const { name, signature, desiredWork, systemPrompt, roleModels = [] } = daemon.agents.require(agentId);
   const memories = daemon.agents.memoriesOf(agentId).slice(-MOST_MEMORIES);
@@ -35,7 +35,7 @@ function describeAgent(daemon: Daemon, agentId: string): string[] {
 }
 
 /** The group that the session belongs to, the post in it, and what its members are always to know. */
-function describeGroup(daemon: Daemon, session: SessionRecord): string[] {
+function describeGroup(daemon: AnswerParts, session: SessionRecord): string[] {
   const team = daemon.teams.find(daemon.teamSessions.teamIdOf(session) ?? '');
   if (!team) return [];
   const member = team.members.find(({ agentId }) => agentId === session.projectId);
@@ -52,7 +52,7 @@ function describeGroup(daemon: Daemon, session: SessionRecord): string[] {
 }
 
 /** What a model is told before the conversation begins. */
-export function describeTask(daemon: Daemon, session: SessionRecord): string {
+export function describeTask(daemon: AnswerParts, session: SessionRecord): string {
   const role = session.projectId === ASSISTANT_PROJECT_ID ? ['You are the assistant of the user.'] : [];
   const about = [
     ...role,

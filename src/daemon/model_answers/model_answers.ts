@@ -2,19 +2,20 @@ import type { ModelMessage, ToolResultPart } from 'ai';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
-import type { Daemon } from '../daemon';
-import type { Wording } from '../language';
+import type { Wording } from '../common/language';
+import { toRefusal } from '../common/refusal';
+import { describeFailure } from '../model_client/model_failure';
 import type { FunctionCall, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
-import { isScripted } from '../models/model_catalog';
+import type { ModelFunction } from '../models/model_function';
+import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
-import { toRefusal } from '../server/refusal';
+import type { AnswerParts } from './answer_parts';
 import { describeSent, repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
-import { describeFailure } from './model_failure';
-import { type ModelFunction, modelFunctions } from './model_functions';
+import { modelFunctions } from './model_functions';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 12;
@@ -27,11 +28,11 @@ const lostItsWay: Wording = {
 export class ModelAnswers {
   private readonly candidates: ModelCandidate[];
   private readonly instructions: string;
-  private readonly functions: readonly ModelFunction[];
+  private readonly functions: readonly ModelFunction<AnswerParts>[];
   private readonly messages: ModelMessage[] = [];
 
   constructor(
-    private readonly daemon: Daemon,
+    private readonly daemon: AnswerParts,
     private readonly turn: Turn,
     private readonly voice: AgentVoice,
     chosen: ChosenModel,

@@ -1,17 +1,5 @@
-import type { JsonRecord } from '../../shared/api/json_record';
 import { agentFunctions } from '../agents/agent_functions';
-import type { Daemon } from '../daemon';
-import type { FunctionOffer } from '../model_client/model_request';
-import type { SessionRecord } from '../sessions/session_records';
+import type { ModelFunction } from '../models/model_function';
+import type { AnswerParts } from './answer_parts';
 
-/** Something that a model may have the daemon do; the user sees each call as a tool's. */
-export interface ModelFunction extends FunctionOffer {
-  /** The tool's name, which clients know; services take no dots in that of a function. */
-  toolName: string;
-  /** Whether the models that answer in this session are told of it. */
-  isOffered(daemon: Daemon, session: SessionRecord): boolean;
-  /** The answer goes to the model; so do the words of a `Refusal`. */
-  run(daemon: Daemon, session: SessionRecord, input: JsonRecord): JsonRecord | Promise<JsonRecord>;
-}
-
-export const modelFunctions: readonly ModelFunction[] = agentFunctions;
+export const modelFunctions: readonly ModelFunction<AnswerParts>[] = agentFunctions;

@@ -1,5 +1,7 @@
 import type { ModelMessage } from 'ai';
-import { inSystemLanguage } from '../language';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { causeOf, type FailureCause } from '../model_client/model_failure';
 import {
   ANSWERING_PROTOCOLS,
   type AnsweringProtocol,
@@ -11,8 +13,6 @@ import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
 import { AccountPool, type ServiceAccount } from '../providers/account_pool';
 import type { ProviderStore } from '../providers/provider_store';
-import { Refusal } from '../server/refusal';
-import { causeOf, type FailureCause } from './model_failure';
 
 type Question = Pick<ModelRequest, 'instructions' | 'messages' | 'functions' | 'retries' | 'signal'>;
 

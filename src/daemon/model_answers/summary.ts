@@ -1,12 +1,12 @@
-import type { Daemon } from '../daemon';
-import { inSystemLanguage } from '../language';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { describeFailure } from '../model_client/model_failure';
 import { type ChosenModel, chooseModel } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
-import { isScripted } from '../models/model_catalog';
-import { Refusal } from '../server/refusal';
+import { isScripted } from '../providers/scripted_models';
 import type { SessionRecord } from '../sessions/session_records';
+import type { AnswerParts } from './answer_parts';
 import { repeatConversation } from './conversation';
-import { describeFailure } from './model_failure';
 
 const TIME_LIMIT_MS = 120_000;
 
@@ -14,7 +14,7 @@ const INSTRUCTIONS = `Summarise the conversation for yourself: from now on you w
 Keep what was decided, found out and promised, names, numbers and open questions. Write in the language of the conversation, and write nothing but the summary.`;
 
 /** The model that the session's next message would most likely go to. */
-export function findAnsweringModel(daemon: Daemon, session: SessionRecord): ChosenModel {
+export function findAnsweringModel(daemon: AnswerParts, session: SessionRecord): ChosenModel {
   const latest = daemon.chats.latestTurn(session)?.turn.chosen.target;
   if (latest) return chooseModel(daemon, latest);
   const { messages } = daemon.sessions.history(session);
@@ -27,7 +27,7 @@ export function findAnsweringModel(daemon: Daemon, session: SessionRecord): Chos
 
 /** What the session's model keeps of the conversation; null where scripts answer, which keep nothing. */
 export async function summarise(
-  daemon: Daemon,
+  daemon: AnswerParts,
   session: SessionRecord,
   chosen: ChosenModel,
   focus: string | null,

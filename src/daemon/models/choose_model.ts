@@ -1,9 +1,10 @@
 import type { JsonRecord } from '../../shared/api/json_record';
+import { toRefusal } from '../common/refusal';
+import { optionalText } from '../common/request_fields';
 import type { ProviderStore } from '../providers/provider_store';
-import { toRefusal } from '../server/refusal';
-import { optionalText } from '../server/request_fields';
+import { type CatalogModel, identityOf, scriptedModels } from '../providers/scripted_models';
 import type { SpaceSettings, TunedModel } from '../settings/space_settings';
-import { type CatalogModel, identityOf, modelCatalog, requireModel } from './model_catalog';
+import { requireModel } from './model_catalog';
 
 /** A model with the settings that it is asked with. */
 export interface ModelCandidate {
@@ -33,7 +34,7 @@ export interface ModelServices {
 }
 
 /** What answers as long as nothing else has been chosen. */
-const firstMembers: readonly TunedModel[] = modelCatalog
+const firstMembers: readonly TunedModel[] = scriptedModels
   .slice(0, 1)
   .map((model) => ({ identity: identityOf(model), reasoningEffort: null, serviceTier: null }));
 

@@ -1,7 +1,7 @@
 import type { ProviderModelObject } from '../../shared/api/provider_records';
 import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
 import type { StoredProvider } from '../providers/provider_store';
-import type { CatalogModel } from './model_catalog';
+import type { CatalogModel } from '../providers/scripted_models';
 
 /** For models whose provider doesn't say; small computers give their models a small window. */
 const UNKNOWN_CONTEXT_TOKENS = 128_000;

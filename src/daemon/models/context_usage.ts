@@ -1,7 +1,7 @@
 import { parseRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
+import type { CatalogModel } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
-import type { CatalogModel } from './model_catalog';
 
 const SCRIPT_INSTRUCTION_TOKENS = 420;
 const FRAMING_TOKENS_PER_MESSAGE = 4;

@@ -1,23 +1,29 @@
 import { basename, dirname } from 'node:path';
 import type { JsonRecord } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import type { MethodTable, RouteTable } from '../server/method_table';
-import { optionalBoolean, optionalNumber, optionalText, requiredText } from '../server/request_fields';
-import { findProjectFile, listImagesBeside, listProjectFiles } from './project_files';
-import type { ProjectRecord } from './project_store';
+import { optionalBoolean, optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import type { MethodTable, RouteTable } from '../wire/method_table';
+import type { ProjectEvents } from './project_events';
+import { findProjectFile, listImagesBeside, listProjectFiles, type ProjectFolders } from './project_files';
+import type { ProjectRecord, ProjectStore } from './project_store';
 import { sendFile } from './send_file';
 
+interface Parts {
+  foldersOf(projectId: string): ProjectFolders;
+  projectEvents: ProjectEvents;
+  projects: ProjectStore;
+}
+
 /** Announces a change of a project and answers the project. */
-function announced(daemon: Daemon, project: ProjectRecord, operation: string): { project: ProjectRecord } {
+function announced(daemon: Parts, project: ProjectRecord, operation: string): { project: ProjectRecord } {
   daemon.projectEvents.add(project, operation);
   return { project };
 }
 
-function requestedProject(daemon: Daemon, request: JsonRecord): ProjectRecord {
+function requestedProject(daemon: Parts, request: JsonRecord): ProjectRecord {
   return daemon.projects.require(optionalText(request, 'projectId') ?? requiredText(request, 'id'));
 }
 
-export const projectMethods: MethodTable = {
+export const projectMethods: MethodTable<Parts> = {
   GetProjects: (daemon) => ({ projects: daemon.projects.list() }),
 
   RegisterProject(daemon, request) {
@@ -73,10 +79,10 @@ export const projectMethods: MethodTable = {
     daemon.projectEvents.list(null, optionalNumber(request, 'limit')),
 };
 
-const requestedFolders = (daemon: Daemon, request: JsonRecord) =>
+const requestedFolders = (daemon: Parts, request: JsonRecord) =>
   daemon.foldersOf(requiredText(request, 'projectId'));
 
-export const projectRoutes: RouteTable = {
+export const projectRoutes: RouteTable<Parts> = {
   async 'POST /api/v1/projects/resources/read'(daemon, call) {
     const request = await call.json();
     await sendFile(call, requestedFolders(daemon, request), requiredText(request, 'path'));

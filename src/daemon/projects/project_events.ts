@@ -1,7 +1,7 @@
 import type { ProjectEvent, RecentProjectEvents } from '../../shared/api/project_records';
 import { GW_RECENT_EVENTS_CAPACITY } from '../../shared/api/resource_records';
-import type { EventHub } from '../server/event_hub';
 import { newId } from '../state/new_id';
+import type { EventHub } from '../wire/event_hub';
 import type { ProjectRecord } from './project_store';
 
 /** Enough for every project to have its latest changes among them. */

@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
 
 /** Where the files of a project lie. */

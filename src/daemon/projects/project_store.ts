@@ -1,8 +1,8 @@
 import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { inSystemLanguage } from '../language';
-import { Refusal } from '../server/refusal';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import { samplePicture } from './sample_picture';

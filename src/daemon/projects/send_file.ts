@@ -1,8 +1,8 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
-import type { HttpCall } from '../server/method_table';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
+import type { HttpCall } from '../wire/method_table';
 import { findProjectFile, mediaTypeOf, type ProjectFolders } from './project_files';
 
 /** Sends a file of the given folders as it stands; refuses a path that leads out of them. */

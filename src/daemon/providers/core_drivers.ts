@@ -1,6 +1,6 @@
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
-import { CORE_EXTENSION_ID } from '../capabilities/core_capabilities';
-import { inSystemLanguage } from '../language';
+import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { inSystemLanguage } from '../common/language';
 
 export const ownProviderName = inSystemLanguage({ zh: '脚本模型', en: 'Scripts' });
 

@@ -1,13 +1,21 @@
 import type { JsonRecord } from '../../shared/api/json_record';
-import type { ProviderModelObject, ProviderSaveInput } from '../../shared/api/provider_records';
-import type { Daemon } from '../daemon';
-import { modelCatalog, SCRIPTED_PROVIDER } from '../models/model_catalog';
-import type { MethodTable, RecordRouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { optionalText, requiredText, textList } from '../server/request_fields';
+import type {
+  ProviderDriverSpec,
+  ProviderModelObject,
+  ProviderSaveInput,
+} from '../../shared/api/provider_records';
+import { Refusal } from '../common/refusal';
+import { optionalText, requiredText, textList } from '../common/request_fields';
+import type { MethodTable, RecordRouteTable } from '../wire/method_table';
 import { ownProviderName } from './core_drivers';
-import type { StoredProvider } from './provider_store';
+import type { ProviderStore, StoredProvider } from './provider_store';
+import { SCRIPTED_PROVIDER, scriptedModels } from './scripted_models';
 import { testProvider } from './test_provider';
+
+interface Parts {
+  extensions: { providerDrivers(): readonly ProviderDriverSpec[] };
+  providers: ProviderStore;
+}
 
 const KEY_MASK = '••••';
 
@@ -17,7 +25,7 @@ const ownProvider = {
   type: 'official',
   officialProvider: SCRIPTED_PROVIDER,
   protocols: ['openai-compatible'],
-  modelObjects: modelCatalog.map(
+  modelObjects: scriptedModels.map(
     ({
       modelId,
       displayName,
@@ -57,7 +65,7 @@ function withoutKeys({ key, accounts: stored, ...provider }: StoredProvider): ob
   };
 }
 
-function changeProvider(daemon: Daemon, name: string, changes: Partial<ProviderSaveInput>): object {
+function changeProvider(daemon: Parts, name: string, changes: Partial<ProviderSaveInput>): object {
   if (name === SCRIPTED_PROVIDER) {
     throw new Refusal('failed_precondition', 'The built-in provider cannot be changed.');
   }
@@ -65,7 +73,7 @@ function changeProvider(daemon: Daemon, name: string, changes: Partial<ProviderS
   return withoutKeys(daemon.providers.save({ ...changes, name }));
 }
 
-export const providerMethods: MethodTable = {
+export const providerMethods: MethodTable<Parts> = {
   ListProviders: (daemon) => ({ providers: [ownProvider, ...daemon.providers.list().map(withoutKeys)] }),
 
   UpsertProvider(daemon, request) {
@@ -96,7 +104,7 @@ export const providerMethods: MethodTable = {
   TestProvider(daemon, request) {
     const name = optionalText(request, 'providerName') ?? '';
     if (name === SCRIPTED_PROVIDER) {
-      return { success: true, latencyMs: 0, models: modelCatalog.map(({ modelId }) => modelId) };
+      return { success: true, latencyMs: 0, models: scriptedModels.map(({ modelId }) => modelId) };
     }
     const stored = daemon.providers.find(name);
     const storedKey = stored?.key ?? stored?.accounts?.find(({ key }) => key)?.key;
@@ -110,7 +118,7 @@ export const providerMethods: MethodTable = {
   },
 };
 
-export const providerRoutes: RecordRouteTable = {
+export const providerRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/providers/drivers': (daemon) => daemon.extensions.providerDrivers(),
 
   'POST /api/rpc/provider/quota/get': (_daemon, request) => ({

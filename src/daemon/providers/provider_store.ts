@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
-import { inSystemLanguage } from '../language';
-import { hasErrorCode } from '../process_state';
-import { Refusal } from '../server/refusal';
+import { inSystemLanguage } from '../common/language';
+import { hasErrorCode } from '../common/process_state';
+import { Refusal } from '../common/refusal';
 import { replaceFile } from '../state/replace_file';
 
 export type StoredProvider = ProviderSaveInput;

@@ -5,8 +5,8 @@ import type {
   ProviderTestInput,
   ProviderTestResult,
 } from '../../shared/api/provider_records';
-import { inSystemLanguage } from '../language';
-import { causeOf, describeFailure, type FailureCause } from '../model_answers/model_failure';
+import { inSystemLanguage } from '../common/language';
+import { causeOf, describeFailure, type FailureCause } from '../model_client/model_failure';
 import type { ServiceFailure } from '../model_client/model_request';
 import { findAddressFault } from './provider_store';
 

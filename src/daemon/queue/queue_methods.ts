@@ -1,13 +1,21 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { QUEUE_CONSUMPTION_MODES } from '../../shared/api/sessions/queue_records';
-import { chooseSessionModel } from '../agents/agent_model';
+import { chooseSessionModel, type SessionModelServices } from '../agents/agent_model';
+import type { AttachmentStore } from '../attachments/attachment_store';
 import { readMessage } from '../chat/chat_message';
-import type { Daemon } from '../daemon';
+import { Refusal } from '../common/refusal';
+import { oneOf, optionalText, requiredText, textList } from '../common/request_fields';
 import { readTarget } from '../models/choose_model';
-import type { MethodTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { oneOf, optionalText, requiredText, textList } from '../server/request_fields';
 import { requestedSession } from '../sessions/session_methods';
+import type { SessionStore } from '../sessions/session_store';
+import type { MethodTable } from '../wire/method_table';
+import type { QueueService } from './queue_service';
+
+interface Parts extends SessionModelServices {
+  sessions: SessionStore;
+  attachments: AttachmentStore;
+  queues: QueueService;
+}
 
 function requiredContent(request: JsonRecord): string {
   const { content } = request;
@@ -15,7 +23,7 @@ function requiredContent(request: JsonRecord): string {
   throw new Refusal('invalid_argument', 'content is required.');
 }
 
-export const queueMethods: MethodTable = {
+export const queueMethods: MethodTable<Parts> = {
   GetQueueState: (daemon, request) => daemon.queues.state(requestedSession(daemon, request)),
 
   EnqueueQueueItem(daemon, request) {
@@ -59,5 +67,5 @@ export const queueMethods: MethodTable = {
   ReorderQueueItems: (daemon, request) =>
     daemon.queues.reorder(requestedSession(daemon, request), textList(request, 'orderedIds')),
 
-  ResumeQueue: (daemon: Daemon, request) => daemon.queues.resume(requestedSession(daemon, request)),
+  ResumeQueue: (daemon: Parts, request) => daemon.queues.resume(requestedSession(daemon, request)),
 };

@@ -4,13 +4,13 @@ import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { type ChatMessage, readMessage } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
+import { Refusal } from '../common/refusal';
 import type { ModelTarget } from '../models/choose_model';
 import type { ProviderStore } from '../providers/provider_store';
-import type { EventHub } from '../server/event_hub';
-import { Refusal } from '../server/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
+import type { EventHub } from '../wire/event_hub';
 import type { Queue, QueueItem, QueueStore } from './queue_store';
 
 /** Long enough for the user to see that the next message is on its way. */

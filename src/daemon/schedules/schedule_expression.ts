@@ -1,6 +1,6 @@
 import { Cron } from 'croner';
 import { messageOf } from '../../shared/api/failure';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 
 const MINUTE_MS = 60_000;
 

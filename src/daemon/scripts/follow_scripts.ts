@@ -1,6 +1,6 @@
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
-import type { Language } from '../language';
+import type { Language } from '../common/language';
 import { introduce } from './introduction';
 import type { Script } from './script';
 import { scripts } from './script_table';

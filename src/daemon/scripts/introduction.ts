@@ -1,5 +1,5 @@
 import type { AgentVoice } from '../chat/agent_voice';
-import type { Language } from '../language';
+import type { Language } from '../common/language';
 import { scripts } from './script_table';
 
 const texts = {

@@ -1,4 +1,4 @@
-import type { Wording } from '../language';
+import type { Wording } from '../common/language';
 import { samplePicture } from '../projects/sample_picture';
 import type { Scene, Script } from './script';
 

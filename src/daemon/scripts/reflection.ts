@@ -1,6 +1,6 @@
 import type { Agent, AgentMemory } from '../../shared/api/agent_records';
 import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
-import { inSystemLanguage } from '../language';
+import { inSystemLanguage } from '../common/language';
 
 const MOST_NEW_MEMORIES = 5;
 const LONGEST_QUOTE = 80;

@@ -1,6 +1,5 @@
 import type { AgentVoice } from '../chat/agent_voice';
-import type { Wording } from '../language';
-import type { Refusal } from '../server/refusal';
+import type { Wording } from '../common/language';
 
 export interface Scene {
   agent: AgentVoice;
@@ -15,11 +14,4 @@ export interface Script {
   word: Wording;
   shows: Wording;
   play(scene: Scene): Promise<void>;
-}
-
-/** Ends the caller's stream without saying that the turn is over; with a reason, as a failed stream. */
-export class BrokenStream extends Error {
-  constructor(readonly reason?: Refusal) {
-    super(reason?.message ?? 'The answer broke off.');
-  }
 }

@@ -1,6 +1,6 @@
-import { Refusal } from '../server/refusal';
+import { BrokenStream } from '../chat/broken_stream';
+import { Refusal } from '../common/refusal';
 import type { Script } from './script';
-import { BrokenStream } from './script';
 
 const DEFAULT_SILENCE_SECONDS = 60;
 const DEFAULT_LONG_WORDS = 5000;

@@ -1,6 +1,7 @@
-import type { MethodTable, StreamTable } from './method_table';
+import type { MethodTable, StreamTable } from '../wire/method_table';
+import type { Daemon } from './daemon';
 
-export const daemonMethods: MethodTable = {
+export const daemonMethods: MethodTable<Daemon> = {
   GetDaemonInfo: (daemon) => ({
     daemonVersion: daemon.version,
     platform: process.platform,
@@ -9,6 +10,6 @@ export const daemonMethods: MethodTable = {
   }),
 };
 
-export const daemonStreams: StreamTable = {
+export const daemonStreams: StreamTable<Daemon> = {
   StreamEvents: (daemon, _request, open) => daemon.events.add(open()),
 };

@@ -4,23 +4,26 @@ import { browserRoutes } from '../browser/browser_calls';
 import { companionRoutes } from '../companion/companion_calls';
 import { extensionFileRoutes, extensionRoutes } from '../extensions/extension_routes';
 import { skillRoutes } from '../extensions/skill_calls';
+import { toolRoutes } from '../extensions/tool_routes';
 import { feedbackRoutes } from '../feedback/feedback_routes';
+import { compactionRoutes } from '../model_answers/compaction_routes';
 import { projectRoutes } from '../projects/project_calls';
 import { providerRoutes } from '../providers/provider_methods';
-import { compactionRoutes } from '../sessions/compaction_routes';
+import { sessionRoutes } from '../sessions/session_routes';
 import { spaceRoutes } from '../spaces/space_routes';
+import { artifactRoutes } from '../tasks/artifact_routes';
 import { taskRoutes } from '../tasks/task_routes';
 import { cutloomRoutes } from '../teams/cutloom_routes';
 import { teamContentRoutes, teamUploadRoutes } from '../teams/team_content_routes';
 import { teamJobRoutes } from '../teams/team_job_routes';
 import { teamRoutes } from '../teams/team_routes';
-import { artifactRoutes, toolRoutes } from '../tools/tool_routes';
 import { triggerRoutes } from '../triggers/trigger_calls';
 import { vaultRoutes } from '../vault/vault_routes';
-import type { HttpRoute, RecordRouteTable, RouteTable } from './method_table';
+import type { HttpRoute, RecordRouteTable, RouteTable } from '../wire/method_table';
+import type { Daemon } from './daemon';
 
 /** Every HTTP endpoint beside the host service. An area adds its table to one of the two. */
-const routes: RouteTable = {
+const routes: RouteTable<Daemon> = {
   ...artifactRoutes,
   ...attachmentRoutes,
   ...browserRoutes,
@@ -28,11 +31,12 @@ const routes: RouteTable = {
   ...cutloomRoutes,
   ...extensionFileRoutes,
   ...projectRoutes,
+  ...sessionRoutes,
   ...teamUploadRoutes,
   ...vaultRoutes,
 };
 
-const recordRoutes: RecordRouteTable = {
+const recordRoutes: RecordRouteTable<Daemon> = {
   ...agentRoutes,
   ...companionRoutes,
   ...extensionRoutes,
@@ -48,7 +52,7 @@ const recordRoutes: RecordRouteTable = {
   ...triggerRoutes,
 };
 
-const httpRoutes = new Map<string, HttpRoute>(Object.entries(routes));
+const httpRoutes = new Map<string, HttpRoute<Daemon>>(Object.entries(routes));
 for (const [name, method] of Object.entries(recordRoutes)) {
   httpRoutes.set(name, async (daemon, call) =>
     method(daemon, { ...call.parameters, ...(await call.json()) }),
@@ -69,7 +73,9 @@ const patterns = [...httpRoutes]
   .map(([name, route]) => ({ route, pattern: patternOf(name) }));
 
 /** The endpoint of a method and path, with what stands in the named places of the path. */
-export function findRoute(name: string): { route: HttpRoute; places: Record<string, string> } | undefined {
+export function findRoute(
+  name: string,
+): { route: HttpRoute<Daemon>; places: Record<string, string> } | undefined {
   const route = httpRoutes.get(name);
   if (route) return { route, places: {} };
   for (const { route: candidate, pattern } of patterns) {

@@ -2,11 +2,11 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import { ConnectStream } from './connect_stream';
+import { Refusal, toRefusal } from '../common/refusal';
+import { ConnectStream } from '../wire/connect_stream';
+import type { Daemon } from './daemon';
 import { rpcMethods, rpcStreams } from './dispatch_tables';
 import { findRoute } from './http_routes';
-import { Refusal, toRefusal } from './refusal';
 
 const SERVICE_PATH = '/tessarin.v1.hostservice/';
 const MAX_JSON_BYTES = 64 * 1024 * 1024;

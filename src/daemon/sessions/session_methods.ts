@@ -1,21 +1,31 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
-import type { Daemon } from '../daemon';
-import { inSystemLanguage } from '../language';
-import type { MethodTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { optionalNumber, optionalText, requiredText } from '../server/request_fields';
-import type { SessionRecord } from './session_records';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import type { MethodTable } from '../wire/method_table';
+import type { SessionRecord, StoredMessage } from './session_records';
+import type { SessionStore } from './session_store';
+
+interface Parts {
+  canOwnSessions(projectId: string): boolean;
+  chats: {
+    refuseWhileBusy(session: SessionRecord): void;
+    draftOf(session: SessionRecord): StoredMessage[];
+  };
+  removeSession(session: SessionRecord): void;
+  sessions: SessionStore;
+}
 
 const newSession = { zh: '新会话', en: 'New conversation' };
 const LARGEST_PAGE = 100;
 
 /** The session that a request names by `sessionId` and, when it says so, `projectId`. */
-export function requestedSession(daemon: Daemon, request: JsonRecord): SessionRecord {
+export function requestedSession(daemon: { sessions: SessionStore }, request: JsonRecord): SessionRecord {
   return daemon.sessions.require(requiredText(request, 'sessionId'), optionalText(request, 'projectId'));
 }
 
-export const sessionMethods: MethodTable = {
+export const sessionMethods: MethodTable<Parts> = {
   CreateSession(daemon, request) {
     const projectId = requiredText(request, 'projectId');
     if (!daemon.canOwnSessions(projectId)) {

@@ -1,7 +1,7 @@
 import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import type { Compaction, NewMessage, SessionHistory, SessionRecord } from './session_records';

@@ -1,16 +1,20 @@
 import { MODEL_CATEGORIES } from '../../shared/api/model_records';
-import type { Daemon } from '../daemon';
-import type { MethodTable } from '../server/method_table';
-import { oneOf, optionalText } from '../server/request_fields';
+import { oneOf, optionalText } from '../common/request_fields';
+import type { MethodTable } from '../wire/method_table';
+import type { SpaceSettings } from './space_settings';
 
-function categoryAnswer(daemon: Daemon, category: string | null): object {
+interface Parts {
+  settings: SpaceSettings;
+}
+
+function categoryAnswer(daemon: Parts, category: string | null): object {
   return {
     categories: daemon.settings.categories(category),
     updatedAtUnixMs: daemon.settings.updatedAtUnixMs,
   };
 }
 
-export const settingsMethods: MethodTable = {
+export const settingsMethods: MethodTable<Parts> = {
   GetSpaceSettings: (daemon) => ({ settingsJson: JSON.stringify(daemon.settings.all) }),
 
   UpdateSpaceSettings(daemon, request) {

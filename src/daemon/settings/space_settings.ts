@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
-import { inSystemLanguage } from '../language';
-import { identityOf, modelCatalog } from '../models/model_catalog';
-import { optionalText } from '../server/request_fields';
+import { inSystemLanguage } from '../common/language';
+import { optionalText } from '../common/request_fields';
+import { identityOf, scriptedModels } from '../providers/scripted_models';
 import { JsonFile } from '../state/json_file';
 
 /** What a caller may replace as a whole. */
@@ -29,7 +29,7 @@ const isDocument = (value: unknown): value is SettingsDocument =>
   isRecord(value) && isRecord(value.settings) && typeof value.updatedAtUnixMs === 'number';
 
 function firstSettings(): JsonRecord {
-  const [swift, thorough] = modelCatalog.map(identityOf);
+  const [swift, thorough] = scriptedModels.map(identityOf);
   const emptyCategories = MODEL_CATEGORIES.map((name) => [name, { primaries: [], defaultPrimary: null }]);
   return {
     categories: {

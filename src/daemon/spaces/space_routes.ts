@@ -1,7 +1,8 @@
-import type { RecordRouteTable } from '../server/method_table';
-import { requiredText } from '../server/request_fields';
+import { requiredText } from '../common/request_fields';
+import type { RecordRouteTable } from '../wire/method_table';
+import type { SpaceStore } from './space_store';
 
-export const spaceRoutes: RecordRouteTable = {
+export const spaceRoutes: RecordRouteTable<{ spaces: SpaceStore }> = {
   'GET /api/v1/space/list': (daemon) => ({ spaces: daemon.spaces.list() }),
 
   'POST /api/v1/space/ensure': (daemon, request) =>

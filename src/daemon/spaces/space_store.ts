@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { SpaceRecord } from '../../shared/api/team_records';
-import { inSystemLanguage } from '../language';
-import { Refusal } from '../server/refusal';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 
 /** The space that the windows of this computer work in. */

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { hasErrorCode } from '../process_state';
+import { hasErrorCode } from '../common/process_state';
 import { replaceFile } from './replace_file';
 
 /** One document of the daemon's state, held in memory and written with every `save`. */

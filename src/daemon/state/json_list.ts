@@ -1,4 +1,4 @@
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { JsonFile } from './json_file';
 
 interface ListOptions<Item> {

@@ -1,9 +1,10 @@
-import type { RecordRouteTable } from '../server/method_table';
-import { optionalText, requiredText } from '../server/request_fields';
+import { optionalText, requiredText } from '../common/request_fields';
+import type { RecordRouteTable } from '../wire/method_table';
+import type { TaskStore } from './task_store';
 
 const USUAL_COUNT = 50;
 
-export const taskRoutes: RecordRouteTable = {
+export const taskRoutes: RecordRouteTable<{ tasks: TaskStore }> = {
   'GET /api/v1/tasks'(daemon, request) {
     const spaceId = optionalText(request, 'spaceId');
     const status = optionalText(request, 'status');

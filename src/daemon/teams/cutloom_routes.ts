@@ -1,20 +1,25 @@
 import { readFile } from 'node:fs/promises';
 import { CUTLOOM_PROJECT_FILE, CUTLOOM_STATUS_FILE } from '../../shared/api/cutloom_records';
 import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import { findProjectFile } from '../projects/project_files';
+import { requiredText } from '../common/request_fields';
+import { findProjectFile, type ProjectFolders } from '../projects/project_files';
 import { sendFile } from '../projects/send_file';
-import type { HttpRoute, RouteTable } from '../server/method_table';
-import { requiredText } from '../server/request_fields';
+import type { HttpRoute, RouteTable } from '../wire/method_table';
 import { teamOf } from './team_routes';
+import type { TeamStore } from './team_store';
 
-const foldersOf = (daemon: Daemon, request: JsonRecord) => daemon.foldersOf(teamOf(daemon, request).id);
+interface Parts {
+  teams: TeamStore;
+  foldersOf(projectId: string): ProjectFolders;
+}
 
-const sendTeamFile: HttpRoute = (daemon, call) =>
+const foldersOf = (daemon: Parts, request: JsonRecord) => daemon.foldersOf(teamOf(daemon, request).id);
+
+const sendTeamFile: HttpRoute<Parts> = (daemon, call) =>
   sendFile(call, foldersOf(daemon, call.parameters), requiredText(call.parameters, 'path'));
 
 /** What the video editing has written; the editing itself is an extension's. */
-export const cutloomRoutes: RouteTable = {
+export const cutloomRoutes: RouteTable<Parts> = {
   'GET /api/v1/cutloom/project': sendTeamFile,
   'GET /api/v1/cutloom/status': sendTeamFile,
   'GET /api/v1/cutloom/media': sendTeamFile,

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { TeamKnowledgeDoc, TeamKnowledgeVersion } from '../../shared/api/team_knowledge_records';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { StoredTeam } from './team_store';

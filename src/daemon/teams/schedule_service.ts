@@ -2,14 +2,21 @@ import { join } from 'node:path';
 import { messageOf } from '../../shared/api/failure';
 import type { ScheduleRun, TeamSchedule, TeamScheduleInput } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
-import { startTurn } from '../chat/start_turn';
+import type { AgentStore } from '../agents/agent_store';
+import { startTurn, type TurnParts } from '../chat/start_turn';
 import type { TurnEnd } from '../chat/turn';
-import type { Daemon } from '../daemon';
+import { Refusal } from '../common/refusal';
 import { nextDueTime } from '../schedules/schedule_expression';
-import { Refusal } from '../server/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
-import type { StoredTeam } from './team_store';
+import type { TeamSessions } from './team_sessions';
+import type { StoredTeam, TeamStore } from './team_store';
+
+interface Parts extends TurnParts {
+  agents: AgentStore;
+  teamSessions: TeamSessions;
+  teams: TeamStore;
+}
 
 const KEPT_RUNS = 50;
 
@@ -25,7 +32,7 @@ export class ScheduleService {
 
   constructor(
     folder: string,
-    private readonly daemon: Daemon,
+    private readonly daemon: Parts,
   ) {
     const idOf = ({ id }: { id: string }) => id;
     this.schedules = new JsonList<StoredSchedule>(join(folder, 'team_schedules.json'), {

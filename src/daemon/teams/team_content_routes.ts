@@ -1,18 +1,25 @@
 import type { JsonRecord } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import type { RecordRouteTable, RouteTable } from '../server/method_table';
-import { readForm } from '../server/read_form';
-import { Refusal } from '../server/refusal';
-import { oneOf, optionalNumber, optionalText, requiredText, textList } from '../server/request_fields';
-import type { KnowledgeText } from './knowledge_store';
+import { Refusal } from '../common/refusal';
+import { oneOf, optionalNumber, optionalText, requiredText, textList } from '../common/request_fields';
+import type { ProjectEvents } from '../projects/project_events';
+import type { RecordRouteTable, RouteTable } from '../wire/method_table';
+import { readForm } from '../wire/read_form';
+import type { KnowledgeStore, KnowledgeText } from './knowledge_store';
 import { TeamFiles } from './team_files';
 import { teamOf } from './team_routes';
+import type { TeamStore } from './team_store';
+
+interface Parts {
+  teams: TeamStore;
+  knowledge: KnowledgeStore;
+  projectEvents: ProjectEvents;
+}
 
 const KINDS = ['sop', 'charter', 'reference'];
 const LOAD_MODES = ['on_demand', 'always'];
 
-const filesOf = (daemon: Daemon, request: JsonRecord) => new TeamFiles(teamOf(daemon, request));
-const documentOf = (daemon: Daemon, request: JsonRecord) =>
+const filesOf = (daemon: Parts, request: JsonRecord) => new TeamFiles(teamOf(daemon, request));
+const documentOf = (daemon: Parts, request: JsonRecord) =>
   daemon.knowledge.require(teamOf(daemon, request).id, requiredText(request, 'docId'));
 
 function readText(request: JsonRecord): KnowledgeText {
@@ -28,12 +35,12 @@ function readText(request: JsonRecord): KnowledgeText {
 }
 
 /** Tells the clients that the group's documents have changed. */
-function announced<Answer>(daemon: Daemon, request: JsonRecord, answer: Answer): Answer {
+function announced<Answer>(daemon: Parts, request: JsonRecord, answer: Answer): Answer {
   daemon.projectEvents.addOfTeam(teamOf(daemon, request), 'team.knowledge.updated');
   return answer;
 }
 
-export const teamContentRoutes: RecordRouteTable = {
+export const teamContentRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/teams/files': (daemon, request) =>
     filesOf(daemon, request).list(optionalText(request, 'subpath') ?? ''),
 
@@ -114,7 +121,7 @@ export const teamContentRoutes: RecordRouteTable = {
   },
 };
 
-export const teamUploadRoutes: RouteTable = {
+export const teamUploadRoutes: RouteTable<Parts> = {
   async 'POST /api/v1/teams/files/upload'(daemon, call) {
     const form = await readForm(call);
     const files = form.getAll('file').flatMap((part) => (part instanceof File ? [part] : []));

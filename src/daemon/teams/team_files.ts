@@ -1,8 +1,8 @@
 import { lstat, mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
+import { Refusal } from '../common/refusal';
 import { isInside, mediaTypeOf } from '../projects/project_files';
-import { Refusal } from '../server/refusal';
 import type { StoredTeam } from './team_store';
 
 const MOST_ENTRIES = 5000;

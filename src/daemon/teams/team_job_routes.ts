@@ -1,22 +1,38 @@
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { ConnectorCapability, TeamConnectorInput } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
-import { startTurn } from '../chat/start_turn';
-import type { Daemon } from '../daemon';
-import type { RecordRouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { optionalText, requiredText, textList } from '../server/request_fields';
+import type { AgentStore } from '../agents/agent_store';
+import type { ChatService } from '../chat/chat_service';
+import { startTurn, type TurnParts } from '../chat/start_turn';
+import { Refusal } from '../common/refusal';
+import { optionalText, requiredText, textList } from '../common/request_fields';
+import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
+import type { RecordRouteTable } from '../wire/method_table';
+import type { ConnectorStore } from './connector_store';
+import type { ScheduleService } from './schedule_service';
 import { teamOf } from './team_routes';
+import type { TeamSessions } from './team_sessions';
+import type { TeamStore } from './team_store';
+
+interface Parts extends TurnParts {
+  agents: AgentStore;
+  chats: ChatService;
+  connectors: ConnectorStore;
+  queues: QueueService;
+  schedules: ScheduleService;
+  teamSessions: TeamSessions;
+  teams: TeamStore;
+}
 
 const USUAL_COUNT = 50;
 
 /** How many entries a log read asks for; queries carry numbers as text. */
 const countOf = (request: JsonRecord): number => Number(optionalText(request, 'limit') ?? USUAL_COUNT);
 
-const scheduleOf = (daemon: Daemon, request: JsonRecord) =>
+const scheduleOf = (daemon: Parts, request: JsonRecord) =>
   daemon.schedules.require(requiredText(request, 'teamId'), requiredText(request, 'scheduleId'));
-const connectorOf = (daemon: Daemon, request: JsonRecord) =>
+const connectorOf = (daemon: Parts, request: JsonRecord) =>
   daemon.connectors.require(requiredText(request, 'connectorId'), requiredText(request, 'teamId'));
 
 function readConnector(request: JsonRecord): TeamConnectorInput {
@@ -37,7 +53,7 @@ function readConnector(request: JsonRecord): TeamConnectorInput {
 }
 
 /** The lead's session for a connector, which begins with the connector's first event. */
-function sessionOfConnector(daemon: Daemon, connectorId: string): SessionRecord {
+function sessionOfConnector(daemon: Parts, connectorId: string): SessionRecord {
   const connector = daemon.connectors.require(connectorId);
   const team = daemon.teams.require(connector.teamId);
   const lead = team.members.find(({ isLead }) => isLead);
@@ -53,7 +69,7 @@ function sessionOfConnector(daemon: Daemon, connectorId: string): SessionRecord 
   );
 }
 
-export const teamJobRoutes: RecordRouteTable = {
+export const teamJobRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/teams/schedules': (daemon, request) => ({
     schedules: daemon.schedules.list(teamOf(daemon, request).id),
   }),

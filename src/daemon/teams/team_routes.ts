@@ -2,20 +2,45 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { recordOf } from '../../shared/api/json_record';
 import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
+import type { AgentStore } from '../agents/agent_store';
+import type { AttachmentStore } from '../attachments/attachment_store';
 import { readMessage } from '../chat/chat_message';
-import { startTurn } from '../chat/start_turn';
-import type { Daemon } from '../daemon';
-import { inSystemLanguage } from '../language';
-import type { RecordRouteTable } from '../server/method_table';
-import { Refusal } from '../server/refusal';
-import { oneOf, optionalBoolean, optionalText, requiredText } from '../server/request_fields';
+import type { ChatService } from '../chat/chat_service';
+import { startTurn, type TurnParts } from '../chat/start_turn';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { oneOf, optionalBoolean, optionalText, requiredText } from '../common/request_fields';
+import type { ProjectEvents } from '../projects/project_events';
+import type { QueueService } from '../queue/queue_service';
+import type { SessionStore } from '../sessions/session_store';
+import type { SpaceStore } from '../spaces/space_store';
+import type { RecordRouteTable } from '../wire/method_table';
+import type { ConnectorStore } from './connector_store';
+import type { KnowledgeStore } from './knowledge_store';
+import type { ScheduleService } from './schedule_service';
 import { teamReflectionInstruction } from './team_reflection';
-import type { StoredMember, StoredTeam } from './team_store';
+import type { TeamSessions } from './team_sessions';
+import type { StoredMember, StoredTeam, TeamStore } from './team_store';
 
-export const teamOf = (daemon: Daemon, request: JsonRecord): StoredTeam =>
+interface Parts extends TurnParts {
+  sessions: SessionStore;
+  agents: AgentStore;
+  attachments: AttachmentStore;
+  chats: ChatService;
+  connectors: ConnectorStore;
+  knowledge: KnowledgeStore;
+  projectEvents: ProjectEvents;
+  queues: QueueService;
+  schedules: ScheduleService;
+  spaces: SpaceStore;
+  teamSessions: TeamSessions;
+  teams: TeamStore;
+}
+
+export const teamOf = (daemon: { teams: TeamStore }, request: JsonRecord): StoredTeam =>
   daemon.teams.require(requiredText(request, 'teamId'));
 
-const memberOf = (daemon: Daemon, team: StoredTeam, request: JsonRecord): StoredMember =>
+const memberOf = (daemon: Parts, team: StoredTeam, request: JsonRecord): StoredMember =>
   daemon.teams.requireMember(team, requiredText(request, 'memberId'));
 
 /** A text as it stands, which may be empty. */
@@ -25,7 +50,7 @@ const textOf = (request: JsonRecord, name: string): string | undefined => {
 };
 
 /** Goals come from models, which this daemon has none of; its groups are at work while a member answers. */
-function describe(daemon: Daemon, team: StoredTeam): Team {
+function describe(daemon: Parts, team: StoredTeam): Team {
   const busy = daemon.teamSessions.list(team.id).filter(({ status }) => status === 'running');
   return {
     ...team,
@@ -39,12 +64,12 @@ function describe(daemon: Daemon, team: StoredTeam): Team {
 }
 
 /** Tells the clients of a change and answers the group as it is now. */
-function announced(daemon: Daemon, team: StoredTeam, action = 'team.updated'): Team {
+function announced(daemon: Parts, team: StoredTeam, action = 'team.updated'): Team {
   daemon.projectEvents.addOfTeam(team, action);
   return describe(daemon, team);
 }
 
-function update(daemon: Daemon, request: JsonRecord): StoredTeam {
+function update(daemon: Parts, request: JsonRecord): StoredTeam {
   const team = teamOf(daemon, request);
   const [title, description] = [optionalText(request, 'title'), textOf(request, 'description')];
   const texts = { ...(title !== null && { title }), ...(description !== undefined && { description }) };
@@ -59,7 +84,7 @@ function update(daemon: Daemon, request: JsonRecord): StoredTeam {
 }
 
 /** Into the member's running turn, or behind it, or as the beginning of a new one. */
-function sendMessage(daemon: Daemon, request: JsonRecord): TeamMessageAnswer & JsonRecord {
+function sendMessage(daemon: Parts, request: JsonRecord): TeamMessageAnswer & JsonRecord {
   const team = teamOf(daemon, request);
   if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
   const member = memberOf(daemon, team, request);
@@ -82,7 +107,7 @@ function sendMessage(daemon: Daemon, request: JsonRecord): TeamMessageAnswer & J
   return { sessionId, turnId: startTurn(daemon, session, message, target).id, outcome: 'accepted' };
 }
 
-export const teamRoutes: RecordRouteTable = {
+export const teamRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/teams'(daemon, request) {
     const space = daemon.spaces.require(requiredText(request, 'spaceId'));
     return { teams: daemon.teams.list(space.id).map((team) => describe(daemon, team)) };

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { TeamAgentSession } from '../../shared/api/team_records';
 import type { ChatService } from '../chat/chat_service';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { JsonList } from '../state/json_list';

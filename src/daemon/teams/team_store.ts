@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 

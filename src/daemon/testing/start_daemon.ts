@@ -10,24 +10,14 @@
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
  * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
  */
-import { spawn } from 'node:child_process';
-import { createHash, randomBytes } from 'node:crypto';
+import { execFile, spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '../../..');
 
@@ -43,54 +33,13 @@ export interface TestDaemon {
   kill(): Promise<void>;
 }
 
-function fingerprint(): string {
-  const digest = createHash('sha256');
-  for (const folder of ['src/daemon', 'src/shared']) {
-    const files = readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
-      .filter((entry) => entry.isFile() && !entry.name.includes('.test.'))
-      .map((entry) => join(entry.parentPath, entry.name));
-    for (const file of files.sort()) digest.update(file).update(readFileSync(file));
-  }
-  return digest.digest('hex').slice(0, 16);
-}
+let executable: Promise<string> | undefined;
 
-/** Bundles the daemon when its sources changed since the last time; answers the executable. */
-export async function bundleDaemon(): Promise<string> {
-  const folder = join(root, '.cache/daemon', fingerprint());
-  const executable = join(folder, 'reraviziv');
-  if (existsSync(executable)) return executable;
-
-  const { build } = await import('vite');
-  const temporary = `${folder}.${process.pid}.${randomBytes(4).toString('hex')}`;
-  await build({
-    configFile: false,
-    root,
-    logLevel: 'error',
-    ssr: { noExternal: true },
-    build: {
-      ssr: 'src/daemon/main.ts',
-      outDir: temporary,
-      target: 'node20',
-      minify: false,
-      rollupOptions: {
-        output: {
-          format: 'cjs',
-          banner: '#!/usr/bin/env node',
-          entryFileNames: 'reraviziv',
-          chunkFileNames: '[name].js',
-        },
-      },
-    },
-  });
-  chmodSync(join(temporary, 'reraviziv'), 0o755);
-  writeFileSync(join(temporary, 'package.json'), '{ "type": "commonjs" }\n');
-  mkdirSync(dirname(folder), { recursive: true });
-  try {
-    renameSync(temporary, folder);
-  } catch {
-    // Another test process was faster; its bundle is the same.
-    rmSync(temporary, { recursive: true, force: true });
-  }
+/** Has the daemon built as it is for users, when its sources changed since the last time; answers the executable. */
+export function bundleDaemon(): Promise<string> {
+  executable ??= promisify(execFile)(process.execPath, ['scripts/build.mjs', '--test-daemon'], {
+    cwd: root,
+  }).then(({ stdout }) => stdout.trim().split('\n').at(-1) ?? '');
   return executable;
 }
 
@@ -110,10 +59,9 @@ function temporaryDataDir(): string {
 
 /** Starts a daemon and waits until it is ready; fails with what it printed when it ends first. */
 export async function startDaemon(options: { dataDir?: string } = {}): Promise<TestDaemon> {
-  const executable = await bundleDaemon();
   const dataDir = options.dataDir ?? temporaryDataDir();
   const token = randomBytes(32).toString('hex');
-  const child = spawn(executable, [], {
+  const child = spawn(await bundleDaemon(), [], {
     // What it creates first is in the system's language, which must not depend on the machine.
     env: {
       ...process.env,

@@ -1,10 +1,16 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { CreateTriggerInput } from '../../shared/api/trigger_records';
-import type { Daemon } from '../daemon';
-import type { MethodTable, RecordRouteTable, RpcMethod } from '../server/method_table';
-import { oneOf, optionalNumber, optionalText, requiredText } from '../server/request_fields';
+import { oneOf, optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
+import type { MethodTable, RecordRouteTable, RpcMethod } from '../wire/method_table';
+import type { TriggerService } from './trigger_service';
+
+interface Parts {
+  eventSources: JsonList<IdleRecord>;
+  triggerChannels: JsonList<IdleRecord>;
+  triggers: TriggerService;
+}
 
 function readTrigger(request: JsonRecord): CreateTriggerInput {
   return {
@@ -21,7 +27,7 @@ function readTrigger(request: JsonRecord): CreateTriggerInput {
   };
 }
 
-export const triggerMethods: MethodTable = {
+export const triggerMethods: MethodTable<Parts> = {
   ListTriggers: (daemon) => ({ triggers: daemon.triggers.list() }),
 
   /** Makes a trigger, changes the one with the given id, or switches that one on or off. */
@@ -50,14 +56,14 @@ const IDLE_STATUS = 'The stand-in daemon only keeps this record.';
 /** The addresses under which such records are kept. */
 function idleRecordRoutes(
   route: `/${string}`,
-  listOf: (daemon: Daemon) => JsonList<IdleRecord>,
-): RecordRouteTable {
-  const change = (daemon: Daemon, request: JsonRecord, names?: string[]) => {
+  listOf: (daemon: Parts) => JsonList<IdleRecord>,
+): RecordRouteTable<Parts> {
+  const change = (daemon: Parts, request: JsonRecord, names?: string[]) => {
     const record = listOf(daemon).require(requiredText(request, 'id'));
     const changes = Object.entries(request).filter(([name]) => !names || names.includes(name));
     return listOf(daemon).put({ ...record, ...Object.fromEntries(changes), id: record.id });
   };
-  const routes: Record<string, RpcMethod> = {
+  const routes: Record<string, RpcMethod<Parts>> = {
     [`GET ${route}/get`]: (daemon, request) => listOf(daemon).require(requiredText(request, 'id')),
     [`POST ${route}/create`]: (daemon, request) =>
       listOf(daemon).put({ enabled: true, ...request, lastStatus: IDLE_STATUS, id: newId('src') }),
@@ -72,7 +78,7 @@ function idleRecordRoutes(
   return routes;
 }
 
-export const triggerRoutes: RecordRouteTable = {
+export const triggerRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/trigger-events/sources/list': (daemon) => daemon.eventSources.items,
   ...idleRecordRoutes('/api/v1/trigger-events/sources', (daemon) => daemon.eventSources),
 

@@ -1,12 +1,22 @@
 import { join } from 'node:path';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { CreateTriggerInput, ScheduledTrigger } from '../../shared/api/trigger_records';
-import { startTurn } from '../chat/start_turn';
-import type { Daemon } from '../daemon';
+import type { ChatService } from '../chat/chat_service';
+import { startTurn, type TurnParts } from '../chat/start_turn';
+import { Refusal } from '../common/refusal';
+import type { ProjectStore } from '../projects/project_store';
+import type { QueueService } from '../queue/queue_service';
 import { nextDueTime } from '../schedules/schedule_expression';
-import { Refusal } from '../server/refusal';
+import type { SessionStore } from '../sessions/session_store';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
+
+interface Parts extends TurnParts {
+  chats: ChatService;
+  projects: ProjectStore;
+  queues: QueueService;
+  sessions: SessionStore;
+}
 
 /** Prompts beyond these are dropped while the agent is still busy with earlier ones. */
 const MOST_WAITING = 3;
@@ -19,7 +29,7 @@ export class TriggerService {
 
   constructor(
     folder: string,
-    private readonly daemon: Daemon,
+    private readonly daemon: Parts,
   ) {
     this.triggers = new JsonList(join(folder, 'triggers.json'), { noun: 'Trigger', idOf: ({ id }) => id });
     // What was due while no daemon ran is not made up for.

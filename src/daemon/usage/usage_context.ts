@@ -5,8 +5,26 @@ import type {
   ExecutionUsage,
   MemoryUsage,
 } from '../../shared/api/usage_records';
-import type { Daemon } from '../daemon';
+import type { AgentStore } from '../agents/agent_store';
+import type { SessionStore } from '../sessions/session_store';
+import type { SpaceStore } from '../spaces/space_store';
+import type { TaskStore } from '../tasks/task_store';
+import type { ConnectorStore } from '../teams/connector_store';
+import type { ScheduleService } from '../teams/schedule_service';
+import type { TeamSessions } from '../teams/team_sessions';
+import type { TeamStore } from '../teams/team_store';
 import { contextSources, type ModelCall, type ToolUse } from './usage_log';
+
+export interface ContextParts {
+  agents: AgentStore;
+  connectors: ConnectorStore;
+  schedules: ScheduleService;
+  sessions: SessionStore;
+  spaces: SpaceStore;
+  tasks: TaskStore;
+  teamSessions: TeamSessions;
+  teams: TeamStore;
+}
 
 const RECENT_COMPACTIONS = 20;
 
@@ -21,7 +39,7 @@ export function composeContext(calls: readonly ModelCall[]): ContextComposition 
   return { systemTokens, historyTokens, toolTokens, referenceTokens, currentUserTokens };
 }
 
-export function summariseCompactions(daemon: Daemon, from: number, to: number): CompactionStats {
+export function summariseCompactions(daemon: ContextParts, from: number, to: number): CompactionStats {
   const compactions = daemon.sessions
     .all()
     .flatMap((session) =>
@@ -67,7 +85,7 @@ export function summariseExecutions(uses: readonly ToolUse[]): ExecutionUsage {
 }
 
 /** The long-term memory of all agents; nothing before the first entry. */
-export function summariseMemories(daemon: Daemon): MemoryUsage | undefined {
+export function summariseMemories(daemon: ContextParts): MemoryUsage | undefined {
   const agents = daemon.agents.list(daemon.spaces.require(null).id);
   const memories = agents.flatMap(({ id }) => daemon.agents.memoriesOf(id));
   if (memories.length === 0) return undefined;
@@ -87,7 +105,7 @@ export function summariseMemories(daemon: Daemon): MemoryUsage | undefined {
 }
 
 /** What the project groups do together; nothing as long as none has a session. */
-export function summariseCollaboration(daemon: Daemon): CollaborationUsage | undefined {
+export function summariseCollaboration(daemon: ContextParts): CollaborationUsage | undefined {
   const teams = daemon.teams.list(daemon.spaces.require(null).id);
   const sessions = teams.flatMap((team) => daemon.teamSessions.list(team.id));
   if (sessions.length === 0) return undefined;

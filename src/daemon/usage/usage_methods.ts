@@ -1,18 +1,28 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
-import type { Daemon } from '../daemon';
-import { inSystemLanguage } from '../language';
+import { inSystemLanguage } from '../common/language';
+import { optionalNumber, optionalText } from '../common/request_fields';
+import type { FeedbackStore } from '../feedback/feedback_store';
 import { listModels } from '../models/model_catalog';
-import type { MethodTable } from '../server/method_table';
-import { optionalNumber, optionalText } from '../server/request_fields';
+import type { ProjectStore } from '../projects/project_store';
+import type { ProviderStore } from '../providers/provider_store';
+import type { MethodTable } from '../wire/method_table';
 import {
+  type ContextParts,
   composeContext,
   summariseCollaboration,
   summariseCompactions,
   summariseExecutions,
   summariseMemories,
 } from './usage_context';
-import type { ModelCall, ToolUse } from './usage_log';
+import type { ModelCall, ToolUse, UsageLog } from './usage_log';
+
+interface Parts extends ContextParts {
+  feedback: FeedbackStore;
+  projects: ProjectStore;
+  providers: ProviderStore;
+  usage: UsageLog;
+}
 
 const HOUR_MS = 3_600_000;
 const RECENT_CALLS = 50;
@@ -28,7 +38,7 @@ const periodOf = (query: JsonRecord) => ({
 });
 
 /** The context window of the models that were called, when it is the same for all. */
-function sharedContextWindow(daemon: Daemon, calls: readonly ModelCall[]): number | undefined {
+function sharedContextWindow(daemon: Parts, calls: readonly ModelCall[]): number | undefined {
   const models = listModels(daemon.providers);
   const windowOf = ({ providerName, modelId }: ModelCall) =>
     models.find((model) => model.providerInstanceId === providerName && model.modelId === modelId)
@@ -38,14 +48,14 @@ function sharedContextWindow(daemon: Daemon, calls: readonly ModelCall[]): numbe
 }
 
 /** Who a session belongs to, by the name that the user knows. */
-function ownerName(daemon: Daemon, id: string): string {
+function ownerName(daemon: Parts, id: string): string {
   if (id === ASSISTANT_PROJECT_ID) return inSystemLanguage({ zh: '系统助理', en: 'Assistant' });
   if (daemon.agents.has(id)) return daemon.agents.require(id).name || id;
   return daemon.projects.list().find((project) => project.id === id)?.name ?? id;
 }
 
 /** The calls in the time and with the properties that a query asks for. */
-function selectCalls(daemon: Daemon, query: JsonRecord): ModelCall[] {
+function selectCalls(daemon: Parts, query: JsonRecord): ModelCall[] {
   const { from, to } = periodOf(query);
   const filters = (['providerName', 'modelId', 'agentId', 'category', 'outcome'] as const)
     .map((name) => ({ name, value: optionalText(query, name) }))
@@ -130,7 +140,7 @@ function summariseToolContext(uses: readonly ToolUse[]) {
 const distinct = (values: readonly string[]): string[] => [...new Set(values)];
 const asked = () => ({ storeStatus: 'ok', generatedAtUnixMs: Date.now() });
 
-export const usageMethods: MethodTable = {
+export const usageMethods: MethodTable<Parts> = {
   GetUsageOverview(daemon, query) {
     const calls = selectCalls(daemon, query);
     const tools = summariseTools(calls.flatMap((call) => call.tools));

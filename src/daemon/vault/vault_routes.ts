@@ -1,7 +1,12 @@
-import type { RouteTable } from '../server/method_table';
-import { optionalNumber, requiredText } from '../server/request_fields';
+import { optionalNumber, requiredText } from '../common/request_fields';
+import type { RouteTable } from '../wire/method_table';
+import type { VaultStore } from './vault_store';
 
-export const vaultRoutes: RouteTable = {
+interface Parts {
+  vault: VaultStore;
+}
+
+export const vaultRoutes: RouteTable<Parts> = {
   'GET /api/v1/vault/sync': (daemon) => ({ vault: daemon.vault.envelope }),
 
   async 'POST /api/v1/vault/sync'(daemon, call) {

@@ -1,5 +1,5 @@
+import { Refusal } from '../common/refusal';
 import type { HttpCall } from './method_table';
-import { Refusal } from './refusal';
 
 export async function readForm({ request, body }: HttpCall): Promise<FormData> {
   const headers = { 'content-type': request.headers['content-type'] ?? '' };

@@ -1,9 +1,17 @@
 import type { JsonRecord } from '../../shared/api/json_record';
-import type { Daemon } from '../daemon';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
+import type { ProviderStore } from '../providers/provider_store';
+import type { ExtensionRows } from './extension_rows';
+import type { ExtensionStore } from './extension_store';
+
+export interface ToolParts {
+  extensionRows: ExtensionRows;
+  extensions: ExtensionStore;
+  providers: ProviderStore;
+}
 
 /** Runs one of the few tools that a client may call itself, by its full name. */
-export function runTool(daemon: Daemon, name: string, input: JsonRecord): JsonRecord {
+export function runTool(daemon: ToolParts, name: string, input: JsonRecord): JsonRecord {
   if (name === '@tessarin.core:provider.replace') {
     const { providers } = input;
     if (!Array.isArray(providers)) throw new Refusal('invalid_argument', 'providers must be a list.');

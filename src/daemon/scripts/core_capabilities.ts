@@ -1,8 +1,7 @@
 import type { CapabilitySkill, CapabilityTool } from '../../shared/api/capability_records';
-import { inSystemLanguage, type Wording } from '../language';
-import { scripts } from '../scripts/script_table';
-
-export const CORE_EXTENSION_ID = '@tessarin.core';
+import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { inSystemLanguage, type Wording } from '../common/language';
+import { scripts } from './script_table';
 
 const version = '0.1.0';
 

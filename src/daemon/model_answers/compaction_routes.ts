@@ -1,23 +1,18 @@
 import { CONTEXT_SCHEME_IDS } from '../../shared/api/context_strategy';
-import type { Daemon } from '../daemon';
-import { describeTask } from '../model_answers/instructions';
-import { findAnsweringModel, summarise } from '../model_answers/summary';
+import { oneOf, optionalText } from '../common/request_fields';
 import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
-import { isScripted } from '../models/model_catalog';
-import type { RouteTable } from '../server/method_table';
-import { oneOf, optionalText } from '../server/request_fields';
+import { isScripted } from '../providers/scripted_models';
+import { requestedSession } from '../sessions/session_methods';
+import type { Compaction, SessionHistory } from '../sessions/session_records';
 import { newId } from '../state/new_id';
-import { requestedSession } from './session_methods';
-import type { Compaction, SessionHistory, SessionRecord } from './session_records';
+import type { RouteTable } from '../wire/method_table';
+import type { AnswerParts } from './answer_parts';
+import { describeTask } from './instructions';
+import { findAnsweringModel, summarise } from './summary';
 
 const SUMMARY_SHARE = 0.2;
 
-/** Sessions whose project is gone: nobody can reach them any more. */
-function orphans(daemon: Daemon): SessionRecord[] {
-  return daemon.sessions.all().filter((session) => !daemon.canOwnSessions(session.projectId));
-}
-
-export const compactionRoutes: RouteTable = {
+export const compactionRoutes: RouteTable<AnswerParts> = {
   /** Replaces what the model is given of the conversation by a summary; the history itself stays. */
   async 'POST /api/v1/sessions/compact'(daemon, call) {
     const request = await call.json();
@@ -55,22 +50,5 @@ export const compactionRoutes: RouteTable = {
   'GET /api/v1/sessions/compactions'(daemon, call) {
     const session = requestedSession(daemon, call.parameters);
     return { sessionId: session.sessionId, compactions: daemon.sessions.history(session).compactions };
-  },
-
-  async 'POST /api/v1/sessions/gc'(daemon, call) {
-    const isDryRun = (await call.json()).dryRun !== false;
-    const sessions = orphans(daemon);
-    const report = {
-      dryRun: isDryRun,
-      deletedSessions: sessions.length,
-      deletedMessages: 0,
-      reclaimedBytes: 0,
-    };
-    for (const session of sessions) {
-      report.deletedMessages += daemon.sessions.history(session).messages.length;
-      report.reclaimedBytes += daemon.sessions.historyBytes(session);
-      if (!isDryRun) daemon.removeSession(session);
-    }
-    return report;
   },
 };

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import type { Refusal } from './refusal';
+import type { Refusal } from '../common/refusal';
 
 const END_STREAM_FLAG = 2;
 

@@ -1,4 +1,4 @@
-import { toAppLocale } from '../shared/api/locale';
+import { toAppLocale } from '../../shared/api/locale';
 
 export type Language = 'zh' | 'en';
 

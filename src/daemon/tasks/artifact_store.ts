@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Refusal } from '../server/refusal';
+import { Refusal } from '../common/refusal';
 import { replaceFile } from '../state/replace_file';
 
 /** Files that background executions have produced, numbered within each execution. */

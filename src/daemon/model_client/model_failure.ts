@@ -1,5 +1,5 @@
-import type { Wording } from '../language';
-import type { ServiceFailure } from '../model_client/model_request';
+import type { Wording } from '../common/language';
+import type { ServiceFailure } from './model_request';
 
 export type FailureCause = 'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'down' | 'refused' | 'cut';
 

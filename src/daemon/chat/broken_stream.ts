@@ -1,0 +1,8 @@
+import type { Refusal } from '../common/refusal';
+
+/** Ends the caller's stream without saying that the turn is over; with a reason, as a failed stream. */
+export class BrokenStream extends Error {
+  constructor(readonly reason?: Refusal) {
+    super(reason?.message ?? 'The answer broke off.');
+  }
+}

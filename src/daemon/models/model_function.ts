@@ -1,0 +1,13 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+import type { FunctionOffer } from '../model_client/model_request';
+import type { SessionRecord } from '../sessions/session_records';
+
+/** Something that a model may have the daemon do; the user sees each call as a tool's. `Parts` is what it needs of the daemon. */
+export interface ModelFunction<Parts> extends FunctionOffer {
+  /** The tool's name, which clients know; services take no dots in that of a function. */
+  toolName: string;
+  /** Whether the models that answer in this session are told of it. */
+  isOffered: (daemon: Parts, session: SessionRecord) => boolean;
+  /** The answer goes to the model; so do the words of a `Refusal`. */
+  run: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord | Promise<JsonRecord>;
+}

@@ -1,0 +1,62 @@
+import type { ModelIdentity } from '../../shared/api/model_records';
+
+export interface CatalogModel extends ModelIdentity {
+  displayName: string;
+  category: string;
+  maxContextTokens: number;
+  maxOutputTokens: number;
+  modalities?: { input: string[]; output: string[] };
+  supportsVision?: boolean;
+  supportsTools?: boolean;
+  supportsThinking?: boolean;
+  supportsAttachments?: boolean;
+  reasoning?: boolean;
+  reasoningLevels?: string[];
+  isRuntimeAvailable: boolean;
+  /** Why it isn't available. */
+  runtimeStatus?: string;
+}
+
+export const SCRIPTED_PROVIDER = 'stand-in';
+
+const provider = {
+  providerInstanceId: SCRIPTED_PROVIDER,
+  wireProtocol: 'openai-compatible',
+  isRuntimeAvailable: true,
+};
+
+const swift: CatalogModel = {
+  ...provider,
+  modelId: 'script-swift',
+  displayName: 'Script Swift',
+  category: 'text',
+  modalities: { input: ['text', 'image'], output: ['text'] },
+  maxContextTokens: 128_000,
+  maxOutputTokens: 8_000,
+  supportsVision: true,
+  supportsTools: true,
+  supportsThinking: false,
+  supportsAttachments: true,
+  reasoning: false,
+  reasoningLevels: [],
+};
+
+const thorough: CatalogModel = {
+  ...swift,
+  modelId: 'script-thorough',
+  displayName: 'Script Thorough',
+  maxContextTokens: 200_000,
+  maxOutputTokens: 32_000,
+  supportsThinking: true,
+  reasoning: true,
+  reasoningLevels: ['low', 'medium', 'high'],
+};
+
+/** The models that answer from scripts. */
+export const scriptedModels: readonly CatalogModel[] = [swift, thorough];
+
+export const isScripted = (model: ModelIdentity): boolean => model.providerInstanceId === SCRIPTED_PROVIDER;
+
+export function identityOf({ providerInstanceId, modelId, wireProtocol }: ModelIdentity): ModelIdentity {
+  return { providerInstanceId, modelId, wireProtocol };
+}
