@@ -7,6 +7,8 @@
  *   cut      the connection ends in the middle of a sentence
  *   busy     refuses as many requests as it gets
  *   simple   takes neither pictures nor functions, and five messages at most
+ *
+ * All of them may be made harder to get on with, as local servers often are: see `Demands`.
  */
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -29,6 +31,20 @@ interface ReceivedRequest {
 export interface PlannedAnswer {
   text: string;
   call?: PlannedCall;
+}
+
+/** What a service may ask of its callers; by itself it asks for nothing but a key. */
+export interface Demands {
+  /** Refuses a conversation in which neighbouring messages are of one role, as many templates do. */
+  alternatingRoles?: boolean;
+  /** Refuses instructions in a message of their own. */
+  noSystemRole?: boolean;
+  /** How long callers wait for the first sign of an answer. */
+  firstWordAfterMs?: number;
+  /** Refuses a request whose messages have more characters. */
+  longestContext?: number;
+  /** Sends all callers to the same path of another service. */
+  movedTo?: string;
 }
 
 export interface TestModelService {
@@ -54,6 +70,23 @@ function echo(body: JsonRecord): PlannedAnswer {
   const texts = partsOf(said.at(-1) ?? {}).filter(({ type }) => type === 'text');
   const given = `${said.length} messages and ${countPictures(body)} pictures`;
   return { text: `I was given ${given}. You said: ${textOf(texts.at(-1) ?? {}, 'text')}` };
+}
+
+/** Why a template can't take a conversation; null when it can. Calls and their results don't count as turns. */
+function findRefusal(body: JsonRecord, demands: Demands): string | null {
+  const messages = listOf(body.messages).map(recordOf);
+  const { alternatingRoles, noSystemRole, longestContext = Number.POSITIVE_INFINITY } = demands;
+  if (noSystemRole && messages.some(({ role }) => role === 'system')) return 'System role not supported';
+  const turns = messages.filter(({ role, tool_calls: calls }) =>
+    role === 'user' ? true : role === 'assistant' && !calls,
+  );
+  if (alternatingRoles && turns.some(({ role }, index) => (role === 'user') !== (index % 2 === 0))) {
+    return 'Conversation roles must alternate user/assistant/user/assistant/...';
+  }
+  const length = messages.flatMap(partsOf).reduce((sum, part) => sum + textOf(part, 'text').length, 0);
+  return length > longestContext
+    ? `This model's maximum context length is ${longestContext}. Your messages resulted in ${length}.`
+    : null;
 }
 
 async function readJson(request: IncomingMessage): Promise<JsonRecord> {
@@ -101,15 +134,20 @@ function keyOf({ headers }: IncomingMessage): string {
   return String(key).replace('Bearer ', '');
 }
 
-/** `plan` may have a model answer in another way than by telling what it was given. */
+/** `plan` may have a model answer in another way than by telling what it was given, or call a function. */
 export async function startModelService(
   plan: (body: JsonRecord) => PlannedAnswer | undefined = () => undefined,
+  demands: Demands = {},
 ): Promise<TestModelService> {
   const requests: ReceivedRequest[] = [];
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const body = await readJson(request);
     const path = request.url ?? '';
+    if (demands.movedTo) {
+      response.writeHead(307, { location: new URL(path, demands.movedTo).href }).end();
+      return;
+    }
     const key = keyOf(request);
     if (key !== SERVICE_KEY) return refuse(response, 401, `Incorrect API key provided: ${key}`);
     if (path === '/v1/models') return answerJson(response, 200, { data: MODELS.map((id) => ({ id })) });
@@ -129,6 +167,9 @@ export async function startModelService(
       if (body.tools) return refuse(response, 400, 'This model does not support tools');
       if (listOf(body.messages).length > 5) return refuse(response, 400, 'The prompt is too long');
     }
+    const refusal = findRefusal(body, demands);
+    if (refusal !== null) return refuse(response, 400, refusal);
+    await wait(demands.firstWordAfterMs ?? 0);
     await stream(response, dialect, model, plan(body) ?? echo(body));
   }
 
