@@ -167,9 +167,10 @@ test('takes a steer into the turn, then the queue, which a stop freezes', async 
   const client = new DaemonClient(daemon);
   const session = await client.call('CreateSession', assistant);
   const queueStates: JsonRecord[] = [];
+  const relayed: JsonRecord[] = [];
   const following = (async () => {
     for await (const { event, data } of client.stream('StreamEvents', {})) {
-      if (event === 'queue_updated') queueStates.push(recordOf(data));
+      (event === 'queue_updated' ? queueStates : relayed).push(recordOf(data));
     }
   })().catch(() => undefined);
 
@@ -180,6 +181,9 @@ test('takes a steer into the turn, then the queue, which a stop freezes', async 
     await client.call('EnqueueQueueItem', { ...session, content: 'code' });
   });
   expect(typesOf(steered)).toContain('turn_steered');
+  // Other windows follow the turn, too.
+  const { turnId } = steered[0] ?? {};
+  expect(relayed.filter((event) => event.turnId === turnId)).toEqual(steered.slice(0, -1));
 
   await expect
     .poll(() => client.call('StopChat', session), { timeout: 3000 })

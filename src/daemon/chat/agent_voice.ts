@@ -87,8 +87,8 @@ export class AgentVoice {
   /** Passes on a piece of what a model says or thinks, as it comes. */
   async passOn(type: 'text' | 'reasoning', piece: string): Promise<void> {
     this.turn.signal.throwIfAborted();
-    if (type === 'reasoning') await this.turn.emitDelta('thinking_delta', { thinkingDelta: piece });
-    else await this.turn.emitDelta('text_delta', { delta: piece, textDelta: piece });
+    if (type === 'reasoning') await this.turn.emit('thinking_delta', { thinkingDelta: piece });
+    else await this.turn.emit('text_delta', { delta: piece, textDelta: piece });
     this.turn.addText(type, piece);
   }
 

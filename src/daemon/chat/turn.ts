@@ -106,14 +106,6 @@ export class Turn {
     return this.caller?.send(event);
   }
 
-  /** Sends a piece of text, which the event stream carries only while no caller listens. */
-  emitDelta(eventType: string, fields: object): Promise<void> | undefined {
-    const event = this.describe(eventType, fields);
-    if (this.caller?.isOpen) return this.caller.send(event);
-    this.events.publish(eventType, event);
-    return undefined;
-  }
-
   /** Sends an event to the event stream alone. */
   announce(eventType: string, fields: object): void {
     this.events.publish(eventType, this.describe(eventType, fields));
