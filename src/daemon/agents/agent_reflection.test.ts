@@ -18,8 +18,8 @@ let client: DaemonClient;
 beforeAll(async () => {
   /** Changes its profile first, then its memory, and is content. */
   const plan = [
-    { text: '', call: { name: 'agent_profile_update', arguments: profile } },
-    { text: '', call: { name: 'agent_memory_save', arguments: memory } },
+    { text: '', calls: [{ name: 'agent_profile_update', arguments: profile }] },
+    { text: '', calls: [{ name: 'agent_memory_save', arguments: memory }] },
     { text: 'Done.' },
   ];
   [service, daemon] = await Promise.all([startModelService(() => plan.shift()), startDaemon()]);

@@ -1,4 +1,5 @@
 import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promises';
+import { messageOf } from '../../shared/api/failure';
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
@@ -27,13 +28,22 @@ interface ToolCall {
   name: string;
   callId?: string;
   arguments: object;
-  /** May come later than the tool's usual time. */
+  /** Why the user is asked before the tool runs. */
+  approvalReason?: string;
+}
+
+/** A call whose outcome is known before it is made. */
+interface PlayedCall extends ToolCall {
   result: unknown;
   durationMs?: number;
   /** Why the call fails; absent when it succeeds. */
   error?: string;
-  /** Why the user is asked before the tool runs. */
-  approvalReason?: string;
+}
+
+/** What a tool has answered, or why it has not; as the agent reads it. */
+export interface ToolOutcome {
+  text: string;
+  isError: boolean;
 }
 
 /** A tool that goes on after its call has returned. */
@@ -55,15 +65,24 @@ export interface VoiceServices {
   spaces: SpaceStore;
   settings: SpaceSettings;
   tasks: TaskStore;
-  assignWork(session: SessionRecord, message: string): Assignment | null;
+  assignWork(session: SessionRecord, message: string, signal: AbortSignal): Assignment | null;
 }
 
-/** Work that the lead of a project group has given to a member. */
+/** Work that the lead of a project group gives to a member. */
 export interface Assignment {
   /** The member's agent. */
   recipient: string;
-  /** What the member has answered in the end. */
-  answer: Promise<string>;
+  /** Has the member begin, and answers what it has said in the end. */
+  getAnswer(): Promise<string>;
+}
+
+async function outcomeOf(run: () => unknown): Promise<ToolOutcome> {
+  try {
+    const result = await run();
+    return { text: typeof result === 'string' ? result : JSON.stringify(result), isError: false };
+  } catch (error) {
+    return { text: messageOf(error), isError: true };
+  }
 }
 
 /** What a script lets the agent do. Each action fails once the turn has been stopped, which ends the script. */
@@ -174,10 +193,10 @@ export class AgentVoice {
     return result.artifacts;
   }
 
-  /** Gives work to another member of the project group; nobody takes it outside of one. */
+  /** Work for another member of the project group; nobody takes it outside of one. */
   assign(message: string): Assignment | null {
     this.turn.signal.throwIfAborted();
-    return this.services.assignWork(this.turn.session, message);
+    return this.services.assignWork(this.turn.session, message, this.turn.signal);
   }
 
   /** Notes a problem with a tool, for the maker to read. */
@@ -186,8 +205,20 @@ export class AgentVoice {
     return this.services.feedback.add(report).feedbackId;
   }
 
-  /** Answers whether the tool ran. */
-  async useTool(call: ToolCall): Promise<boolean> {
+  /** Plays a tool's call. Answers whether it ran. */
+  async useTool({ result, error, durationMs = 250, ...call }: PlayedCall): Promise<boolean> {
+    let hasRun = false;
+    await this.runTool(call, async () => {
+      hasRun = true;
+      await this.pause(durationMs);
+      if (error !== undefined) throw new Error(error);
+      return result;
+    });
+    return hasRun;
+  }
+
+  /** Runs something as a tool's call, once the user has agreed to it where that is needed. */
+  async runTool(call: ToolCall, run: () => unknown): Promise<ToolOutcome> {
     this.turn.signal.throwIfAborted();
     const part: ToolPart = {
       type: 'tool',
@@ -205,29 +236,31 @@ export class AgentVoice {
       !this.services.settings.approvesEverything &&
       !(await this.ask(part, call.approvalReason))
     ) {
-      await this.finishTool(part, 'The user denied this call (denied).', 0, true);
-      return false;
+      const denial = { text: 'The user denied this call (denied).', isError: true };
+      await this.finishTool(part, denial, 0);
+      return denial;
     }
     await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
     const startedAt = Date.now();
-    let durationMs = call.durationMs ?? 250;
-    await this.pause(durationMs);
-    let outcome = call.result;
-    if (outcome instanceof Promise) {
-      outcome = await this.unlessStopped(outcome);
-      durationMs = Date.now() - startedAt;
-    }
-    const result = call.error ?? (typeof outcome === 'string' ? outcome : JSON.stringify(outcome));
-    await this.finishTool(part, result, durationMs, call.error !== undefined);
-    return true;
+    const outcome = await this.unlessStopped(outcomeOf(run));
+    await this.finishTool(part, outcome, Date.now() - startedAt);
+    return outcome;
   }
 
-  private unlessStopped<Value>(value: Promise<Value>): Promise<Value> {
+  private async unlessStopped<Value>(value: Promise<Value>): Promise<Value> {
     const { signal } = this.turn;
+    let giveUp = (): void => undefined;
     const stopped = new Promise<never>((_resolve, reject) => {
-      signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+      giveUp = () => reject(signal.reason);
     });
-    return Promise.race([value, stopped]);
+    signal.addEventListener('abort', giveUp, { once: true });
+    try {
+      const settled = await Promise.race([value, stopped]);
+      signal.throwIfAborted();
+      return settled;
+    } finally {
+      signal.removeEventListener('abort', giveUp);
+    }
   }
 
   private async ask(part: ToolPart, reason: string): Promise<boolean> {
@@ -254,17 +287,16 @@ export class AgentVoice {
 
   private async finishTool(
     part: ToolPart,
-    result: string,
+    { text, isError }: ToolOutcome,
     durationMs: number,
-    isError: boolean,
   ): Promise<void> {
-    part.resultText = result;
+    part.resultText = text;
     part.status = isError ? 'error' : 'success';
     part.durationMs = durationMs;
     await this.turn.emit('tool_result', {
       callId: part.callId,
       toolName: part.name,
-      toolResult: result,
+      toolResult: text,
       isError,
       durationMs,
     });

@@ -1,10 +1,19 @@
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import { inSystemLanguage } from '../common/language';
 import type { SessionRecord } from '../sessions/session_records';
+import { documentsFor } from '../teams/known_documents';
 import type { AnswerParts } from './answer_parts';
 
 const ABILITIES = `You answer inside a desktop application and write Markdown. Answer in the language of the user.
-You have no tools here beyond the functions that are offered to you: you cannot read files, run commands, search the web or remind anybody. Say so when you are asked for something like it, and help with words.`;
+You have no tools here beyond the functions that are offered to you: you cannot run commands, search the web or remind anybody. You have the files that came with the messages. Say so when you are asked for something that you cannot do, and help with words.`;
+
+const ABOUT_LEADING = `You lead the group: the user talks to you, and you answer for all of you. Hand out work with chat_send; members who get their work together do it side by side. They know nothing of what is said here, and what they answer comes back to you alone. Sum up for the user what matters.`;
+
+const ABOUT_SERVING = `What you are told here is mostly work from the lead, who reads your answer and nothing else of yours. Do it with what you have: nobody may be there to answer questions.`;
+
+const ABOUT_FOLDER = `All members share a folder. Its files are read and written with the functions whose names begin with file_. The user may have to agree to a change and may deny it; then leave it and say so.`;
+
+const ABOUT_DOCUMENTS = `Before you do something that one of these is about, read it with knowledge_read.`;
 
 const ABOUT_AGENT = `What follows is all that you could read of them; there is no function for that.
 When you are told to reflect, write all that you say and keep in ${inSystemLanguage({ zh: 'Chinese', en: 'English' })}, whatever the language of the instruction.`;
@@ -34,20 +43,31 @@ function describeAgent(daemon: AnswerParts, agentId: string): string[] {
   ];
 }
 
-/** The group that the session belongs to, the post in it, and what its members are always to know. */
+/** The group that the session belongs to, the post in it, the other members and what they are to know. */
 function describeGroup(daemon: AnswerParts, session: SessionRecord): string[] {
-  const team = daemon.teams.find(daemon.teamSessions.teamIdOf(session) ?? '');
-  if (!team) return [];
-  const member = team.members.find(({ agentId }) => agentId === session.projectId);
-  const isMeantFor = (role: string) => role.trim().toLowerCase() === member?.title.trim().toLowerCase();
-  const documents = daemon.knowledge
-    .list(team.id)
-    .filter(({ loadMode, status }) => loadMode === 'always' && status === 'active')
-    .filter(({ roleScope }) => !roleScope || isMeantFor(roleScope));
+  const post = daemon.teamWork.postOf(session);
+  if (!post) return [];
+  const { team, member } = post;
+  const colleagues = daemon.teamWork.colleaguesOf(post).map(({ agentId, title, description, isLead }) => {
+    const { name = '' } = daemon.agents.require(agentId);
+    return [`- ${agentId}: ${name}, ${title}`, isLead && '(the lead)', description].filter(Boolean).join(' ');
+  });
+  const { loaded, listed } = documentsFor(daemon.knowledge, post);
+  const documents = listed.map(
+    ({ docId, title, triggerSummary }) => `- ${docId}: ${title}. ${triggerSummary}`,
+  );
   return [
     ...section('Your project group', [team.title, team.description].join('\n\n')),
-    ...section('Your post in it', [member?.title, member?.description].join('\n\n')),
-    ...documents.flatMap(({ title, contentMd }) => section(title ?? 'Knowledge', contentMd)),
+    ...section('Your post in it', [member.title, member.description].join('\n\n')),
+    ...section('The other members', colleagues.join('\n')),
+    ...(colleagues.length > 0
+      ? section('How you work together', member.isLead ? ABOUT_LEADING : ABOUT_SERVING)
+      : []),
+    ...section('The shared folder', ABOUT_FOLDER),
+    ...loaded.flatMap(({ title, contentMd }) => section(title ?? 'Knowledge', contentMd)),
+    ...(listed.length > 0
+      ? section('Documents of the group', [ABOUT_DOCUMENTS, ...documents].join('\n'))
+      : []),
   ];
 }
 

@@ -36,7 +36,7 @@ function stumble(body: JsonRecord): PlannedAnswer | undefined {
   const said = JSON.stringify(body);
   if (!said.includes('Stumble')) return undefined;
   if (said.includes('Stumble on') || !said.includes('"role":"tool"'))
-    return { text: 'Well, ', call: { name: 'create_agent', arguments: '{"na' } };
+    return { text: 'Well, ', calls: [{ name: 'create_agent', arguments: '{"na' }] };
   return said.includes('Stumble and stop') ? { text: '' } : undefined;
 }
 

@@ -3,7 +3,6 @@ import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
 import type { Wording } from '../common/language';
-import { toRefusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
 import type { FunctionCall, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
@@ -50,8 +49,7 @@ export class ModelAnswers {
       const reply = await this.ask(message);
       if (!reply) return;
       this.messages.push(...reply.messages);
-      const content = [];
-      for (const call of reply.calls) content.push(await this.runFunction(call));
+      const content = await this.runFunctions(reply.calls);
       if (content.length > 0) this.messages.push({ role: 'tool', content });
       // Calls that nobody could read have been answered as such, and the model may try again.
       const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool';
@@ -131,27 +129,45 @@ export class ModelAnswers {
     });
   }
 
-  private async runFunction({ callId, name, input }: FunctionCall): Promise<ToolResultPart> {
-    const wanted = this.functions.find((candidate) => candidate.name === name);
-    let result: unknown;
-    let error: string | undefined;
-    try {
-      if (!wanted) throw new Error(`There is no function ${name}.`);
-      result = await wanted.run(this.daemon, this.turn.session, input);
-    } catch (failure) {
-      error = toRefusal(failure).message;
+  /** One after the other, but for those that may run beside others. */
+  private async runFunctions(calls: readonly FunctionCall[]): Promise<ToolResultPart[]> {
+    const results: Promise<ToolResultPart>[] = [];
+    for (const call of calls) {
+      const result = this.runFunction(call);
+      results.push(result);
+      // Whatever fails here, as at a stop, fails below, where everybody has been waited for.
+      if (!this.find(call)?.runsBesideOthers) await result.catch(() => undefined);
     }
-    await this.voice.useTool({
-      name: wanted?.toolName ?? name,
-      arguments: input,
-      result,
-      error,
-      durationMs: 0,
-    });
-    const output =
-      error === undefined
-        ? { type: 'text' as const, value: JSON.stringify(result) }
-        : { type: 'error-text' as const, value: error };
-    return { type: 'tool-result', toolCallId: callId, toolName: name, output };
+    await Promise.allSettled(results);
+    return Promise.all(results);
+  }
+
+  private find({ name }: FunctionCall): ModelFunction<AnswerParts> | undefined {
+    return this.functions.find((candidate) => candidate.name === name);
+  }
+
+  private async runFunction(call: FunctionCall): Promise<ToolResultPart> {
+    const { daemon, voice } = this;
+    const { session, signal } = this.turn;
+    const wanted = this.find(call);
+    const shown: Parameters<AgentVoice['runTool']>[0] = {
+      name: wanted?.toolName ?? call.name,
+      arguments: call.input,
+    };
+    let run: () => unknown;
+    try {
+      if (!wanted) throw new Error(`There is no function ${call.name}.`);
+      const input = wanted.readInput?.(daemon, session, call.input) ?? call.input;
+      shown.arguments = input;
+      shown.approvalReason = wanted.reasonToAsk?.(daemon, session, input);
+      run = () => wanted.run(daemon, session, input, signal);
+    } catch (error) {
+      run = () => {
+        throw error;
+      };
+    }
+    const { text, isError } = await voice.runTool(shown, run);
+    const output = { type: isError ? ('error-text' as const) : ('text' as const), value: text };
+    return { type: 'tool-result', toolCallId: call.callId, toolName: call.name, output };
   }
 }

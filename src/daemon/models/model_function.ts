@@ -8,6 +8,17 @@ export interface ModelFunction<Parts> extends FunctionOffer {
   toolName: string;
   /** Whether the models that answer in this session are told of it. */
   isOffered: (daemon: Parts, session: SessionRecord) => boolean;
+  /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
+  readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
+  /** Why the user has to agree first; without a reason nobody is asked. Refuses what isn't possible anyway. */
+  reasonToAsk?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => string;
+  /** Several calls in one answer run side by side, while others wait for each other. */
+  runsBesideOthers?: true;
   /** The answer goes to the model; so do the words of a `Refusal`. */
-  run: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord | Promise<JsonRecord>;
+  run: (
+    daemon: Parts,
+    session: SessionRecord,
+    input: JsonRecord,
+    signal: AbortSignal,
+  ) => string | JsonRecord | Promise<string | JsonRecord>;
 }

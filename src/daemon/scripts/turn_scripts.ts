@@ -75,8 +75,8 @@ export const turnScripts: readonly Script[] = [
         return;
       }
       await agent.say(word({ zh: '这件事交给更合适的同事。', en: 'A colleague is better at this.' }));
-      const { recipient, answer } = work;
-      await agent.useTool({ name: 'chat.send', arguments: { recipient, message }, result: answer });
+      const { recipient, getAnswer } = work;
+      await agent.runTool({ name: 'chat.send', arguments: { recipient, message } }, getAnswer);
       await agent.say(
         word({ zh: '同事已经完成，结果在上面。', en: 'My colleague is done; the result is above.' }),
       );

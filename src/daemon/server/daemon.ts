@@ -1,13 +1,11 @@
 import { join } from 'node:path';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
-import { modelTargetOf } from '../agents/agent_model';
 import { AgentStore } from '../agents/agent_store';
 import { ApprovalDesk } from '../approvals/approval_desk';
 import { AttachmentStore } from '../attachments/attachment_store';
 import type { AgentVoice, Assignment } from '../chat/agent_voice';
 import { type Answers, ChatService } from '../chat/chat_service';
-import { startTurn } from '../chat/start_turn';
 import type { Turn } from '../chat/turn';
 import { ExtensionRows } from '../extensions/extension_rows';
 import { ExtensionStore } from '../extensions/extension_store';
@@ -34,6 +32,7 @@ import { KnowledgeStore } from '../teams/knowledge_store';
 import { ScheduleService } from '../teams/schedule_service';
 import { TeamSessions } from '../teams/team_sessions';
 import { TeamStore } from '../teams/team_store';
+import { TeamWork } from '../teams/team_work';
 import type { IdleRecord } from '../triggers/trigger_calls';
 import { TriggerService } from '../triggers/trigger_service';
 import { UsageLog } from '../usage/usage_log';
@@ -72,6 +71,7 @@ export class Daemon {
   readonly tasks: TaskStore;
   readonly teams: TeamStore;
   readonly teamSessions: TeamSessions;
+  readonly teamWork = new TeamWork(this);
   readonly triggerChannels: JsonList<IdleRecord>;
   readonly triggers: TriggerService;
   readonly usage: UsageLog;
@@ -140,22 +140,13 @@ export class Daemon {
     };
   }
 
-  /** Has another member of the session's project group work on something; null when there is none. */
-  assignWork(session: SessionRecord, message: string): Assignment | null {
-    const team = this.teams.find(this.teamSessions.teamIdOf(session) ?? '');
-    const member = team?.members.find(({ agentId }) => agentId && agentId !== session.projectId);
-    if (!team || !member) return null;
-    const conversation = this.teamSessions.conversationOf(team, member);
-    if (this.chats.isBusy(conversation)) return null;
-    const target = modelTargetOf(this.agents.require(member.agentId));
-    const turn = startTurn(this, conversation, { text: message, attachmentIds: [] }, target);
-    const readAnswer = () => {
-      const { messages } = this.sessions.history(conversation);
-      const { orderedParts = [] } = messages.findLast(({ role }) => role === 'assistant') ?? {};
-      // What stands before and behind a tool's call are paragraphs of their own.
-      return orderedParts.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n\n');
-    };
-    return { recipient: member.agentId, answer: turn.done.then(readAnswer) };
+  /** Another member of the session's project group, for work to be done; null when there is none. */
+  assignWork(session: SessionRecord, message: string, signal: AbortSignal): Assignment | null {
+    const post = this.teamWork.postOf(session);
+    const [member] = post ? this.teamWork.colleaguesOf(post) : [];
+    if (!post || !member) return null;
+    const getAnswer = () => this.teamWork.assign(session, post.team, member, message, signal);
+    return { recipient: member.agentId, getAnswer };
   }
 
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers {

@@ -82,6 +82,12 @@ export class KnowledgeStore {
     return withoutVersions(this.documents.put({ ...document, status, updatedAtMs: Date.now() }));
   }
 
+  /** Somebody has read the document because it fitted; that is no change of it. */
+  countHit(docId: string): void {
+    const document = this.documents.require(docId);
+    this.documents.put({ ...document, hitCount: (document.hitCount ?? 0) + 1 });
+  }
+
   remove(document: StoredDocument): void {
     this.documents.removeWhere((other) => other === document);
   }

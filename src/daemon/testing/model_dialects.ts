@@ -11,7 +11,7 @@ export interface Dialect {
   begin(): object[];
   think?(text: string): object[];
   say(text: string): object[];
-  end(call?: PlannedCall): object[];
+  end(calls: readonly PlannedCall[]): object[];
 }
 
 const TOKENS = { input: 1200, output: 34 };
@@ -26,9 +26,9 @@ const completions: Dialect = {
   begin: () => [chunk({ role: 'assistant' })],
   think: (text) => [chunk({ reasoning_content: text })],
   say: (text) => [chunk({ content: text })],
-  end: (call) => [
-    ...(call ? [chunk({ tool_calls: [describeCall(call)] })] : []),
-    chunk({}, call ? 'tool_calls' : 'stop'),
+  end: (calls) => [
+    ...(calls.length > 0 ? [chunk({ tool_calls: calls.map(describeCall) })] : []),
+    chunk({}, calls.length > 0 ? 'tool_calls' : 'stop'),
     {
       id: 'c1',
       choices: [],
@@ -41,9 +41,9 @@ const completions: Dialect = {
   ],
 };
 
-const describeCall = ({ name, arguments: values }: PlannedCall) => ({
-  index: 0,
-  id: 'call1',
+const describeCall = ({ name, arguments: values }: PlannedCall, index: number) => ({
+  index,
+  id: `call${index}`,
   type: 'function',
   function: { name, arguments: typeof values === 'string' ? values : JSON.stringify(values) },
 });

@@ -30,7 +30,7 @@ interface ReceivedRequest {
 /** What a model does in answer to a request. */
 export interface PlannedAnswer {
   text: string;
-  call?: PlannedCall;
+  calls?: readonly PlannedCall[];
 }
 
 /** What a service may ask of its callers; by itself it asks for nothing but a key. */
@@ -107,7 +107,7 @@ async function stream(
   response: ServerResponse,
   dialect: Dialect,
   model: string,
-  { text, call }: PlannedAnswer,
+  { text, calls = [] }: PlannedAnswer,
 ): Promise<void> {
   const send = (frames: object[] = []) => {
     for (const frame of frames) response.write(`data: ${JSON.stringify(frame)}\n\n`);
@@ -125,7 +125,7 @@ async function stream(
     send(dialect.say(words[index % words.length] ?? ''));
     await wait(model === 'slow' ? 200 : 5);
   }
-  send(dialect.end(call));
+  send(dialect.end(calls));
   response.end('data: [DONE]\n\n');
 }
 

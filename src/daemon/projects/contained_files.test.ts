@@ -1,0 +1,55 @@
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { readContained, writeContained } from './contained_files';
+
+const base = mkdtempSync(join(tmpdir(), 'tessarin-contained-'));
+const folder = join(base, 'shared');
+const outside = join(base, 'outside');
+for (const name of [folder, outside, join(folder, 'inside')]) mkdirSync(name);
+writeFileSync(join(outside, 'secret.txt'), 'Secret');
+symlinkSync(outside, join(folder, 'way-out'));
+symlinkSync(join(outside, 'secret.txt'), join(folder, 'file-out'));
+symlinkSync(join(outside, 'not-yet.txt'), join(folder, 'nowhere'));
+symlinkSync(join(folder, 'inside'), join(folder, 'way-in'));
+
+test.each([
+  '../outside/secret.txt',
+  'inside/../../outside/secret.txt',
+  join(outside, 'secret.txt'),
+  'way-out/secret.txt',
+  'way-out/new/secret.txt',
+  'way-in/../../outside/secret.txt',
+  'file-out',
+  'nowhere',
+  'inside/a\0b',
+  '.',
+  'inside',
+  '../SHARED/secret.txt',
+])('neither reads nor writes %j', (path) => {
+  expect(() => readContained(folder, path, 100)).toThrow();
+  expect(() => writeContained(folder, path, 'Mine')).toThrow();
+  expect([readdirSync(outside), readdirSync(base)]).toEqual([['secret.txt'], ['outside', 'shared']]);
+  expect(readFileSync(join(outside, 'secret.txt'), 'utf8')).toBe('Secret');
+});
+
+test('writes files in folders that are still to be made, and replaces others as they are', () => {
+  const script = join(folder, 'inside/run.sh');
+  writeFileSync(script, 'Old');
+  chmodSync(script, 0o750);
+  writeContained(folder, 'way-in/run.sh', 'New');
+  writeContained(folder, join(folder, 'a/b/c.txt'), 'Deep');
+  expect([readFileSync(script, 'utf8'), statSync(script).mode & 0o777]).toEqual(['New', 0o750]);
+  expect(String(readContained(folder, './a/b/c.txt', 100))).toBe('Deep');
+  expect(readdirSync(join(folder, 'inside'))).toEqual(['run.sh']);
+});

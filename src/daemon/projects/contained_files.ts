@@ -1,0 +1,98 @@
+import {
+  accessSync,
+  closeSync,
+  constants,
+  fchmodSync,
+  fstatSync,
+  fsyncSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  type Stats,
+  writeFileSync,
+} from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
+import { hasErrorCode } from '../common/process_state';
+import { Refusal } from '../common/refusal';
+import { newId } from '../state/new_id';
+import { isInside } from './project_files';
+
+/*
+ * Files below a folder for callers who may name any path. Nothing outside can be reached: where a path leads is found
+ * out first, and looked at again once the file is open, so that a link put in its way meanwhile is noticed, too.
+ */
+
+const leadsOut = () => new Refusal('permission_denied', 'The path leads out of the folder.');
+
+/** Where a path really leads; what isn't there yet has to come into a folder that is. */
+function followLinks(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch (error) {
+    const isMissing = hasErrorCode(error, 'ENOENT') && dirname(path) !== path;
+    if (!isMissing) throw error;
+    // A link to something that isn't there: nobody can say yet what it will lead to.
+    if (lstatSync(path, { throwIfNoEntry: false })) throw leadsOut();
+    return join(followLinks(dirname(path)), basename(path));
+  }
+}
+
+export function findPlace(folder: string, path: string): string {
+  if (path.includes('\0')) throw new Refusal('invalid_argument', 'A path has no such characters.');
+  const place = followLinks(resolve(folder, path));
+  if (!isInside(realpathSync(folder), place)) throw leadsOut();
+  return place;
+}
+
+function requireStillThere(place: string, opened: Stats): void {
+  const { dev, ino } = lstatSync(place);
+  if (realpathSync(place) !== place || dev !== opened.dev || ino !== opened.ino) throw leadsOut();
+}
+
+/** The content of a file below the folder. */
+export function readContained(folder: string, path: string, mostBytes: number): Buffer {
+  const place = findPlace(folder, path);
+  const entry = lstatSync(place, { throwIfNoEntry: false });
+  if (!entry) throw new Refusal('not_found', `There is no file ${path}.`);
+  if (!entry.isFile()) throw new Refusal('failed_precondition', `${path} is no file.`);
+  // Something else may stand there by now, and some things keep a reader waiting.
+  const file = openSync(place, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK);
+  try {
+    const opened = fstatSync(file);
+    requireStillThere(place, opened);
+    if (opened.size > mostBytes) throw new Refusal('resource_exhausted', `${path} is too large.`);
+    return readFileSync(file);
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Writes a file below the folder, with the folders that lead to it. It has the old content or the new. */
+export function writeContained(folder: string, path: string, content: string | Uint8Array): void {
+  const place = findPlace(folder, path);
+  const old = lstatSync(place, { throwIfNoEntry: false });
+  if (old && !old.isFile()) throw new Refusal('failed_precondition', `${path} is no file.`);
+  // To replace a file takes no right to write it, but its owner may have meant something by that.
+  if (old) accessSync(place, constants.W_OK);
+  mkdirSync(dirname(place), { recursive: true });
+  const temporary = join(dirname(place), `.${newId('new')}`);
+  try {
+    const file = openSync(temporary, 'wx');
+    try {
+      requireStillThere(temporary, fstatSync(file));
+      writeFileSync(file, content);
+      if (old) fchmodSync(file, old.mode);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, place);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}

@@ -1,0 +1,166 @@
+import { type JsonRecord, textOf } from '../../shared/api/json_record';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
+import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
+import type { ModelFunction } from '../models/model_function';
+import { findPlace, readContained, writeContained } from '../projects/contained_files';
+import type { SessionRecord } from '../sessions/session_records';
+import { TeamFiles } from './team_files';
+import type { StoredTeam } from './team_store';
+import type { TeamWork } from './team_work';
+
+export interface GroupParts {
+  teamWork: TeamWork;
+}
+
+type FileFunction = ModelFunction<GroupParts>;
+
+const MOST_ENTRIES = 1000;
+const MOST_BYTES = 20 * 1024 * 1024;
+/** More at once would leave many models no room to think about it. */
+const MOST_CHARACTERS = 40_000;
+
+const isOffered: FileFunction['isOffered'] = (daemon, session) => daemon.teamWork.postOf(session) !== null;
+
+function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
+  const post = daemon.teamWork.postOf(session);
+  if (!post) throw new Refusal('failed_precondition', 'You are in no project group any more.');
+  return post.team;
+}
+
+const path = { type: 'string', description: 'The path within the shared folder' };
+
+function readText(team: StoredTeam, name: string): string {
+  const bytes = readContained(team.assetFolder, name, MOST_BYTES);
+  try {
+    if (!bytes.includes(0)) return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    // It is said below.
+  }
+  throw new Refusal('failed_precondition', `${name} holds no text.`);
+}
+
+/** The lines that fit, and where to go on. */
+function cutText(text: string, firstLine: number): string {
+  const lines = text.split('\n');
+  let room = MOST_CHARACTERS;
+  const start = Math.max(0, firstLine - 1);
+  const rest = lines.slice(start);
+  const tooMuch = rest.findIndex((line, index) => {
+    room -= line.length + 1;
+    return room < 0 && index > 0;
+  });
+  if (tooMuch < 0) return rest.join('\n').slice(0, MOST_CHARACTERS);
+  const next = start + tooMuch + 1;
+  return `${rest.slice(0, tooMuch).join('\n')}\n[${lines.length} lines; go on with firstLine ${next}]`;
+}
+
+/** The content of a file after one place in it has been changed. */
+function patchText(team: StoredTeam, input: JsonRecord): string {
+  const name = requiredText(input, 'path');
+  const text = readText(team, name);
+  const old = textOf(input, 'old_text');
+  const [before, after, ...others] = old === '' ? [] : text.split(old);
+  if (before === undefined || after === undefined || others.length > 0) {
+    const count = after === undefined ? 'not' : 'more than once';
+    throw new Refusal('failed_precondition', `old_text stands ${count} in ${name}; read it and try again.`);
+  }
+  return before + String(input.new_text ?? '') + after;
+}
+
+/** Nobody is asked about what isn't possible anyway. */
+function reasonToWrite(daemon: GroupParts, session: SessionRecord, input: JsonRecord): string {
+  const { assetFolder, title } = teamOf(daemon, session);
+  findPlace(assetFolder, requiredText(input, 'path'));
+  return inSystemLanguage({
+    zh: `这会修改项目组“${title}”共享目录中的文件。`,
+    en: `This changes a file in the shared folder of ${title}.`,
+  });
+}
+
+/** What a member of a project group may do in the folder that the group shares. */
+export const fileFunctions: readonly FileFunction[] = [
+  {
+    name: 'file_list',
+    toolName: 'file.list',
+    description: 'Lists the files and folders below a folder of the shared folder.',
+    parameters: {
+      type: 'object',
+      properties: { path: { type: 'string', description: 'Only to see less than everything' } },
+      additionalProperties: false,
+    },
+    isOffered,
+    async run(daemon, session, input) {
+      const subpath = (optionalText(input, 'path') ?? '').replace(/^\.?\/*(?=$)|^\.\/+/, '');
+      const { entries, truncated } = await new TeamFiles(teamOf(daemon, session)).list(subpath);
+      return {
+        entries: entries
+          .slice(0, MOST_ENTRIES)
+          .map((entry) => (entry.kind === 'dir' ? `${entry.path}/` : entry.path)),
+        ...((truncated || entries.length > MOST_ENTRIES) && { isIncomplete: true }),
+      };
+    },
+  },
+  {
+    name: 'file_read',
+    toolName: 'file.read',
+    description: 'Reads a text file of the shared folder.',
+    parameters: {
+      type: 'object',
+      properties: { path, firstLine: { type: 'integer', description: 'Only to go on in a long file' } },
+      required: ['path'],
+      additionalProperties: false,
+    },
+    isOffered,
+    run(daemon, session, input) {
+      const text = readText(teamOf(daemon, session), requiredText(input, 'path'));
+      return cutText(text, optionalNumber(input, 'firstLine') ?? 1);
+    },
+  },
+  {
+    name: 'file_write',
+    toolName: 'file.write',
+    description:
+      'Writes a text file in the shared folder, as a whole. To change a part of a file use file_patch.',
+    parameters: {
+      type: 'object',
+      properties: { path, content: { type: 'string' } },
+      required: ['path', 'content'],
+      additionalProperties: false,
+    },
+    isOffered,
+    reasonToAsk: reasonToWrite,
+    run(daemon, session, input) {
+      if (typeof input.content !== 'string') throw new Refusal('invalid_argument', 'content is required.');
+      const name = requiredText(input, 'path');
+      writeContained(teamOf(daemon, session).assetFolder, name, input.content);
+      return { ok: true, path: name };
+    },
+  },
+  {
+    name: 'file_patch',
+    toolName: 'file.patch',
+    description: 'Replaces a piece of a text file in the shared folder.',
+    parameters: {
+      type: 'object',
+      properties: {
+        path,
+        old_text: { type: 'string', description: 'Exactly as it stands in the file, which has it once' },
+        new_text: { type: 'string' },
+      },
+      required: ['path', 'old_text', 'new_text'],
+      additionalProperties: false,
+    },
+    isOffered,
+    reasonToAsk(daemon, session, input) {
+      patchText(teamOf(daemon, session), input);
+      return reasonToWrite(daemon, session, input);
+    },
+    run(daemon, session, input) {
+      const team = teamOf(daemon, session);
+      const name = requiredText(input, 'path');
+      writeContained(team.assetFolder, name, patchText(team, input));
+      return { ok: true, path: name };
+    },
+  },
+];

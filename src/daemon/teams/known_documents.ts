@@ -1,0 +1,29 @@
+import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
+import type { KnowledgeStore } from './knowledge_store';
+import type { TeamPost } from './team_work';
+
+/** What the form says of the documents that are always loaded, all of them together. */
+const MOST_LOADED_BYTES = 16 * 1024;
+
+interface KnownDocuments {
+  /** Those whose text the member always has. */
+  loaded: readonly TeamKnowledgeDoc[];
+  /** Those of which it knows what they are for, and reads the text when it needs it. */
+  listed: readonly TeamKnowledgeDoc[];
+}
+
+/** The documents that are meant for a member of a project group. */
+export function documentsFor(knowledge: KnowledgeStore, { team, member }: TeamPost): KnownDocuments {
+  const isMeant = (role: string) => role.trim().toLowerCase() === member.title.trim().toLowerCase();
+  const documents = knowledge
+    .list(team.id)
+    .filter(({ status, roleScope }) => status === 'active' && (!roleScope || isMeant(roleScope)));
+  let room = MOST_LOADED_BYTES;
+  const loaded = documents.filter(({ loadMode, contentMd = '' }) => {
+    const size = Buffer.byteLength(contentMd);
+    if (loadMode !== 'always' || size > room) return false;
+    room -= size;
+    return true;
+  });
+  return { loaded, listed: documents.filter((document) => !loaded.includes(document)) };
+}

@@ -1,0 +1,92 @@
+import type { AgentStore } from '../agents/agent_store';
+import { Refusal } from '../common/refusal';
+import { requiredText } from '../common/request_fields';
+import type { ModelFunction } from '../models/model_function';
+import type { ProjectEvents } from '../projects/project_events';
+import { fileFunctions, type GroupParts } from './file_functions';
+import type { KnowledgeStore } from './knowledge_store';
+import { documentsFor } from './known_documents';
+import type { TeamPost } from './team_work';
+
+export interface TeamParts extends GroupParts {
+  agents: AgentStore;
+  knowledge: KnowledgeStore;
+  projectEvents: ProjectEvents;
+}
+
+/** What a member of a project group may do beyond talking. */
+export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
+  {
+    name: 'chat_send',
+    toolName: 'chat.send',
+    description:
+      'Gives work to another member of your project group and waits for the answer. Calls that you make together run side by side.',
+    parameters: {
+      type: 'object',
+      properties: {
+        recipient: { type: 'string', description: 'The id of the member' },
+        message: {
+          type: 'string',
+          description: 'All that there is to know: the member sees nothing of this conversation',
+        },
+      },
+      required: ['recipient', 'message'],
+      additionalProperties: false,
+    },
+    /** Members answer; only their lead asks. So there is an end to it. */
+    isOffered(daemon, session) {
+      const post = daemon.teamWork.postOf(session);
+      return post?.member.isLead === true && daemon.teamWork.colleaguesOf(post).length > 0;
+    },
+    /** Many models write a name where they are to give an id. */
+    readInput(daemon, session, input) {
+      const post = daemon.teamWork.postOf(session);
+      const wanted = requiredText(input, 'recipient').toLowerCase();
+      const colleagues = post ? daemon.teamWork.colleaguesOf(post) : [];
+      const namesOf = ({ agentId, id, title }: TeamPost['member']) =>
+        [agentId, id, daemon.agents.require(agentId).name, title].map((name) => name?.toLowerCase());
+      const member = colleagues.find((colleague) => namesOf(colleague).includes(wanted));
+      if (!member) {
+        const ids = colleagues.map(({ agentId }) => agentId).join(', ');
+        throw new Refusal('not_found', `There is no such member. The ids are: ${ids}`);
+      }
+      return { recipient: member.agentId, message: requiredText(input, 'message') };
+    },
+    runsBesideOthers: true,
+    run(daemon, session, input, signal) {
+      const post = daemon.teamWork.postOf(session);
+      const member = post?.team.members.find(({ agentId }) => agentId === input.recipient);
+      if (!post || !member) throw new Refusal('not_found', 'The member has left the project group.');
+      return daemon.teamWork.assign(session, post.team, member, requiredText(input, 'message'), signal);
+    },
+  },
+  {
+    name: 'knowledge_read',
+    toolName: 'knowledge.read',
+    description: 'Reads a knowledge document of your project group.',
+    parameters: {
+      type: 'object',
+      properties: { docId: { type: 'string' } },
+      required: ['docId'],
+      additionalProperties: false,
+    },
+    isOffered(daemon, session) {
+      const post = daemon.teamWork.postOf(session);
+      return post !== null && documentsFor(daemon.knowledge, post).listed.length > 0;
+    },
+    run(daemon, session, input) {
+      const post = daemon.teamWork.postOf(session);
+      const wanted = requiredText(input, 'docId');
+      const document =
+        post &&
+        documentsFor(daemon.knowledge, post).listed.find(
+          ({ docId, title }) => docId === wanted || title === wanted,
+        );
+      if (!document) throw new Refusal('not_found', `There is no such document: ${wanted}`);
+      daemon.knowledge.countHit(document.docId);
+      daemon.projectEvents.addOfTeam(post.team, 'team.knowledge.updated');
+      return document.contentMd ?? '';
+    },
+  },
+  ...fileFunctions,
+];

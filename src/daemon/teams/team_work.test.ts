@@ -1,0 +1,164 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { DaemonClient } from '../testing/daemon_client';
+import {
+  type PlannedAnswer,
+  SERVICE_KEY,
+  startModelService,
+  type TestModelService,
+} from '../testing/model_service';
+import { startDaemon, type TestDaemon } from '../testing/start_daemon';
+
+let service: TestModelService;
+let daemon: TestDaemon;
+let client: DaemonClient;
+let folder: string;
+let team: JsonRecord;
+
+const PATIENCE = { timeout: 10_000 };
+
+const call = (name: string, values: JsonRecord) => ({ name, arguments: values });
+
+/** The lead hands out what it is told, a line to each member; a member calls what it is told and reports it. */
+function work(body: JsonRecord): PlannedAnswer {
+  const messages = listOf(body.messages).map(recordOf);
+  const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content));
+  if (results.length > 0) return { text: results.join(' & ') };
+  const content = messages.at(-1)?.content;
+  const text = typeof content === 'string' ? content : textOf(recordOf(listOf(content).at(-1)), 'text');
+  const calls = text.split('\n').map((line) => {
+    const [name = '', ...values] = line.split(' ');
+    return call(name, recordOf(JSON.parse(values.join(' '))));
+  });
+  return { text: 'Well.', calls };
+}
+
+const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
+
+beforeAll(async () => {
+  [service, daemon] = await Promise.all([startModelService(work), startDaemon()]);
+  client = new DaemonClient(daemon);
+  const model = { id: 'steady', protocol: 'openai-compatible' };
+  const provider = {
+    baseUrl: service.baseUrl,
+    protocols: [model.protocol],
+    models: [model.id],
+    key: SERVICE_KEY,
+  };
+  await client.call('UpsertProvider', { ...provider, modelObjects: [model], name: 'Local' });
+  folder = join(daemon.dataDir, 'shared');
+  mkdirSync(folder);
+  const { id: teamId } = await post('create', { title: 'Press', assetFolder: folder });
+  for (const [id, name] of Object.entries({ ada: 'Ada', ben: 'Ben', cleo: 'Cleo' })) {
+    await client.callRoute('/api/agents/save', { agent: { id, name, model: 'Local/steady' } });
+    team = await post('member/add', { teamId, agentId: id, title: `${name}'s post` });
+  }
+  team = await post('member/lead', { teamId, memberId: recordOf(listOf(team.members)[0]).id });
+});
+
+afterAll(() => Promise.all([service.stop(), daemon.stop()]));
+
+const tell = (index: number, message: string) =>
+  post('message', {
+    teamId: team.id,
+    memberId: recordOf(listOf(team.members)[index]).id,
+    message,
+    mode: 'queue',
+  });
+
+async function historyOf(agentId: string): Promise<JsonRecord[]> {
+  const { sessions } = await client.call('GetSessions', { projectId: agentId });
+  const { sessionId } = recordOf(listOf(sessions).at(-1));
+  return listOf((await client.call('GetSessionHistory', { sessionId })).messages).map(recordOf);
+}
+
+const answerOf = async (agentId: string) => (await historyOf(agentId)).at(-1);
+
+const pendingCalls = async () => listOf((await client.call('GetPendingApprovals')).items).map(recordOf);
+
+/** Answers the question whether a call may run that names the text. */
+async function decide(text: string, decision: 'approved' | 'denied'): Promise<void> {
+  let approvalId: unknown;
+  await expect
+    .poll(async () => {
+      const items = await pendingCalls();
+      approvalId = items.find(({ argumentsJson }) => String(argumentsJson).includes(text))?.approvalId;
+      return approvalId;
+    }, PATIENCE)
+    .toBeDefined();
+  await client.call('ResolveApproval', { approvalId, decision });
+}
+
+const order = (recipient: string, name: string, values: object) =>
+  `chat_send ${JSON.stringify({ recipient, message: `${name} ${JSON.stringify(values)}` })}`;
+
+test('has members write side by side what the user allows, and the lead sum it up', async () => {
+  writeFileSync(join(folder, 'cleo.md'), 'Old');
+  await tell(
+    0,
+    [
+      order('Ben', 'file_write', { path: 'notes/ben.md', content: 'By Ben' }),
+      order('cleo', 'file_write', { path: 'cleo.md', content: 'By Cleo' }),
+    ].join('\n'),
+  );
+  await decide('By Cleo', 'denied');
+  await decide('By Ben', 'approved');
+  await expect
+    .poll(() => answerOf('ada'), PATIENCE)
+    .toMatchObject({
+      status: 'completed',
+      content:
+        'Well.Well.\n\n{"ok":true,"path":"notes/ben.md"} & Well.\n\nThe user denied this call (denied).',
+      orderedParts: expect.arrayContaining([
+        expect.objectContaining({ name: 'chat.send', argumentsJson: expect.stringContaining('"ben"') }),
+        expect.objectContaining({ name: 'chat.send', argumentsJson: expect.stringContaining('"cleo"') }),
+      ]),
+    });
+  expect(['notes/ben.md', 'cleo.md'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([
+    'By Ben',
+    'Old',
+  ]);
+});
+
+test('stops the members with the lead, and leaves the file that one was about to write', async () => {
+  const { sessionId } = await tell(0, order('ben', 'file_write', { path: 'late.md', content: 'Late' }));
+  await expect.poll(() => pendingCalls(), PATIENCE).toHaveLength(1);
+  await client.call('StopChat', { sessionId });
+  await expect.poll(() => answerOf('ben'), PATIENCE).toMatchObject({ status: 'canceled' });
+  expect(await pendingCalls()).toEqual([]);
+});
+
+test('asks before it changes a file, and looks again where it lies once the user has agreed', async () => {
+  const outside = join(daemon.dataDir, 'outside');
+  mkdirSync(outside);
+  mkdirSync(join(folder, 'drafts'));
+  await tell(1, 'file_write {"path":"drafts/plan.md","content":"Plan B"}');
+  await expect.poll(() => pendingCalls(), PATIENCE).toMatchObject([{ toolName: 'file.write' }]);
+  rmSync(join(folder, 'drafts'), { recursive: true });
+  symlinkSync(outside, join(folder, 'drafts'));
+  await decide('Plan B', 'approved');
+  await expect
+    .poll(() => answerOf('ben'), PATIENCE)
+    .toMatchObject({ status: 'completed', content: 'Well.The path leads out of the folder.' });
+  expect(readdirSync(outside)).toEqual([]);
+});
+
+test('tells members what the documents of the group are for, and lets them read one when it fits', async () => {
+  const document = { teamId: team.id, kind: 'sop', loadMode: 'on_demand' };
+  const { doc } = await post('knowledge/create', {
+    ...document,
+    title: 'Releases',
+    triggerSummary: 'Before a release',
+    contentMd: 'Ring the bell.',
+  });
+  const { docId } = recordOf(doc);
+  await tell(1, `knowledge_read ${JSON.stringify({ docId })}`);
+  await expect.poll(() => answerOf('ben'), PATIENCE).toMatchObject({ content: 'Well.Ring the bell.' });
+  const instructions = JSON.stringify(listOf(service.requests.at(-1)?.body.messages)[0]);
+  expect(instructions).toContain(`${docId}: Releases. Before a release`);
+  expect(instructions).not.toContain('Ring the bell');
+  const { docs } = await client.getRoute(`/api/v1/teams/knowledge?teamId=${team.id}`);
+  expect(docs).toMatchObject([{ hitCount: 1, currentVersion: 1 }]);
+});

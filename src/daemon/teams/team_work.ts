@@ -1,0 +1,100 @@
+import { parseRecord, textOf } from '../../shared/api/json_record';
+import { modelTargetOf } from '../agents/agent_model';
+import type { AgentStore } from '../agents/agent_store';
+import { startTurn, type TurnParts } from '../chat/start_turn';
+import { Refusal } from '../common/refusal';
+import type { SessionRecord } from '../sessions/session_records';
+import type { SessionStore } from '../sessions/session_store';
+import type { TeamSessions } from './team_sessions';
+import type { StoredMember, StoredTeam, TeamStore } from './team_store';
+
+interface Parts extends TurnParts {
+  agents: AgentStore;
+  sessions: SessionStore;
+  teams: TeamStore;
+  teamSessions: TeamSessions;
+}
+
+/** The place of a session in a project group. */
+export interface TeamPost {
+  team: StoredTeam;
+  member: StoredMember;
+}
+
+/** What the members of the project groups do for each other. */
+export class TeamWork {
+  /** The sessions that wait for a member's answer, each as often as it does. */
+  private readonly waiting: string[] = [];
+
+  constructor(private readonly daemon: Parts) {}
+
+  /** Whose conversation in which group a session is; null outside of the groups. */
+  postOf(session: SessionRecord): TeamPost | null {
+    const team = this.daemon.teams.find(this.daemon.teamSessions.teamIdOf(session) ?? '');
+    const member = team?.members.find(({ agentId }) => agentId === session.projectId);
+    return team && member ? { team, member } : null;
+  }
+
+  /** The members whom somebody in the group can give work. */
+  colleaguesOf({ team, member }: TeamPost): StoredMember[] {
+    return team.members.filter(({ agentId }) => agentId !== '' && agentId !== member.agentId);
+  }
+
+  /** Has a member work on something in its own conversation; answers what it has said. */
+  async assign(
+    { sessionId }: SessionRecord,
+    team: StoredTeam,
+    member: StoredMember,
+    message: string,
+    signal: AbortSignal,
+  ): Promise<string> {
+    this.waiting.push(sessionId);
+    try {
+      return await this.work(team, member, message, signal);
+    } finally {
+      this.waiting.splice(this.waiting.indexOf(sessionId), 1);
+    }
+  }
+
+  private async work(
+    team: StoredTeam,
+    member: StoredMember,
+    text: string,
+    signal: AbortSignal,
+  ): Promise<string> {
+    const { agents, chats, sessions, teamSessions } = this.daemon;
+    const agent = agents.require(member.agentId);
+    const conversation = teamSessions.conversationOf(team, member);
+    const name = agent.name || member.title;
+    // It does one thing after the other.
+    let latest = chats.latestTurn(conversation);
+    while (latest?.isRunning) {
+      // Two who wait for each other would do so for ever.
+      if (this.waiting.includes(conversation.sessionId)) {
+        throw new Refusal('aborted', `${name} is waiting for others and cannot take this.`);
+      }
+      await latest.turn.done;
+      latest = chats.latestTurn(conversation);
+    }
+    signal.throwIfAborted();
+    const turn = startTurn(this.daemon, conversation, { text, attachmentIds: [] }, modelTargetOf(agent));
+    const stop = () => turn.stop();
+    signal.addEventListener('abort', stop, { once: true });
+    const end = await turn.done;
+    signal.removeEventListener('abort', stop);
+
+    const answers = sessions
+      .history(conversation)
+      .messages.filter(({ role, turnId }) => role === 'assistant' && turnId === turn.id);
+    if (end === 'canceled') throw new Refusal('aborted', `The user has stopped ${name}.`);
+    if (end === 'failed') {
+      const reason = textOf(parseRecord(answers.at(-1)?.metadataJson ?? '') ?? {}, 'error');
+      throw new Refusal('unavailable', `${name} could not finish: ${reason}`);
+    }
+    // What stands before and behind a tool's call are paragraphs of their own.
+    const said = answers.flatMap(({ orderedParts = [] }) =>
+      orderedParts.flatMap((part) => (part.type === 'text' ? part.text : [])),
+    );
+    return said.join('\n\n') || `${name} has finished without a word.`;
+  }
+}
