@@ -1,6 +1,7 @@
 import {
   type ChatStreamEnvelope,
   type DeliveredStreamEvent,
+  endsAnyTurn,
   endsTurn,
   isChunk,
   isTaskEvent,
@@ -149,7 +150,7 @@ export function createStreamFollower({ state, agents, goals, history, publisher,
     if (kind === 'turn_steered') void history.pullHistory(sessionId);
     else if (kind === 'step_started' || state.brokenTurns.get(sessionId) === turnId) {
       history.scheduleThrottledHistoryPull(sessionId);
-    } else if (turnId && !isChunk(event) && kind !== 'turn_completed' && kind !== 'turn_failed') {
+    } else if (turnId && !isChunk(event) && !endsAnyTurn(event)) {
       // Someone else has started the turn, and the stream doesn't carry the prompt.
       const knowsPrompt = state
         .historyOf(sessionId)

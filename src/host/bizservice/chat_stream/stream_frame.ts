@@ -26,6 +26,7 @@ const ASSISTANT_EVENT_KINDS: ReadonlySet<StreamEventKind> = new Set([
   'turn_suspended_for_approval',
   'turn_completed',
   'turn_failed',
+  'cancelled',
   'group_fallback_applied',
   'model_fallback',
   'context_compacted',
@@ -36,7 +37,7 @@ export function readChatFrame(frame: unknown): ReadFrame {
   const kind = kindOfEvent(event);
   return {
     event,
-    isTurnEnd: kind === 'turn_completed' && !event.memberId,
+    isTurnEnd: endsTurn(event) && kind !== 'turn_failed',
     isPlanUpdate: kind === 'todo_updated',
   };
 }

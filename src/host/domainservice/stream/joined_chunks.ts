@@ -6,7 +6,7 @@ import {
 } from '../../../shared/api/sessions/types';
 
 /** Wherever an event may carry its piece of text. */
-const TEXT_NAMES = ['delta', 'textDelta', 'thinkingDelta', 'thought'] as const;
+const TEXT_NAMES = ['delta', 'textDelta', 'thinkingDelta', 'thought', 'content'] as const;
 /** Pieces that agree in these continue each other. */
 const PLACE_NAMES = ['turnId', 'stepIndex', 'messageId', 'memberId', 'servingModelId'] as const;
 /** Far more than a window falls behind; one that hangs must not fill the host's memory with one text. */

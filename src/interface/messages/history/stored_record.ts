@@ -28,7 +28,7 @@ export interface ListedCall {
 
 const contentOf = ({ content }: HistoryMessage): string => textOrNull(content) ?? '';
 
-const isCanceledStatus = (status: unknown): boolean => status === 'canceled' || status === 'cancelled';
+export const isCanceledStatus = (status: unknown): boolean => status === 'canceled' || status === 'cancelled';
 
 /** Whether the daemon keeps the message for the model alone. */
 export function isCheckpointMessage(message: HistoryMessage): boolean {

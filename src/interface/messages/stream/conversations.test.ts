@@ -155,6 +155,17 @@ it.each<[what: string, run: Run, inSession: string[], inGroup?: string[]]>([
     ['a error | text done So | tool-call canceled | error error no model'],
   ],
   [
+    'a turn that somebody else has stopped',
+    [
+      ['reasoning_delta', { delta: 'hm' }],
+      ['message_delta', { delta: 'So' }],
+      ['tool_executing', call],
+      ['cancelled'],
+      { ...stream, type: 'completed' },
+    ],
+    ['a complete | reasoning done hm | text done So | tool-call canceled | status canceled'],
+  ],
+  [
     'a stream that breaks off',
     [text('So'), { ...stream, type: 'error', error: 'lost' }],
     ['a error | text done So | error error lost'],

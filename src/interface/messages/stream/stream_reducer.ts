@@ -23,7 +23,7 @@ import {
 import { noticeCompaction, noticeGroupFallback, noticeModelFallback } from './system_notices';
 import { applyTaskEvent } from './task_events';
 import { finishTool, requestApproval, startTool } from './tool_events';
-import { completeTurn, endStream, failTurn } from './turn_end_events';
+import { cancelTurn, completeTurn, endStream, failTurn } from './turn_end_events';
 
 export interface StreamReduceResult extends StreamTerminalState {
   /** The given list itself when nothing changed; in a new one, unchanged messages are the same records. */
@@ -153,6 +153,7 @@ const handlers: Partial<Record<StreamEventKind, (scene: Scene) => readonly ChatM
   tool_result: finishTool,
   turn_failed: failTurn,
   turn_completed: completeTurn,
+  cancelled: cancelTurn,
 };
 
 function reduceEvent(scene: Scene): Reduction {

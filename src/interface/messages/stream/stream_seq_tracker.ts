@@ -1,9 +1,9 @@
 import {
   type AgUiStreamEvent,
+  endsAnyTurn,
   firstSeqOf,
   isChunk,
   isTaskEvent,
-  kindOfEvent,
 } from '../../../shared/api/sessions/types';
 
 /** Where a live stream stands. It belongs to one stream and is updated in place. */
@@ -71,8 +71,7 @@ export function trackEvent(
   }
 
   const isMember = Boolean(event.memberId);
-  const kind = kindOfEvent(event);
-  const isTurnEnd = kind === 'turn_completed' || kind === 'turn_failed';
+  const isTurnEnd = endsAnyTurn(event);
   if (turnId && !isMember) {
     if (tracker.turnId === null) {
       tracker.turnId = turnId;

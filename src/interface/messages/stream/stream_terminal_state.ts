@@ -63,7 +63,7 @@ function stateAfterEvent(
 ): StreamTerminalState {
   const kind = kindOfEvent(event);
   if (event.memberId || kind === 'steer_pending' || kind === 'steer_pending_cleared') return RUNNING;
-  if (kind === 'turn_completed') return TURN_ENDED;
+  if (kind === 'turn_completed' || kind === 'cancelled') return TURN_ENDED;
   if (kind === 'turn_failed') {
     const reason = textOf(event, 'toolResult', 'message', 'error');
     return { ...TURN_ENDED, errorText: formatChatErrorText(reason, t) };

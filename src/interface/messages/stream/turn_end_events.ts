@@ -3,6 +3,7 @@ import { isNonBlankText } from '../../../shared/api/json_value';
 import type { AgUiStreamEvent } from '../../../shared/api/sessions/types';
 import { recordsOf } from '../history/history_message';
 import { mapPublicTurnHistory } from '../history/public_turn_history';
+import { isCanceledStatus } from '../history/stored_record';
 import { formatChatErrorText } from '../records/chat_errors';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { changeEach } from '../records/message_parts';
@@ -34,9 +35,19 @@ export function failTurn(scene: Scene): readonly ChatMessage[] {
   }));
 }
 
+/** Somebody has stopped the turn. */
+export const cancelTurn = (scene: Scene): readonly ChatMessage[] =>
+  scene.event.memberId
+    ? changeTarget(scene, (message) => ({
+        ...closeMessage(message, 'cancel_or_error'),
+        memberStatus: 'canceled',
+      }))
+    : stopAnswer(scene.messages, scene.assistantId);
+
 export function completeTurn(scene: Scene): readonly ChatMessage[] {
   const { messages, assistantId, event, historyKey } = scene;
-  const { generatedMessages } = recordOf(event.completed);
+  const { generatedMessages, status } = recordOf(event.completed);
+  if (isCanceledStatus(status)) return cancelTurn(scene);
   if (event.memberId) {
     return changeTarget(scene, (message) => {
       const closed = closeMessage(message, 'complete');

@@ -1,6 +1,7 @@
 import {
   type ChatStreamEnvelope,
   type DeliveredStreamEvent,
+  endsTurn,
   isTaskEvent,
   kindOfEvent,
   RELAYED_REQUEST_PREFIX,
@@ -51,7 +52,8 @@ export function followRelayedTurn(messages: Messages, envelope: EventEnvelope): 
   if (isTaskEvent(event) || event.memberId || !event.turnId) return reduce(messages, answerId, envelope);
   if (isShownByOtherAnswer(messages, event)) return messages;
   // The end of a turn that was never seen leaves nothing to show.
-  const isKnown = kindOfEvent(event) === 'turn_completed' || indexOfMessage(messages, answerId) >= 0;
+  const isOver = endsTurn(event) && kindOfEvent(event) !== 'turn_failed';
+  const isKnown = isOver || indexOfMessage(messages, answerId) >= 0;
   return reduce(isKnown ? messages : [...messages, beginAnswer(answerId, envelope)], answerId, envelope);
 }
 

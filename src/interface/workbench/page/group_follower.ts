@@ -21,6 +21,7 @@ const TURN_KINDS: ReadonlySet<unknown> = new Set<StreamEventKind>([
   'turn_started',
   'turn_completed',
   'turn_failed',
+  'cancelled',
   'task.result',
   'turn_steered',
 ]);

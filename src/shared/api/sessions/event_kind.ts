@@ -5,6 +5,7 @@ const STREAM_EVENT_KINDS = [
   'turn_started',
   'turn_completed',
   'turn_failed',
+  'cancelled',
   'turn_steered',
   'turn_suspended_for_approval',
   'step_started',
@@ -39,12 +40,13 @@ const kindByName: ReadonlyMap<unknown, StreamEventKind> = new Map<unknown, Strea
   ...STREAM_EVENT_KINDS.map((kind) => [kind, kind] as const),
   ['RUN_STARTED', 'turn_started'],
   ['RUN_FINISHED', 'turn_completed'],
-  ['cancelled', 'turn_completed'],
   ['RUN_ERROR', 'turn_failed'],
   ['STEP_STARTED', 'step_started'],
   ['REASONING_START', 'reasoning_start'],
   ['REASONING_MESSAGE_CONTENT', 'thinking_delta'],
+  ['reasoning_delta', 'thinking_delta'],
   ['TEXT_MESSAGE_CONTENT', 'text_delta'],
+  ['message_delta', 'text_delta'],
   ['TOOL_CALL_START', 'tool_executing'],
   ['TOOL_CALL_RESULT', 'tool_result'],
   ['STATE_DELTA', 'todo_updated'],
@@ -73,8 +75,15 @@ export function isChunk(event: NamedEvent): boolean {
   return kind === 'text_delta' || kind === 'thinking_delta';
 }
 
-/** The turn is over, well or badly. Inside the turn of the principal agent those of its members end, too. */
-export function endsTurn(event: NamedEvent & { memberId?: unknown }): boolean {
-  const kind = kindOfEvent(event);
-  return (kind === 'turn_completed' || kind === 'turn_failed') && !event.memberId;
-}
+const turnEndKinds: ReadonlySet<unknown> = new Set<StreamEventKind>([
+  'turn_completed',
+  'turn_failed',
+  'cancelled',
+]);
+
+/** The turn of the principal agent or of one of its members is over, well or badly. */
+export const endsAnyTurn = (event: NamedEvent): boolean => turnEndKinds.has(kindOfEvent(event));
+
+/** The principal agent's own turn is over; inside of it those of its members end, too. */
+export const endsTurn = (event: NamedEvent & { memberId?: unknown }): boolean =>
+  endsAnyTurn(event) && !event.memberId;
