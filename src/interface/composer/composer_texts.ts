@@ -70,7 +70,7 @@ const english: ComposerTexts = {
   skillLabel: 'Use a skill',
   skillDescription: 'Type # to find and use installed skills',
   transcribing: 'Transcribing…',
-  clearFailed: 'Couldn’t clear the context',
+  clearFailed: 'Failed to clear context',
   fileTooLarge: (name, limit) => `“${name}” is too large. Such files can have up to ${limit}.`,
   isFolder: (name) => `“${name}” is a folder. Only files can be added.`,
   fileEmpty: (name) => `“${name}” is empty.`,

@@ -29,7 +29,7 @@ const chinese = {
   installFromSource: '从已有来源安装',
   sourceHint:
     '输入本地扩展包目录、包坐标（如 @dravent.allinone@0.1.1）或远程 .tar.gz 地址。不可用来源会明确报错，不会显示安装成功。',
-  sourcePlaceholder: '扩展包目录、包坐标或 https://….tar.gz',
+  sourcePlaceholder: '扩展包目录、包坐标或 https://...tar.gz',
   sourceLabel: '扩展包安装来源',
   chooseFolder: '选择目录',
   previewAndInstall: '预览并安装插件',
@@ -113,7 +113,7 @@ const english: ExtensionTexts = {
   installFromSource: 'Install from a source',
   sourceHint:
     'Enter an extension’s folder, its coordinate (such as @dravent.allinone@0.1.1) or the address of a .tar.gz archive. If it can’t be used, you’ll see why.',
-  sourcePlaceholder: 'Folder, coordinate or https://….tar.gz',
+  sourcePlaceholder: 'Folder, coordinate or https://...tar.gz',
   sourceLabel: 'Where to install from',
   chooseFolder: 'Choose folder',
   previewAndInstall: 'Check and install',

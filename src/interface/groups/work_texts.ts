@@ -28,7 +28,7 @@ const chinese = {
   backToLead: '返回与主理人对话',
   readingConversation: '正在读取对话…',
   readingSession: '正在读取内部思考会话…',
-  emptySession: '该会话暂无可展示内容。',
+  emptySession: '该 Session 暂无可展示内容。',
   bySchedule: '定时任务触发',
   byConnector: '连接器入站',
   nameMissing: '名称不能为空。',

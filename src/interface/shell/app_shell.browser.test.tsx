@@ -68,7 +68,7 @@ it('moves between its screens by keyboard, keeps their state and follows the dae
   await expect.element(page.getByLabelText('Note for t1')).toBeVisible();
 
   await page.getByTestId('space-settings-trigger').hover();
-  await expect.element(page.getByRole('tooltip')).toHaveTextContent('Space settings');
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('Space Settings');
   await page.getByTestId('space-settings-trigger').click();
   await expect.element(page.getByTestId('nav-icon-rail')).not.toBeInTheDocument();
   await page.getByRole('button', { name: 'Back' }).click();

@@ -10,7 +10,7 @@ import { createScreenTexts } from './screen_texts';
 
 const { getTexts } = createScreenTexts({
   'zh-CN': {
-    unknown: '操作失败，请稍后重试。',
+    unknown: '发生未知错误。',
     noConnection: '连接已断开，请稍后重试。',
     noAnswer: '没有及时收到回答，请稍后重试。',
     noFolderDialog: '系统没有可选择文件夹的程序。请安装 zenity 或 kdialog，或在可以输入的地方直接输入路径。',
@@ -33,7 +33,7 @@ const { getTexts } = createScreenTexts({
     folderUnavailable: '共享目录当前无法使用，本次未生效。',
   },
   'en-US': {
-    unknown: 'Something went wrong. Please try again.',
+    unknown: 'Unexpected error.',
     noConnection: 'The connection is lost. Please try again in a moment.',
     noAnswer: 'There was no answer in time. Please try again.',
     noFolderDialog:

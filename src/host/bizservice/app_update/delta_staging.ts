@@ -45,7 +45,7 @@ async function stageComponent(
   const { status, body } = await httpGet(url, { idleLimitMs: TRANSFER_IDLE_LIMIT_MS });
   if (status < 200 || status > 299) {
     body.destroy();
-    throw new Error(`${name}: HTTP ${status}`);
+    throw new Error(`Failed to download component ${name}: HTTP ${status}`);
   }
   const file = join(folder, name);
   const part = `${file}.part`;

@@ -29,7 +29,10 @@ import {
 import { openSignedPackage } from '../../call/browser/signed_package';
 import { isPathStrictlyInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
-import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
+import {
+  browserExtensionTexts,
+  browserExtensionLogTexts as logTexts,
+} from '../../common/texts/browser_extension_texts';
 
 interface BrowserExtensionServiceOptions {
   dataDir: string;
@@ -78,7 +81,7 @@ export class BrowserExtensionService {
     const loaded = (await this.readSession(session)).map(({ path }) => resolve(path));
     for (const { path } of folders) {
       if (loaded.includes(path)) continue;
-      await session.load(path).catch((error) => warn(`not loaded in a session: ${path}`, error));
+      await session.load(path).catch((error) => warn(`${logTexts.notSynchronized}${path}`, error));
     }
   }
 
@@ -116,7 +119,7 @@ export class BrowserExtensionService {
       for (const session of this.sessions) {
         for (const extension of await this.readSession(session)) {
           if (extension.id !== id && resolve(extension.path) !== folder) continue;
-          await session.remove(extension.id).catch((error) => warn('not unloaded:', error));
+          await session.remove(extension.id).catch((error) => warn(logTexts.notRemoved, error));
         }
       }
       if (!folder) throw new Error(browserExtensionTexts().notInstalled(id));
@@ -149,7 +152,7 @@ export class BrowserExtensionService {
     const extension = await this.reload(directSession, path);
     for (const session of this.sessions) {
       if (session === directSession) continue;
-      await this.reload(session, path).catch((error) => warn('not loaded in another session:', error));
+      await this.reload(session, path).catch((error) => warn(logTexts.notLoadedElsewhere, error));
     }
     return describe({ storageId, path }, extension, manifest);
   }
@@ -169,8 +172,7 @@ export class BrowserExtensionService {
 
   private async reload(session: ViewExtensionsPort, path: string): Promise<LoadedExtension> {
     const earlier = (await this.readSession(session)).find((extension) => resolve(extension.path) === path);
-    if (earlier)
-      await session.remove(earlier.id).catch((error) => warn('the earlier version was not unloaded:', error));
+    if (earlier) await session.remove(earlier.id).catch((error) => warn(logTexts.notReplaced, error));
     return session.load(path);
   }
 
@@ -196,7 +198,7 @@ export class BrowserExtensionService {
 
   private readSession(session: ViewExtensionsPort): Promise<LoadedExtension[]> {
     return session.list().catch((error) => {
-      warn('the loaded extensions could not be listed:', error);
+      warn(logTexts.notListed, error);
       return [];
     });
   }

@@ -52,7 +52,7 @@ test('a window hears of its daemon’s events, of its death and of the next one'
   await vi.waitFor(() => expect(pushesOn('desktop:project-event-changed')).toHaveLength(1));
 
   await daemon.kill();
-  const lost = 'Daemon connection lost, attempting to reconnect…';
+  const lost = 'Daemon connection lost, attempting to reconnect...';
   await vi.waitFor(() =>
     expect(pushesOn('desktop:chat-stream-event')).toEqual([
       { requestId: 'r', sessionId: 's', type: 'error', error: lost, code: 'CONNECTION_LOST' },

@@ -29,20 +29,20 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
   adapter.buildApplicationMenu('en-US', { spaces: [{ id: 's1', name: 'Home' }] });
   expect(menu.map(label)).toEqual([
     { tessarin: ['About tessarin', '-', 'Quit tessarin'] },
-    { File: ['New window Ctrl+N', '-', 'Home'] },
-    { Edit: ['Undo', 'Redo', '-', 'Cut', 'Copy', 'Paste', 'Select all'] },
+    { File: ['New Window Ctrl+N', '-', 'Home'] },
+    { Edit: ['Undo', 'Redo', '-', 'Cut', 'Copy', 'Paste', 'Select All'] },
     {
       View: [
         'Reload',
-        'Force reload',
-        'Toggle developer tools Ctrl+Shift+I',
+        'Force Reload',
+        'Toggle Developer Tools Ctrl+Shift+I',
         '-',
-        'Actual size',
-        'Zoom in',
-        'Zoom out',
+        'Actual Size',
+        'Zoom In',
+        'Zoom Out',
       ],
     },
-    { Window: ['Minimize', 'Zoom', 'Close window'] },
+    { Window: ['Minimize', 'Zoom', 'Close Window'] },
   ]);
 
   // The menu as a window shows it, whose entry may be another one by the time at which it is chosen.
@@ -51,7 +51,7 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
     kind: 'submenu',
     label: 'File',
     items: [
-      { kind: 'item', label: 'New window', keys: 'Ctrl+N' },
+      { kind: 'item', label: 'New Window', keys: 'Ctrl+N' },
       { kind: 'separator' },
       { kind: 'item', label: 'Home' },
     ],
@@ -67,8 +67,8 @@ it('the menu speaks one language, lists the spaces and acts on the window that i
   };
   use('Home');
   expect(opened).toEqual(['s1']);
-  use('Toggle developer tools', window);
+  use('Toggle Developer Tools', window);
   expect(window.page.areDeveloperToolsOpen()).toBe(true);
-  use('Toggle developer tools', window);
+  use('Toggle Developer Tools', window);
   expect(window.page.areDeveloperToolsOpen()).toBe(false);
 });

@@ -49,3 +49,12 @@ export const browserExtensionTexts = createHostTexts({
     notInstalled: (id: string) => `No extension ${id} is installed`,
   },
 });
+
+/** Lines of the log, one for each that support looks for: they read the same in every language. */
+export const browserExtensionLogTexts = {
+  notRemoved: 'removeExtension 失败:',
+  notSynchronized: '分区扩展同步失败：',
+  notReplaced: '覆盖安装前卸载失败:',
+  notLoadedElsewhere: '其他代理分区同步扩展失败:',
+  notListed: '读取已加载插件失败:',
+};

@@ -23,7 +23,7 @@ export const daemonTexts = createHostTexts({
     details: '日志摘要: ',
   },
   'en-US': {
-    daemonReconnecting: 'Daemon connection lost, attempting to reconnect…',
+    daemonReconnecting: 'Daemon connection lost, attempting to reconnect...',
     daemonClosedUnexpectedly: 'Daemon connection closed unexpectedly.',
     daemonClosed: 'Daemon connection closed.',
     daemonDisconnectedFallback: 'Disconnected',

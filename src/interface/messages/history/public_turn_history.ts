@@ -54,7 +54,8 @@ export function mapPublicTurnHistory(
   }
 
   if (hasInput && messages.length === 0) {
-    console.warn('[mapPublicTurnHistory] nothing came out of the messages that went in:', {
+    // Chinese, as support searches logs for this line.
+    console.warn('[mapPublicTurnHistory] 输入非空但映射后输出为空，怀疑映射丢消息:', {
       inputLength: records.length,
       historyMessages: records,
     });

@@ -15,23 +15,23 @@ test('the catalog knows tools bare and behind their scopes', () => {
   expect(TOOL_NAME_CATALOG.size).toBe(174);
   expect(TOOL_NAME_CATALOG.get('@tessarin.core:provider.proxy_update')).toEqual({
     zh: '更新供应商代理',
-    en: 'Update provider proxy',
+    en: 'Update Provider Proxy',
     key: 'chat.toolName_update_provider_proxy',
   });
 });
 
 test.each([
-  ['@tessarin.core:file.read', undefined, '读取文件', 'Read file'],
-  ['@acme.tools/pkg:file.read', undefined, '读取文件', 'Read file'],
-  ['@tessarin.core:agent.list', undefined, '列出智能体', 'List agents'],
+  ['@tessarin.core:file.read', undefined, '读取文件', 'Read File'],
+  ['@acme.tools/pkg:file.read', undefined, '读取文件', 'Read File'],
+  ['@tessarin.core:agent.list', undefined, '列出智能体', 'List Agents'],
   ['agent.list', undefined, '查询列表', 'List items'],
-  ['grep', undefined, '检索文件内容', 'Search file content'],
-  ['browser.open', undefined, '打开浏览器页面', 'Open browser page'],
+  ['grep', undefined, '检索文件内容', 'Search File Content'],
+  ['browser.open', undefined, '打开浏览器页面', 'Open Browser Page'],
   ['skill.read', {}, '查找技能', 'Find skill'],
   ['skill.read', { param: { id: 'pdf' } }, '读取技能', 'Read skill'],
   ['skill.read', undefined, '读取技能', 'Read skill'],
-  ['tool.invoke', { toolName: 'file.read' }, '读取文件', 'Read file'],
-  ['@tessarin.core:tool.invoke', undefined, '调用扩展工具', 'Invoke tool'],
+  ['tool.invoke', { toolName: 'file.read' }, '读取文件', 'Read File'],
+  ['@tessarin.core:tool.invoke', undefined, '调用扩展工具', 'Invoke Tool'],
   ['weather.forecast_get2', undefined, '读取数据', 'Read data'],
   ['sendMessage', undefined, '调用扩展能力', 'Use an extension'],
 ])('%s %o is called %s', (name, input, zh, en) => {
@@ -57,7 +57,7 @@ test('a call through the generic tool shows the call inside', () => {
   expect(inner({ arguments: '[1]' })).toEqual({ type: 'file.read', input: { raw: '[1]' } });
   expect(inner({})).toEqual({ type: 'file.read', input: {} });
   expect(unwrapToolInvoke('@acme:tool.invoke', { toolName: 'x' }).type).toBe('@acme:tool.invoke');
-  expect(toolBilingualName('tool.invoke', { tool: 'find' })).toEqual({ zh: '检索代码', en: 'Find code' });
+  expect(toolBilingualName('tool.invoke', { tool: 'find' })).toEqual({ zh: '检索代码', en: 'Find Code' });
 });
 
 test.each([

@@ -18,8 +18,8 @@ const chinese = {
 
 const english: typeof chinese = {
   startupHint: 'Goes with the regular checks.',
-  checking: 'Checking for updates via official update source…',
-  downloading: 'Downloading update package via official source…',
+  checking: 'Checking for updates via official update source...',
+  downloading: 'Downloading update package via official source...',
   downloadDelta: 'Download update',
   downloadingDeltaNow: 'Downloading update…',
   deltaReady: 'The update is ready to install.',

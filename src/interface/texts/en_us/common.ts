@@ -1,7 +1,7 @@
 import type { common as reference } from '../zh_cn/common';
 
 export const common: typeof reference = {
-  unexpectedError: 'Something unexpected went wrong.',
+  unexpectedError: 'Unexpected error.',
   unknown: 'Unknown',
   enabled: 'Enabled',
   disabled: 'Disabled',

@@ -5,7 +5,7 @@ export const gwt: typeof reference = {
   emptyTitle: 'No project tasks yet',
   emptyDesc: 'Once an agent breaks down the project goal, its tasks appear here.',
   projectTasksToggle: 'Project tasks',
-  projectGoalToggle: 'Project goal',
+  projectGoalToggle: 'Project Goal',
   inspectorToggle: 'Task details',
   statusProposed: 'Awaiting decision',
   statusPending: 'Not started',

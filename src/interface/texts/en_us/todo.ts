@@ -4,7 +4,7 @@ export const todo: typeof reference = {
   title: 'Conversation to-dos',
   empty: 'No to-dos yet',
   count: '{{count}} items',
-  toggle: 'To-dos',
+  toggle: 'TODO',
   statusPending: 'To do',
   statusInProgress: 'In progress',
   statusCompleted: 'Completed',

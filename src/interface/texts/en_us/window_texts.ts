@@ -8,5 +8,5 @@ export const windowTexts: typeof reference = {
   settings: { space: { navBrowser: 'Browser', tabDaemon: 'Daemon' } },
   triggers: { title: 'Triggers' },
   localProjects: { title: 'Projects' },
-  chat: { filePreview: 'File preview' },
+  chat: { filePreview: 'File Preview' },
 };

@@ -1,11 +1,11 @@
 import type { context as reference } from '../../zh_cn/chat/context';
 
 export const context: typeof reference = {
-  toolTokens: 'Tools & results',
+  toolTokens: 'Tools & Results',
   contextCompactedNotice: 'Context compacted',
   contextCompactedWithUsageNotice: 'Context compacted ({{usage}})',
   contextCompactedTooltip: 'Earlier context was compacted so the conversation can go on smoothly',
-  contextUsage: 'Context window usage',
+  contextUsage: 'Context Window Usage',
   contextUnknownCapacity: 'Capacity unknown',
   contextProvenanceAccurate: 'Accurate',
   contextEstimatedWarning: 'Context usage is estimated; advisory only',
@@ -18,11 +18,11 @@ export const context: typeof reference = {
   contextOtherTokens: 'Framing & images',
   contextReservedOutput: 'Reserved output',
   contextCalculationMethod: 'Tokenizer',
-  contextClear: 'Clear context',
+  contextClear: 'Clear Context',
   contextClearConfirm:
     'Are you sure you want to clear the context for this session? This will remove the conversation history fed to the model and cannot be undone.',
   contextCleared: 'Context cleared',
-  systemPromptTokens: 'System prompt',
-  historyTokens: 'Message history',
-  remainingTokens: 'Remaining capacity',
+  systemPromptTokens: 'System Prompt',
+  historyTokens: 'Messages History',
+  remainingTokens: 'Remaining Capacity',
 };

@@ -1,14 +1,14 @@
 import type { modelChoice as reference } from '../../zh_cn/chat/model_choice';
 
 export const modelChoice: typeof reference = {
-  modelGroupSectionTitle: 'Model groups',
-  modelDirectSectionTitle: 'Single models',
+  modelGroupSectionTitle: 'Named Model Groups',
+  modelDirectSectionTitle: 'Direct Models',
   modelGroupFallbackSummary: 'Fallbacks: {{count}}',
   modelGroupAliasOnly: 'Alias only',
-  modelSelectorSearchPlaceholder: 'Search models or model groups…',
-  modelSelectorEmpty: 'No matching models or model groups',
-  modelGroupBrokenDeleted: '[Invalid] {{name}} (model group removed)',
-  modelGroupEmptyDraft: 'Draft (no primary)',
+  modelSelectorSearchPlaceholder: 'Search models or groups…',
+  modelSelectorEmpty: 'No matching models or groups found',
+  modelGroupBrokenDeleted: '[Invalid] {{name}} (Group removed)',
+  modelGroupEmptyDraft: 'Draft (No primary)',
   modelGroupEmptyDraftTooltip: 'This model group has no primary model configured and cannot be selected',
   modelGroupPrimaryUnavailableWarning: 'The primary provider for this model group is disabled',
   modelDefaultBadge: 'Default',
@@ -21,7 +21,7 @@ export const modelChoice: typeof reference = {
   groupFallbackNotice: 'Switched back to the default model group',
   groupFallbackReasonDeleted:
     'The previous model group was deleted or is unavailable, so the default is used',
-  selectModel: 'Select model',
+  selectModel: 'Select Model',
   primariesLoadFailed: 'Couldn’t load this space’s models: {{error}}',
   goToSettings: 'Settings',
   resetToDefault: 'Follow default',

@@ -25,7 +25,7 @@ export const browserRelay = {
   exportingButton: '正在导出...',
   revealFinderButton: '在 Finder 中显示',
   guideTitle: '3 步快速加载与配对',
-  guideStep1: '打开浏览器的扩展程序页面，并开启右上角的「开发者模式」。',
+  guideStep1: '打开浏览器的 chrome://extensions，在右上角开启「开发者模式」。',
   guideStep2: '点击「加载已解压的扩展程序」，选择上方导出的 tessarin-browser-relay 目录。',
   guideStep3: '点击扩展图标，填入上方端口或 WS 地址并粘贴 Pair Token 完成配对。',
   securityTitle: '附着与安全边界',
