@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../shared/api/failure';
+import type { MentionedFile } from '../attachments/mentioned_files';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
@@ -54,6 +55,7 @@ export interface Answers {
 
 interface Services extends VoiceServices {
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers;
+  keepMentionedFiles(session: SessionRecord, message: ChatMessage): MentionedFile[];
   sessions: SessionStore;
   events: EventHub;
   /** Counts what each turn has taken. */
@@ -311,9 +313,11 @@ export class ChatService {
     message: ChatMessage,
     origin: Pick<StoredMessage, 'inputMode' | 'steerId' | 'source'>,
   ): void {
+    const mentionedFiles = this.services.keepMentionedFiles(turn.session, message);
     const metadata = {
       ...message.origin,
       ...(message.contentParts ? { contentParts: message.contentParts } : {}),
+      ...(mentionedFiles.length > 0 && { mentionedFiles }),
       ...(origin.inputMode === 'steer' ? { steer: true, ...origin } : {}),
     };
     this.services.sessions.append(turn.session, {

@@ -2,6 +2,7 @@ import type { ModelMessage } from 'ai';
 import { parseRecord } from '../../shared/api/json_record';
 import { normalizeChatContentParts } from '../../shared/api/sessions/chat_content';
 import type { AttachmentStore } from '../attachments/attachment_store';
+import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { estimateTokens } from '../models/context_usage';
 import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
@@ -48,11 +49,17 @@ const tokensOf = (part: ContentPart): number =>
 /** What the user has said, with the files that came with it. */
 function repeatQuestion(attachments: AttachmentStore, sessionId: string, message: StoredMessage) {
   const sent = normalizeChatContentParts(parseRecord(message.metadataJson ?? '')?.contentParts);
-  const files = sent.flatMap((part) =>
+  const attached = sent.flatMap((part) =>
     part.type === 'text' ? [] : [showFile(attachments, sessionId, part.attachmentId)],
   );
+  const mentioned = mentionedFilesOf(message).map(
+    (file): ContentPart =>
+      'attachmentId' in file
+        ? showFile(attachments, sessionId, file.attachmentId)
+        : { type: 'text', text: `[${file.path}: ${file.problem}]` },
+  );
   const text: ContentPart[] = message.content.trim() === '' ? [] : [{ type: 'text', text: message.content }];
-  return [...files, ...text];
+  return [...attached, ...mentioned, ...text];
 }
 
 /** A stored message as the model is given it; null when it holds nothing for a model. */

@@ -1,4 +1,5 @@
 import type { ModelMessage, ToolResultPart } from 'ai';
+import { mentionedFilesOf } from '../attachments/mentioned_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
@@ -44,7 +45,10 @@ export class ModelAnswers {
 
   /** Answers the latest message of the session, which is the given one. */
   async answer(message: ChatMessage): Promise<void> {
-    if (!isScripted(this.turn.model)) this.takeIn();
+    if (!isScripted(this.turn.model)) {
+      this.takeIn();
+      await this.showLostFiles();
+    }
     for (let round = 0; round < MAX_ROUNDS; round += 1) {
       const reply = await this.ask(message);
       if (!reply) return;
@@ -76,6 +80,22 @@ export class ModelAnswers {
     const latest = history.messages.at(-1);
     const next = latest && repeatMessage(attachments, session.sessionId, latest);
     if (next) this.messages.push(next.message);
+  }
+
+  /** The user sees which of the mentioned files could not be had. */
+  private async showLostFiles(): Promise<void> {
+    const latest = this.daemon.sessions.history(this.turn.session).messages.at(-1);
+    for (const file of latest ? mentionedFilesOf(latest) : []) {
+      if ('attachmentId' in file) continue;
+      const { path, problem } = file;
+      await this.voice.useTool({
+        name: 'file.read',
+        arguments: { path },
+        result: null,
+        error: problem,
+        durationMs: 0,
+      });
+    }
   }
 
   /** The reply of the first model that gives one; null when it was one of the scripted. */

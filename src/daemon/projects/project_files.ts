@@ -32,7 +32,7 @@ export function mediaTypeOf(path: string): string {
 }
 
 /** The project's folders, the primary one first. */
-function rootsOf(project: ProjectFolders): string[] {
+export function rootsOf(project: ProjectFolders): string[] {
   const linked = [...project.linkedDirectories].sort(
     (left, right) => Number(right.isPrimary) - Number(left.isPrimary),
   );

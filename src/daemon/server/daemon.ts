@@ -4,7 +4,9 @@ import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_record
 import { AgentStore } from '../agents/agent_store';
 import { ApprovalDesk } from '../approvals/approval_desk';
 import { AttachmentStore } from '../attachments/attachment_store';
+import { keepMentionedFiles, type MentionedFile } from '../attachments/mentioned_files';
 import type { AgentVoice, Assignment } from '../chat/agent_voice';
+import type { ChatMessage } from '../chat/chat_message';
 import { type Answers, ChatService } from '../chat/chat_service';
 import type { Turn } from '../chat/turn';
 import { ExtensionRows } from '../extensions/extension_rows';
@@ -20,6 +22,7 @@ import { ProviderStore } from '../providers/provider_store';
 import { QueueService } from '../queue/queue_service';
 import { QueueStore } from '../queue/queue_store';
 import { DueClock } from '../schedules/due_clock';
+import { isReflection } from '../scripts/reflection';
 import type { SessionRecord } from '../sessions/session_records';
 import { SessionStore } from '../sessions/session_store';
 import { SpaceSettings } from '../settings/space_settings';
@@ -147,6 +150,13 @@ export class Daemon {
     if (!post || !member) return null;
     const getAnswer = () => this.teamWork.assign(session, post.team, member, message, signal);
     return { recipient: member.agentId, getAnswer };
+  }
+
+  /** Nobody has chosen the files that a webhook or the material of a reflection names. */
+  keepMentionedFiles({ projectId, sessionId }: SessionRecord, message: ChatMessage): MentionedFile[] {
+    const isChosen = message.origin?.originSourceType !== 'connector' && !isReflection(message.text);
+    if (!isChosen || !this.canOwnSessions(projectId)) return [];
+    return keepMentionedFiles(this.attachments, sessionId, this.foldersOf(projectId), message);
   }
 
   beginAnswers(turn: Turn, voice: AgentVoice, chosen: ChosenModel): Answers {

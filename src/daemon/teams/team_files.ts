@@ -1,7 +1,8 @@
-import { lstat, mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { Refusal } from '../common/refusal';
+import { writeContained } from '../projects/contained_files';
 import { isInside, mediaTypeOf } from '../projects/project_files';
 import type { StoredTeam } from './team_store';
 
@@ -73,7 +74,9 @@ export class TeamFiles {
         return mayReplace ? this.placeOf(path) : this.freePlace(path);
       }),
     );
-    await Promise.all(files.map(({ bytes }, index) => writeFile(places[index] ?? '', bytes)));
+    for (const { name, bytes } of files) {
+      writeContained(this.team.assetFolder, join(folder, basename(name)), bytes);
+    }
     return Promise.all(places.map((place) => this.entry(place)));
   }
 

@@ -1,0 +1,42 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { AttachmentStore } from './attachment_store';
+import { keepMentionedFiles } from './mentioned_files';
+
+const base = mkdtempSync(join(tmpdir(), 'tessarin-mentions-'));
+const [project, shared] = ['project', 'shared'].map((name) => join(base, name));
+const attachments = new AttachmentStore(join(base, 'attachments'));
+for (const folder of [project, shared, join(project ?? '', 'docs')]) mkdirSync(folder ?? '');
+for (const name of ['README.md', 'docs/plan 2.md', '周报.md', 'Makefile'])
+  writeFileSync(join(project ?? '', name), name);
+writeFileSync(join(shared ?? '', 'notes.txt'), 'Notes');
+writeFileSync(join(base, 'secret.txt'), 'Secret');
+symlinkSync(join(base, 'secret.txt'), join(project ?? '', 'way-out.txt'));
+const folders = { rootPath: project ?? '', linkedDirectories: [{ path: shared ?? '', isPrimary: false }] };
+
+test.each([
+  ['@README.md', ['README.md']],
+  ['Look at @README.md. And @./Makefile, please', ['README.md', './Makefile']],
+  ['@docs/plan 2.md is better than\n@notes.txt!', ['docs/plan 2.md', 'notes.txt']],
+  ['看看 @周报.md的内容，再看 @README.md，谢谢', ['周报.md', 'README.md']],
+  ['@gone.md, @README.md and @README.md', ['gone.md: There is no file gone.md.', 'README.md']],
+  ['@way-out.txt', ['way-out.txt: The path leads out of the folder.']],
+  ['@../secret.txt', ['../secret.txt: The path leads out of the folder.']],
+  ['me@README.md asks @ada about @types/node, @docs', []],
+])('finds the files that %j names', (text, expected) => {
+  const files = keepMentionedFiles(attachments, 'ses', folders, { text, attachmentIds: [] });
+  const found = files.map((file) => ('problem' in file ? `${file.path}: ${file.problem}` : file.path));
+  expect(found).toEqual(expected);
+});
+
+test('keeps what a file said then, but not once more what came with the message', () => {
+  const file = { name: 'photo.md', mimeType: 'text/markdown', bytes: Buffer.from('README.md') };
+  const { id } = attachments.add('ses', file);
+  const text = 'Here is @README.md and @notes.txt';
+  const files = keepMentionedFiles(attachments, 'ses', folders, { text, attachmentIds: [id] });
+  writeFileSync(join(shared ?? '', 'notes.txt'), 'Changed');
+  const ids = files.map((kept) => ('attachmentId' in kept ? kept.attachmentId : ''));
+  expect(ids.map((kept) => String(attachments.read('ses', kept)))).toEqual(['Notes']);
+});

@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto';
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { listOf, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { Refusal, toRefusal } from '../common/refusal';
+import { readContained } from '../projects/contained_files';
+import { mediaTypeOf, type ProjectFolders, rootsOf } from '../projects/project_files';
+import type { AttachmentStore } from './attachment_store';
+
+const MOST_BYTES = 20 * 1024 * 1024;
+const LONGEST_PATH = 300;
+
+/** A file that a message names with an @ before it: kept as it was then, or why it could not be had. */
+export type MentionedFile = { path: string } & ({ attachmentId: string } | { problem: string });
+
+const isFile = (path: string): boolean => {
+  try {
+    return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+  } catch {
+    return false; // Below something that is no folder, or out of reach.
+  }
+};
+
+/** The longest beginning of a text that is a file's path: names may hold blanks, and words may follow without any. */
+function findFile(roots: readonly string[], text: string): { root: string; path: string } | null {
+  for (let end = text.length; end > 0; end -= 1) {
+    if (/^\w\w/.test(text.slice(end - 1, end + 1))) continue;
+    const path = text.slice(0, end);
+    const root = roots.find((folder) => isFile(resolve(folder, path)));
+    if (root !== undefined) return { root, path };
+  }
+  return null;
+}
+
+/** What looks like the name of a file that isn't there. */
+function readLostPath(text: string): string | null {
+  const [path = ''] = /^[^\s,;:!?()'"，。；：！？、（）“”《》]+/.exec(text) ?? [];
+  return /\w\.[a-z]\w{0,4}$/i.exec(path.replace(/\.+$/, '')) ? path.replace(/\.+$/, '') : null;
+}
+
+/** The files that a stored message has named. */
+export function mentionedFilesOf({ metadataJson = '' }: { metadataJson?: string }): MentionedFile[] {
+  const kept = listOf(parseRecord(metadataJson)?.mentionedFiles).map(recordOf);
+  return kept.map((file) => {
+    const [path, attachmentId, problem] = ['path', 'attachmentId', 'problem'].map((name) =>
+      textOf(file, name),
+    );
+    return { path: path ?? '', ...(attachmentId ? { attachmentId } : { problem: problem ?? '' }) };
+  });
+}
+
+/** Keeps the files that a text names with the session, but for those that came with the message, too. */
+export function keepMentionedFiles(
+  attachments: AttachmentStore,
+  sessionId: string,
+  folders: ProjectFolders,
+  message: { text: string; attachmentIds: readonly string[] },
+): MentionedFile[] {
+  const roots = rootsOf(folders);
+  const attached = message.attachmentIds.map((id) => attachments.require(sessionId, id).content_hash);
+  const files = new Map<string, MentionedFile>();
+  for (const [, text = ''] of message.text.matchAll(/(?<=^|\s)@(?=(\S.*))/g)) {
+    const found = findFile(roots, text.slice(0, LONGEST_PATH));
+    const path = found?.path ?? readLostPath(text);
+    if (path === null || files.has(path)) continue;
+    try {
+      if (!found) throw new Refusal('not_found', `There is no file ${path}.`);
+      const bytes = readContained(found.root, path, MOST_BYTES);
+      if (attached.includes(createHash('sha256').update(bytes).digest('hex'))) continue;
+      const file = { name: path, mimeType: mediaTypeOf(path), bytes };
+      files.set(path, { path, attachmentId: attachments.add(sessionId, file).id });
+    } catch (error) {
+      files.set(path, { path, problem: toRefusal(error).message });
+    }
+  }
+  return [...files.values()];
+}
