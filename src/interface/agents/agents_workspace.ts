@@ -30,7 +30,7 @@ import { agentUnreadStore } from '../stores/agent_unread_store';
 import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
-import { onWindowFocus } from '../stores/page_events';
+import { onWindowFocus, pageEvents } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
@@ -62,7 +62,7 @@ function createAgentsWorkspace(spaceId: string) {
   const banner = createAgentsBanner();
   const selection = createAgentSelection(pageStorage, agentUnreadStore);
   const isConnected = computed(daemonStatus, (status) => status?.state === 'connected');
-  const grouping = createAgentGroupingStore(spaceId, pageStorage);
+  const grouping = createAgentGroupingStore(spaceId, pageStorage, pageEvents);
   const models = createAgentModels({ getCategoryModelCatalog, getCategorySettings, listProviders }, banner);
   const profiles = createAgentProfiles({
     spaceId,
@@ -335,6 +335,7 @@ function createAgentsWorkspace(spaceId: string) {
         ).subscribe((label) => setRouteBreadcrumb(ROUTE, [{ label }])),
         bridgeEventChannels.chatStreamEvent.on(followEvents),
         onQueueUpdated(dropSteersRecycledToQueue),
+        grouping.follow(),
         onProjectEventChanged(profiles.followProjectEvent),
         onCategorySettingsChanged((category) => {
           if (!category || category === 'text') void models.load();

@@ -9,6 +9,7 @@ import { formatErrorMessage } from '../design/notify';
 import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { onWindowFocus } from '../stores/page_events';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { getCapabilityTexts } from './capability_texts';
@@ -203,7 +204,12 @@ export function followCapabilities(): () => void {
     capabilityCatalog.loadExperts();
   };
   loadAll();
-  const removals = [activeSpaceId.listen(loadAll), onDaemonReconnected(loadAll)];
+  const removals = [
+    activeSpaceId.listen(loadAll),
+    onDaemonReconnected(loadAll),
+    // Another window may have given a provider further accounts, which a save from here must not forget.
+    onWindowFocus(() => void capabilityCatalog.reloadProviders().catch(() => {})),
+  ];
   return () => {
     for (const remove of removals) remove();
   };

@@ -1,5 +1,6 @@
 import type { SpaceCapabilitiesAnswer } from '../../shared/api/capability_records';
 import type { CategorySettingsAnswer, SaveCategorySettingsInput } from '../../shared/api/category_settings';
+import { parseRecord, textOf } from '../../shared/api/json_record';
 import { plainSnapshot } from './bridge_access';
 import { memberUnavailable, notAvailableFor, requireRequest } from './bridge_operation';
 import { getPage } from './page';
@@ -13,6 +14,8 @@ import {
 } from './shared_reads';
 
 const CATEGORY_SETTINGS_EVENT = 'tessarin:category-settings-changed';
+/** Holds the category that was saved last, and when: a change of it is what the other windows hear of. */
+const SAVED_CATEGORY_KEY = 'tessarin.category_settings_saved';
 
 const capabilities = createSharedResults<SpaceCapabilitiesAnswer>();
 const categorySettings = createFlights<CategorySettingsAnswer>();
@@ -39,9 +42,26 @@ export async function saveCategorySettings(
   return changeOf(categorySettings, save(plainSnapshot(input)));
 }
 
-/** Tells the other screens of this window to read a category again. */
+/** Tells the other screens, in every window, to read a category again. */
 export function broadcastCategorySettingsChanged(category: string): void {
-  getPage()?.dispatchEvent(new CustomEvent(CATEGORY_SETTINGS_EVENT, { detail: { category } }));
+  const page = getPage();
+  page?.dispatchEvent(new CustomEvent(CATEGORY_SETTINGS_EVENT, { detail: { category } }));
+  try {
+    page?.localStorage.setItem(SAVED_CATEGORY_KEY, JSON.stringify({ category, at: Date.now() }));
+  } catch {
+    // The other windows read the settings when they are used the next time.
+  }
+}
+
+/** Another window has saved a category. */
+export function onCategorySettingsSavedElsewhere(callback: (category: string) => void): () => void {
+  const page = getPage();
+  const listener = (event: Event) => {
+    if (!('key' in event && event.key === SAVED_CATEGORY_KEY && 'newValue' in event)) return;
+    callback(textOf(parseRecord(String(event.newValue)) ?? {}, 'category'));
+  };
+  page?.addEventListener('storage', listener);
+  return () => page?.removeEventListener('storage', listener);
 }
 
 export function onCategorySettingsChanged(callback: (category: string) => void): () => void {
@@ -51,5 +71,9 @@ export function onCategorySettingsChanged(callback: (category: string) => void):
     callback(typeof category === 'string' ? category : '');
   };
   page?.addEventListener(CATEGORY_SETTINGS_EVENT, listener);
-  return () => page?.removeEventListener(CATEGORY_SETTINGS_EVENT, listener);
+  const stopFollowingOthers = onCategorySettingsSavedElsewhere(callback);
+  return () => {
+    page?.removeEventListener(CATEGORY_SETTINGS_EVENT, listener);
+    stopFollowingOthers();
+  };
 }

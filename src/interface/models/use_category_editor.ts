@@ -4,6 +4,7 @@ import type { ModelCategory } from '../../shared/api/model_records';
 import {
   broadcastCategorySettingsChanged,
   getCategorySettings,
+  onCategorySettingsSavedElsewhere,
   saveCategorySettings,
 } from '../data/capability_operations';
 import { getCategoryModelCatalog } from '../data/model_operations';
@@ -47,6 +48,8 @@ export function useCategoryEditor(category: ModelCategory): CategoryEditor {
     editor.load();
   }, [editor, status]);
   useEffect(() => onProviderModelsChanged(() => editor.load({ isFresh: true })), [editor]);
+  // A save writes all groups, so an old copy of them would undo what another window has done.
+  useEffect(() => onCategorySettingsSavedElsewhere(() => editor.load({ isFresh: true })), [editor]);
   useEffect(
     () => () => {
       for (const { stop } of editors.values()) stop();

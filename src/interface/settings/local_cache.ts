@@ -1,5 +1,8 @@
+import { JOURNAL_STAMP_KEY } from '../stores/storage_journal';
+
 /** The look and the language of the window, and what the user has arranged and nobody else keeps. */
 const KEPT_KEYS = [
+  JOURNAL_STAMP_KEY,
   'kyt.theme',
   'tessarin-locale',
   'tessarin.workspace.state.v1',

@@ -87,5 +87,12 @@ export const areas: Areas = {
       'file-preview': () => import('../rich_content/renderers/file_preview_page'),
     },
   },
-  fetchParts: async () => (await import('./window_parts')).windowParts,
+  async fetchParts() {
+    const [{ windowParts }] = await Promise.all([
+      import('./window_parts'),
+      // What the user has typed last has to be there before the pages read it.
+      import('../stores/storage_journal').then(({ startStorageJournal }) => startStorageJournal()),
+    ]);
+    return windowParts;
+  },
 };

@@ -2,8 +2,9 @@ import { isRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { inLocale } from '../texts/bilingual_text';
 import { type PageStorage, pageStorage } from './page_storage';
+import { createStoredValue } from './stored_value';
 
-const STORAGE_PREFIX = 'tessarin.space.agent-groups.v1:';
+export const AGENT_GROUPS_PREFIX = 'tessarin.space.agent-groups.v1:';
 
 /** The user's own grouping of a space's agents. */
 export interface AgentGroup {
@@ -43,31 +44,23 @@ export function normalizeAgentGroups(value: unknown): AgentGroup[] {
 }
 
 export function createAgentGroupStore(storage: PageStorage) {
-  const known = new Map<string, AgentGroup[]>();
+  const createSpaceGroups = (space: string) =>
+    createStoredValue(storage, AGENT_GROUPS_PREFIX + space, normalizeAgentGroups);
+  const spaces = new Map<string, ReturnType<typeof createSpaceGroups>>();
+
+  function findSpace(spaceId: string) {
+    const space = spaceId.trim();
+    if (space === '') return undefined;
+    const groups = spaces.get(space) ?? createSpaceGroups(space);
+    spaces.set(space, groups);
+    return groups;
+  }
 
   return {
-    getAgentGroups(spaceId: string): AgentGroup[] {
-      const space = spaceId.trim();
-      if (space === '') return [];
-      let groups = known.get(space);
-      if (!groups) {
-        try {
-          groups = normalizeAgentGroups(JSON.parse(storage.read(STORAGE_PREFIX + space) ?? '[]'));
-        } catch {
-          return [];
-        }
-        known.set(space, groups);
-      }
-      return groups;
-    },
-
-    saveAgentGroups(spaceId: string, groups: readonly AgentGroup[]): void {
-      const space = spaceId.trim();
-      if (space === '') return;
-      const normalized = normalizeAgentGroups(groups);
-      known.set(space, normalized);
-      storage.write(STORAGE_PREFIX + space, JSON.stringify(normalized));
-    },
+    /** As any window has stored them last. */
+    getAgentGroups: (spaceId: string): AgentGroup[] => findSpace(spaceId)?.get() ?? [],
+    saveAgentGroups: (spaceId: string, groups: readonly AgentGroup[]): void =>
+      findSpace(spaceId)?.set(normalizeAgentGroups(groups)),
   };
 }
 

@@ -30,6 +30,28 @@ it('brings the texts back after a reload, and all of a draft before it', () => {
   expect(storage.read(KEY)).toBe('{"two":{"text":" ","updatedAt":1001}}');
 });
 
+it('keeps the text of a window while another one sends its own', () => {
+  const storage = createMemoryPageStorage();
+  const windows = [new EventTarget(), new EventTarget()] as const;
+  const [one, other] = windows.map((events) => createComposerDraftStore(storage, events));
+  const write = (store: typeof one, text: string, heardBy: EventTarget) => {
+    store?.set('chat', { text });
+    vi.advanceTimersByTime(500);
+    heardBy.dispatchEvent(Object.assign(new Event('storage'), { key: KEY }));
+    vi.advanceTimersByTime(500);
+  };
+  const read = () => createComposerDraftStore(storage).get('chat')?.text;
+  write(one, 'mine', windows[1]);
+  write(other, 'sent', windows[0]);
+  write(other, '', windows[0]);
+  expect(read()).toBe('mine');
+  // Written after the other window's, it also stays.
+  write(other, 'sent', windows[0]);
+  write(one, 'mine, too', windows[1]);
+  write(other, '', windows[0]);
+  expect(read()).toBe('mine, too');
+});
+
 it('stores the latest 50 texts and none that is too long', () => {
   const storage = createMemoryPageStorage({ [KEY]: '{"broken":7}' });
   const store = createComposerDraftStore(storage);

@@ -1,12 +1,13 @@
 import { parseRecord, recordOf } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
+import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 import { LOCAL_SPACE_ID } from './workspace_store';
 
 const STORAGE_KEY = 'tessarin:composer_drafts:v1';
 const MAX_STORED_DRAFTS = 50;
 const MAX_STORED_LENGTH = 65_536;
-const SAVE_PAUSE_MS = 500;
+const SAVE_DELAY_MS = 500;
 
 /** What stands unsent in a composer. Parts and attachments are the composer's own and kept as they come. */
 interface ComposerDraft {
@@ -32,15 +33,20 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
 }
 
 /**
- * Drafts live in memory; the texts of the latest ones also outlive the page. Those are written as a whole, so only when
- * the user pauses, and by `save` when the page goes.
+ * Drafts live in memory; the texts of the latest ones also outlive the page. Those are written as a whole, so not with
+ * each letter, and by `save` when the page goes. All windows write there: a draft that is sent or deleted in one of them
+ * takes no other window's text along.
  */
-export function createComposerDraftStore(storage: PageStorage) {
+export function createComposerDraftStore(storage: PageStorage, events: EventTarget = pageEvents) {
   type StoredTexts = Map<string, Pick<ComposerDraft, 'text' | 'updatedAt'>>;
   /** Null for a draft that is gone, though the storage may still have its text. */
   const drafts = new Map<string, ComposerDraft | null>();
   const unsavedKeys = new Set<string>();
-  let pause: ReturnType<typeof setTimeout> | undefined;
+  /** What was written in this window, and not read from another one's. */
+  const ownKeys = new Set<string>();
+  /** The stamps of the stored texts that this window has read or written. */
+  const knownStamps = new Map<string, number>();
+  let delay: ReturnType<typeof setTimeout> | undefined;
   let lastStamp = 0;
 
   function readTexts(): StoredTexts {
@@ -62,26 +68,43 @@ export function createComposerDraftStore(storage: PageStorage) {
   }
 
   function save(): void {
-    clearTimeout(pause);
+    clearTimeout(delay);
+    delay = undefined;
     if (unsavedKeys.size === 0) return;
-    // Other windows write there, too.
     const texts = readTexts();
     for (const key of unsavedKeys) {
       const { text, updatedAt } = drafts.get(key) ?? {};
-      // A text that is too long to store must not leave an older one behind.
-      if (text === undefined || updatedAt === undefined || text.length > MAX_STORED_LENGTH) texts.delete(key);
-      else texts.set(key, { text, updatedAt });
+      if (text !== undefined && updatedAt !== undefined && text.length <= MAX_STORED_LENGTH) {
+        texts.set(key, { text, updatedAt });
+        knownStamps.set(key, updatedAt);
+      } else if (texts.get(key)?.updatedAt === knownStamps.get(key)) {
+        // A text that is too long to store must not leave an older one behind, either.
+        texts.delete(key);
+      }
     }
     unsavedKeys.clear();
     writeTexts(texts);
   }
 
+  function saveSoon(key: string): void {
+    unsavedKeys.add(key);
+    delay ??= setTimeout(save, SAVE_DELAY_MS);
+  }
+
   function change(key: string, draft: ComposerDraft | null): void {
     drafts.set(key, draft);
-    unsavedKeys.add(key);
-    clearTimeout(pause);
-    pause = setTimeout(save, SAVE_PAUSE_MS);
+    if (draft) ownKeys.add(key);
+    else ownKeys.delete(key);
+    saveSoon(key);
   }
+
+  // There is one place for each conversation, which another window may have taken and then emptied.
+  onStoredElsewhere(events, STORAGE_KEY, () => {
+    // The user has deleted all drafts.
+    if (storage.read(STORAGE_KEY) === null) return;
+    const texts = readTexts();
+    for (const key of ownKeys) if (!texts.has(key)) saveSoon(key);
+  });
 
   function get(key: Key): ComposerDraft | null {
     if (!key) return null;
@@ -89,7 +112,10 @@ export function createComposerDraftStore(storage: PageStorage) {
     if (draft === undefined) {
       const stored = readTexts().get(key);
       draft = stored ? { ...stored, draftParts: [], draftAttachments: [] } : null;
-      if (draft) drafts.set(key, draft);
+      if (draft) {
+        drafts.set(key, draft);
+        knownStamps.set(key, draft.updatedAt);
+      }
     }
     return (
       draft && { ...draft, draftParts: [...draft.draftParts], draftAttachments: [...draft.draftAttachments] }

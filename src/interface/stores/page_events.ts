@@ -6,11 +6,13 @@ export function firePageEvent(events: EventTarget, name: string, detail?: unknow
 }
 
 /** Another window of the same origin wrote or removed the storage key. */
-export function onStoredElsewhere(events: EventTarget, storageKey: string, listener: () => void): void {
-  events.addEventListener('storage', (event) => {
+export function onStoredElsewhere(events: EventTarget, storageKey: string, listener: () => void): () => void {
+  const follow = (event: Event) => {
     // No key stands for all of them.
     if ('key' in event && (event.key === storageKey || event.key === null)) listener();
-  });
+  };
+  events.addEventListener('storage', follow);
+  return () => events.removeEventListener('storage', follow);
 }
 
 /** The user comes back to this window, and may have changed things in another one. */

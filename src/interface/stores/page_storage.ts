@@ -5,7 +5,10 @@ export interface PageStorage {
   remove(key: string): void;
 }
 
-export function createPageStorage(find: () => Storage | undefined): PageStorage {
+export function createPageStorage(
+  find: () => Storage | undefined,
+  onChange?: (key: string, text: string | null) => void,
+): PageStorage {
   const attempt = <Result>(action: (storage: Storage) => Result): Result | null => {
     try {
       const storage = find();
@@ -16,11 +19,26 @@ export function createPageStorage(find: () => Storage | undefined): PageStorage 
   };
   return {
     read: (key) => attempt((storage) => storage.getItem(key)),
-    write: (key, text) => void attempt((storage) => storage.setItem(key, text)),
-    remove: (key) => void attempt((storage) => storage.removeItem(key)),
+    write(key, text) {
+      attempt((storage) => storage.setItem(key, text));
+      onChange?.(key, text);
+    },
+    remove(key) {
+      attempt((storage) => storage.removeItem(key));
+      onChange?.(key, null);
+    },
   };
 }
 
-export const pageStorage = createPageStorage(() =>
-  typeof window === 'undefined' ? undefined : window.localStorage,
+type StorageChange = (key: string, text: string | null) => void;
+let tell: StorageChange | undefined;
+
+export const pageStorage = createPageStorage(
+  () => (typeof window === 'undefined' ? undefined : window.localStorage),
+  (key, text) => tell?.(key, text),
 );
+
+/** Tells of everything that this page writes into its storage or removes there. */
+export function onPageStorageChange(listener: StorageChange): void {
+  tell = listener;
+}

@@ -64,7 +64,8 @@ const NO_SESSIONS: readonly AgentSessionRef[] = [];
 export function createAgentConversations(surroundings: ConversationsSurroundings) {
   const { spaceId, client, storage, unread, isConnected, banner } = surroundings;
   const sessions = atom<SessionsByAgent>({});
-  const chosen = atom<Readonly<Record<string, unknown>>>(parseRecord(storage.read(CHOSEN_KEY) ?? '') ?? {});
+  const readChosen = () => parseRecord(storage.read(CHOSEN_KEY) ?? '') ?? {};
+  const chosen = atom<Readonly<Record<string, unknown>>>(readChosen());
   /** Grows when a conversation is opened. */
   const openings = atom(0);
   /** The conversation whose turn is running. */
@@ -135,7 +136,8 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   function choose(agentId: string, sessionId: string): void {
     if (chosen.get()[agentId] === sessionId) return;
     chosen.set({ ...chosen.get(), [agentId]: sessionId });
-    storage.write(CHOSEN_KEY, JSON.stringify(chosen.get()));
+    // Other windows choose for other agents.
+    storage.write(CHOSEN_KEY, JSON.stringify({ ...readChosen(), [agentId]: sessionId }));
   }
 
   function addSession(agentId: string, sessionId: string, title: string): AgentChat {

@@ -1,58 +1,61 @@
 import { atom, readonlyType } from 'nanostores';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import { getAgentGroups, saveAgentGroups } from '../../stores/agent_groups';
+import { AGENT_GROUPS_PREFIX, getAgentGroups, saveAgentGroups } from '../../stores/agent_groups';
+import { onStoredElsewhere } from '../../stores/page_events';
 import type { PageStorage } from '../../stores/page_storage';
+import { createStoredValue } from '../../stores/stored_value';
 import type { AgentGrouping } from './agent_grouping';
 
 const ORDER_PREFIX = 'tessarin.space.agent-ungrouped-order.v1:';
 
-interface AgentGroupStore {
-  getAgentGroups: typeof getAgentGroups;
-  saveAgentGroups: typeof saveAgentGroups;
+function readOrder(stored: unknown): readonly string[] {
+  const ids = Array.isArray(stored) ? stored.filter(isNonBlankText).map((id) => id.trim()) : [];
+  return [...new Set(ids)];
 }
 
-/** Keeps how the user has arranged the agents of a space. */
+/** How the user has arranged the agents of a space, in whichever window. */
 export function createAgentGroupingStore(
   spaceId: string,
   storage: PageStorage,
-  groupStore: AgentGroupStore = { getAgentGroups, saveAgentGroups },
+  events: EventTarget,
+  groupStore = { getAgentGroups, saveAgentGroups },
 ) {
-  const orderKey = ORDER_PREFIX + spaceId;
-
-  function readOrder(): string[] {
-    try {
-      const stored: unknown = JSON.parse(storage.read(orderKey) ?? '[]');
-      const ids = Array.isArray(stored) ? stored.filter(isNonBlankText).map((id) => id.trim()) : [];
-      return [...new Set(ids)];
-    } catch {
-      return [];
-    }
-  }
+  const order = createStoredValue(storage, ORDER_PREFIX + spaceId, readOrder);
 
   const read = (): AgentGrouping => ({
     groups: groupStore.getAgentGroups(spaceId),
-    ungroupedOrder: readOrder(),
+    ungroupedOrder: order.get(),
   });
   const grouping = atom(read());
+  const reload = () => grouping.set(read());
 
   return {
     grouping: readonlyType(grouping),
-    /** Takes over what other windows have stored. */
-    reload: () => grouping.set(read()),
+    reload,
 
+    /** Changes what is stored at this moment. */
     change(update: (current: AgentGrouping) => AgentGrouping): void {
-      const current = grouping.get();
+      const current = read();
       const { groups, ungroupedOrder } = update(current);
       if (groups !== current.groups) {
         groupStore.saveAgentGroups(
           spaceId,
-          groups.map((group, order) => ({ ...group, order })),
+          groups.map((group, index) => ({ ...group, order: index })),
         );
       }
-      if (ungroupedOrder.length === 0) storage.remove(orderKey);
-      else if (ungroupedOrder !== current.ungroupedOrder)
-        storage.write(orderKey, JSON.stringify(ungroupedOrder));
-      grouping.set({ groups: groupStore.getAgentGroups(spaceId), ungroupedOrder });
+      if (ungroupedOrder !== current.ungroupedOrder) {
+        order.set(ungroupedOrder, ungroupedOrder.length > 0 ? ungroupedOrder : null);
+      }
+      reload();
+    },
+
+    /** Shows what other windows change, until the answer is called. */
+    follow(): () => void {
+      const keys = [AGENT_GROUPS_PREFIX + spaceId, ORDER_PREFIX + spaceId];
+      const removals = keys.map((key) => onStoredElsewhere(events, key, reload));
+      return () => {
+        for (const remove of removals) remove();
+      };
     },
   };
 }

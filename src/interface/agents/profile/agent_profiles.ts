@@ -83,10 +83,9 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
   }
 
   /** One after the other, so that each change is made to what the one before has left. */
-  function save(change: () => Agent | undefined): Promise<Agent | undefined> {
+  function save(change: () => Agent | Promise<Agent>): Promise<Agent> {
     const next = saving.then(async () => {
-      const agent = change();
-      if (!agent) return undefined;
+      const agent = await change();
       // The daemon finds these itself.
       const { skillRefs: _skills, toolRefs: _tools, roleModelRefs: _models, ...body } = agent;
       const stored = await client.saveAgent(body, spaceId);
@@ -134,15 +133,15 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
       }
     },
 
-    /** Saves what the change makes of the profile as it is then. */
+    /** Saves what the change makes of the profile as the daemon has it: the whole of it is written. */
     async saveProfile(agentId: string, change: (agent: Agent) => Partial<Agent>): Promise<void> {
       clearTimeout(savedMark);
       saveState.set('saving');
       banner.clear();
       try {
-        await save(() => {
-          const agent = profiles.get().get(agentId);
-          return agent && { ...agent, ...change(agent) };
+        await save(async () => {
+          const agent = await client.getAgent(agentId, spaceId);
+          return { ...agent, ...change(agent) };
         });
         saveState.set('saved');
         savedMark = setTimeout(() => saveState.set('idle'), SAVED_MARK_MS);

@@ -1,10 +1,12 @@
 import { map, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
+import { onStoredElsewhere, pageEvents } from '../../stores/page_events';
 import { type PageStorage, pageStorage } from '../../stores/page_storage';
 import {
   addBoardGroup,
   type BoardGroup,
   type BoardLayout,
+  boardLayoutKey,
   loadBoardLayout,
   moveTeamToGroup,
   removeBoardGroup,
@@ -35,7 +37,7 @@ export interface BoardState {
 }
 
 /** What the user does on the overview board, and the arrangement that comes of it. */
-export function createBoardController(storage: PageStorage = pageStorage) {
+export function createBoardController(storage: PageStorage = pageStorage, events: EventTarget = pageEvents) {
   const state = map<BoardState>({
     searchText: '',
     filter: 'all',
@@ -49,12 +51,30 @@ export function createBoardController(storage: PageStorage = pageStorage) {
   });
   const change = (changes: Partial<BoardState>) => state.set({ ...state.get(), ...changes });
   let spaceId = 'local';
+  let shownTeams: readonly Team[] = [];
   let loadedKey: string | null = null;
+  /** What is stored as this board has read or written it last. */
+  let storedText: string | null = null;
   let swallowsClick = false;
 
-  function arrange(layout: BoardLayout): void {
+  const readStoredText = () => storage.read(boardLayoutKey(spaceId));
+
+  function loadLayout(): void {
+    storedText = readStoredText();
+    change({ layout: loadBoardLayout(spaceId, shownTeams, storage) });
+  }
+
+  /** Boards of other windows write there, too. */
+  function followStorage(): void {
+    if (readStoredText() !== storedText) loadLayout();
+  }
+
+  function arrange(update: (layout: BoardLayout) => BoardLayout): void {
+    followStorage();
+    const layout = update(state.get().layout);
     change({ layout });
     saveBoardLayout(spaceId, layout, storage);
+    storedText = readStoredText();
   }
 
   const endDrag = () => change({ draggedTeamId: null, dropTarget: null });
@@ -68,8 +88,12 @@ export function createBoardController(storage: PageStorage = pageStorage) {
       const key = JSON.stringify([spaceId, ...teams.map(({ id }) => id).sort()]);
       if (key === loadedKey) return;
       loadedKey = key;
-      change({ layout: loadBoardLayout(spaceId, teams, storage) });
+      shownTeams = teams;
+      loadLayout();
     },
+
+    /** Shows what other windows arrange, until the answer is called. */
+    follow: (): (() => void) => onStoredElsewhere(events, boardLayoutKey(spaceId), followStorage),
 
     search: (searchText: string) => change({ searchText }),
     selectFilter: (filter: BoardFilter) => change({ filter }),
@@ -79,7 +103,7 @@ export function createBoardController(storage: PageStorage = pageStorage) {
     typeNewGroup: (newGroupName: string) => change({ newGroupName }),
     cancelNewGroup: () => change({ newGroupName: null }),
     confirmNewGroup(): void {
-      arrange(addBoardGroup(state.get().layout, state.get().newGroupName ?? '').layout);
+      arrange((layout) => addBoardGroup(layout, state.get().newGroupName ?? '').layout);
       change({ newGroupName: null });
     },
 
@@ -94,18 +118,18 @@ export function createBoardController(storage: PageStorage = pageStorage) {
     },
     cancelRename: () => change({ renamedGroup: null }),
     confirmRename(): void {
-      const { renamedGroup, layout } = state.get();
-      if (renamedGroup) arrange(renameBoardGroup(layout, renamedGroup.id, renamedGroup.name));
+      const { renamedGroup } = state.get();
+      if (renamedGroup) arrange((layout) => renameBoardGroup(layout, renamedGroup.id, renamedGroup.name));
       change({ renamedGroup: null });
     },
 
-    toggleGroup: (groupId: string) => arrange(toggleBoardGroup(state.get().layout, groupId)),
+    toggleGroup: (groupId: string) => arrange((layout) => toggleBoardGroup(layout, groupId)),
     removeGroup(groupId: string): void {
-      arrange(removeBoardGroup(state.get().layout, groupId));
+      arrange((layout) => removeBoardGroup(layout, groupId));
       if (state.get().groupTab === groupId) change({ groupTab: ALL_GROUPS });
     },
     moveTeam: (teamId: string, groupId: string) =>
-      arrange(moveTeamToGroup(state.get().layout, teamId, groupId)),
+      arrange((layout) => moveTeamToGroup(layout, teamId, groupId)),
 
     startDrag(draggedTeamId: string): void {
       swallowsClick = true;
@@ -127,13 +151,15 @@ export function createBoardController(storage: PageStorage = pageStorage) {
     },
 
     drop(): void {
-      const { draggedTeamId, dropTarget, layout } = state.get();
+      const { draggedTeamId, dropTarget } = state.get();
       if (draggedTeamId !== null && dropTarget) {
         const { groupId } = dropTarget;
-        // A search may hide cards before this one: its place in the whole section counts.
-        const order = layout.teamOrderByGroup[groupId] ?? [];
-        const index = dropTarget.kind === 'card' ? order.indexOf(dropTarget.teamId) : -1;
-        arrange(moveTeamToGroup(layout, draggedTeamId, groupId, index < 0 ? undefined : index));
+        arrange((layout) => {
+          // A search may hide cards before this one: its place in the whole section counts.
+          const order = layout.teamOrderByGroup[groupId] ?? [];
+          const index = dropTarget.kind === 'card' ? order.indexOf(dropTarget.teamId) : -1;
+          return moveTeamToGroup(layout, draggedTeamId, groupId, index < 0 ? undefined : index);
+        });
       }
       endDrag();
     },

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { ChevronDown, ChevronRight, Plus, Settings2, Users } from 'lucide-react';
-import { type DragEvent, useLayoutEffect, useState } from 'react';
+import { type DragEvent, useEffect, useLayoutEffect, useState } from 'react';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -345,6 +345,8 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
   const unreadTeams = useStore(projectUnreadStore.unreadTeams);
   // Before the first paint, so that the cards don't jump into their sections.
   useLayoutEffect(() => controller.adoptTeams(teams), [controller, teams]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: their space names the arrangement.
+  useEffect(() => controller.follow(), [controller, teams]);
 
   const cards = buildCards(props, unreadTeams);
   const visible = findVisibleCards(cards, state, props);

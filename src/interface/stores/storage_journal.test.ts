@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createStorageJournal, type JournalEntries } from './storage_journal';
+import { createMemoryPageStorage } from './testing/memory_storage';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function createEntries(): JournalEntries {
+  const held = new Map<string, Awaited<ReturnType<JournalEntries['readAll']>>[number]>();
+  return {
+    readAll: async () => [...held.values()],
+    put: (entries) => entries.forEach((entry) => void held.set(entry.key, entry)),
+    remove: (keys) => keys.forEach((key) => void held.delete(key)),
+  };
+}
+
+it('puts back what the disk did not have when the browser was killed', async () => {
+  const entries = createEntries();
+  const storage = createMemoryPageStorage({ sent: 'old' });
+  const journal = createStorageJournal(storage, entries, () => {});
+  await journal.restore();
+  const write = (key: string, text: string | null) => {
+    if (text === null) storage.remove(key);
+    else storage.write(key, text);
+    journal.note(key, text);
+    vi.advanceTimersByTime(300);
+  };
+  write('draft', 'a');
+  const disk = {
+    sent: 'old',
+    draft: 'a',
+    'tessarin.storage.journal': storage.read('tessarin.storage.journal') ?? '',
+  };
+  write('draft', 'ab');
+  write('sent', null);
+
+  const restored: string[] = [];
+  const afterKill = createMemoryPageStorage(disk);
+  await createStorageJournal(afterKill, entries, (key) => restored.push(key)).restore();
+  expect([afterKill.read('draft'), afterKill.read('sent'), restored]).toEqual([
+    'ab',
+    null,
+    ['draft', 'sent'],
+  ]);
+
+  // A page that ended well has everything, and what it has changed without the journal stays.
+  storage.write('draft', 'by hand');
+  await createStorageJournal(storage, entries, () => {}).restore();
+  expect(storage.read('draft')).toBe('by hand');
+});
