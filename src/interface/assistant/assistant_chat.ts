@@ -18,7 +18,6 @@ import { pushAssistantMessageSink } from '../rich_content/entities/assistant_mes
 import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
 import { createChatDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
-import { mergeLiveMessagesIntoHistory } from '../session_chat/messages/live_messages';
 import { textSubmission } from '../session_chat/messages/outgoing_message';
 import { readStoredConversation } from '../session_chat/messages/stored_conversation';
 import { followPageAnswers } from '../session_chat/page_answers';
@@ -103,10 +102,9 @@ export function createAssistantChat() {
     getModelName: () => models.answering.get()?.modelId ?? null,
     report: (_failure, message) => notify.error(message),
     onTurnEnd: () => sessions.loadSessions(),
-    async readHistory(sessionId) {
-      const stored = historyToAssistantMessages(await getAssistantHistory({ sessionId }));
-      return (shown) => mergeLiveMessagesIntoHistory(stored, shown);
-    },
+    readPage: async ({ sessionId }) => ({
+      messages: historyToAssistantMessages(await getAssistantHistory({ sessionId })),
+    }),
     getPendingApprovals,
     onHistoryFailure: (error) => toastError(error, 'Failed to load assistant history'),
   });

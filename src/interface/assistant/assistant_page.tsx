@@ -64,14 +64,14 @@ export function AssistantPage() {
 function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
   const messages = useDrawnStore(chat.messages);
   const sessionId = useStore(chat.sessionId);
-  const isLoaded = useStore(chat.shownSessionId) !== null;
+  const { isRead } = useStore(chat.history.pages);
   const isConnected = useStore(chat.isConnected);
   const isTurnRunning = useStore(chat.isTurnRunning);
   const providerDisplayNames = useStore(chat.models.displayNames);
   const name = useStore(chat.name);
   if (messages.length === 0) {
     return (
-      isLoaded && (
+      isRead && (
         <div className="flex min-h-full" style={{ paddingBottom: room.bottomPadding }}>
           <WelcomeScreen name={name} isDisabled={!isConnected || isTurnRunning} onSend={chat.sendText} />
         </div>

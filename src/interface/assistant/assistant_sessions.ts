@@ -30,7 +30,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
     if (current === sessionId) return;
     if (current === null) surroundings.moveDraftTo(sessionId);
     else state.messages.set([]);
-    state.shownSessionId.set(null);
+    history.forget();
     state.sessionId.set(sessionId);
   }
 
@@ -65,8 +65,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
         return;
       }
       const sessionId = state.sessionId.get();
-      const isRead =
-        sessionId === assumedId && (history.isReading() || state.shownSessionId.get() === sessionId);
+      const isRead = sessionId === assumedId && (history.isReading() || history.pages.get().isRead);
       assumedId = null;
       if (!isRead) await history.load();
     },

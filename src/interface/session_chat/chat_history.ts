@@ -1,40 +1,94 @@
+import { atom } from 'nanostores';
 import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
-import type { ChatMessage } from '../messages/records/chat_message';
+import type { Messages } from '../messages/records/message_reading';
+import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
+import type { ChatStream } from './chat_stream';
+import { joinEarlierPage, joinNewestPage } from './messages/join_history';
 
 const REFRESH_PAUSE_MS = 400;
+const NEWEST_PAGE = 16;
+const EARLIER_PAGE = 40;
+
+interface HistoryPage {
+  messages: Messages;
+  hasMore?: boolean;
+  nextCursor?: string | null;
+}
 
 export interface HistorySource {
-  /** Answers how to bring the stored messages into those on the screen. */
-  readHistory(sessionId: string): Promise<(shown: readonly ChatMessage[]) => readonly ChatMessage[]>;
+  readPage(request: { sessionId: string; limit: number; beforeCursor?: string }): Promise<HistoryPage>;
   getPendingApprovals(sessionId: string): Promise<PendingApproval[]>;
   onHistoryFailure(error: unknown): void;
 }
 
+/** How far back a conversation has been read. */
+interface ReadPages {
+  /** What was said is known: until then nothing on the screen doesn't mean that there is nothing. */
+  isRead: boolean;
+  hasMore: boolean;
+  beforeCursor?: string;
+  isLoadingEarlier: boolean;
+}
+
+const UNREAD: ReadPages = { isRead: false, hasMore: false, isLoadingEarlier: false };
+
+/** Refuses a page that announces more without leading on. */
+function cursorOf({ hasMore, nextCursor }: HistoryPage, usedCursor?: string): Partial<ReadPages> {
+  if (!hasMore) return { hasMore: false, beforeCursor: undefined };
+  if (nextCursor && nextCursor !== usedCursor) return { hasMore: true, beforeCursor: nextCursor };
+  throw new Error(
+    inLocale({ zh: '会话历史分页游标无效', en: 'The earlier messages can’t be read on from here.' }),
+  );
+}
+
 /** Reads the session's stored messages whenever they may tell more than the window knows. */
-export function createChatHistory(state: ChatState, source: HistorySource) {
+export function createChatHistory(state: ChatState, stream: ChatStream, source: HistorySource) {
+  const pages = atom(UNREAD);
   let reading: Promise<void> | null = null;
   let isOutdated = false;
   let refresh: ReturnType<typeof setTimeout> | undefined;
+  let readAt = Number.NEGATIVE_INFINITY;
 
-  async function read(): Promise<void> {
+  const notePages = (noted: Partial<ReadPages>) => pages.set({ ...pages.get(), ...noted });
+
+  /** Takes what a reading answers, unless the conversation was cleared or left meanwhile. */
+  async function attempt<Answer>(
+    read: (sessionId: string) => Promise<Answer>,
+    take: (answer: Answer, sessionId: string) => void,
+  ): Promise<void> {
     const sessionId = state.sessionId.get();
     if (!sessionId) return;
     const revision = state.contextRevision.get();
     const isCurrent = () => sessionId === state.sessionId.get() && revision === state.contextRevision.get();
     try {
-      const [merge, approvals] = await Promise.all([
-        source.readHistory(sessionId),
-        source.getPendingApprovals(sessionId).catch(() => []),
-      ]);
-      if (!isCurrent()) return;
-      changeMessages(state, (shown) => mergePendingApprovals(merge(shown), approvals, sessionId));
-      state.shownSessionId.set(sessionId);
+      const answer = await read(sessionId);
+      if (isCurrent()) take(answer, sessionId);
     } catch (error) {
       if (isCurrent()) source.onHistoryFailure(error);
     }
   }
+
+  const readEnd = () =>
+    attempt(
+      (sessionId) =>
+        Promise.all([
+          source.readPage({ sessionId, limit: NEWEST_PAGE }),
+          source.getPendingApprovals(sessionId).catch(() => []),
+        ]),
+      ([page, approvals], sessionId) => {
+        const { messages, keepsEarlier } = joinNewestPage(
+          { messages: page.messages, hasMore: page.hasMore === true },
+          state.messages.get(),
+          stream.isBroken,
+        );
+        state.messages.set(mergePendingApprovals(messages, approvals, sessionId));
+        readAt = Date.now();
+        notePages({ isRead: true });
+        if (!keepsEarlier) notePages(cursorOf(page));
+      },
+    );
 
   /** A call during a reading has the history read once more, since the first may have come too early. */
   function load(): Promise<void> {
@@ -44,7 +98,7 @@ export function createChatHistory(state: ChatState, source: HistorySource) {
     reading ??= (async () => {
       while (isOutdated) {
         isOutdated = false;
-        await read();
+        await readEnd();
       }
       reading = null;
     })();
@@ -52,13 +106,36 @@ export function createChatHistory(state: ChatState, source: HistorySource) {
   }
 
   return {
+    pages,
     load,
     isReading: () => reading !== null,
+    /** How long ago the end of the conversation was read. */
+    age: () => Date.now() - readAt,
 
     /** For changes that come in quick succession. */
     loadSoon(): void {
       refresh ??= setTimeout(load, REFRESH_PAUSE_MS);
     },
+
+    /** Reads the page before the oldest message. */
+    async loadEarlier(): Promise<void> {
+      const { beforeCursor, hasMore, isLoadingEarlier } = pages.get();
+      if (!hasMore || !beforeCursor || isLoadingEarlier) return;
+      notePages({ isLoadingEarlier: true });
+      await attempt(
+        (sessionId) => source.readPage({ sessionId, limit: EARLIER_PAGE, beforeCursor }),
+        (page) => {
+          // The end was read anew meanwhile, and this page no longer joins it.
+          if (pages.get().beforeCursor !== beforeCursor) return;
+          changeMessages(state, (shown) => joinEarlierPage(page.messages, shown));
+          notePages(cursorOf(page, beforeCursor));
+        },
+      );
+      notePages({ isLoadingEarlier: false });
+    },
+
+    /** Another session shows, or none of what was said is left. */
+    forget: () => pages.set(UNREAD),
 
     stop: () => clearTimeout(refresh),
   };

@@ -1,5 +1,6 @@
 import { atom, computed } from 'nanostores';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { isAnswer, type Messages } from '../messages/records/message_reading';
 
 /** The turn that this window has started and whose stream it follows. */
 interface OwnRequest {
@@ -11,31 +12,35 @@ interface OwnRequest {
 export const answerIdOf = (requestId: string): string => `a_${requestId}`;
 export const userMessageIdOf = (requestId: string): string => `u_${requestId}`;
 
+/** An answer to which more is to come. */
+export const isRunning = (message: ChatMessage): boolean =>
+  isAnswer(message) && message.status === 'streaming' && !message.memberId;
+
 export function createChatState(sessionId: string | null) {
-  const messages = atom<readonly ChatMessage[]>([]);
+  const messages = atom<Messages>([]);
   const request = atom<OwnRequest | null>(null);
   return {
     messages,
     request,
     sessionId: atom(sessionId),
-    /** The session whose history is on the screen. */
-    shownSessionId: atom<string | null>(null),
     /** Grows with each clearing of the session's context. */
     contextRevision: atom(0),
     /** Some turn of the session runs, whoever has started it. */
-    isTurnRunning: computed(
-      [request, messages],
-      (own, shown) =>
-        own !== null || shown.some(({ role, status }) => role === 'assistant' && status === 'streaming'),
-    ),
+    isTurnRunning: computed([request, messages], (own, shown) => own !== null || shown.some(isRunning)),
   };
 }
 
 export type ChatState = ReturnType<typeof createChatState>;
 
-export function changeMessages(
-  { messages }: ChatState,
-  change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],
-): void {
+export function changeMessages({ messages }: ChatState, change: (messages: Messages) => Messages): void {
   messages.set(change(messages.get()));
 }
+
+/** Ends the answers that are being written. */
+export const endRunningAnswers = (
+  state: ChatState,
+  end: (messages: Messages, answerId: string) => Messages,
+): void =>
+  changeMessages(state, (messages) =>
+    messages.filter(isRunning).reduce((ended, { id }) => end(ended, id), messages),
+  );

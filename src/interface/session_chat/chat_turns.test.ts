@@ -40,7 +40,7 @@ beforeEach(() => {
     getModelName: () => null,
     report: (failure) => calls.push(`${failure} failed`),
     onTurnEnd: () => calls.push('end'),
-    readHistory: async () => (shown) => shown,
+    readPage: async () => ({ messages: [] }),
     getPendingApprovals: async () => [],
     onHistoryFailure: () => {},
   });

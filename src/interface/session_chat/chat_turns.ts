@@ -21,10 +21,10 @@ import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
-import type { ChatHistory } from './chat_history';
-import { answerIdOf, type ChatState, changeMessages, userMessageIdOf } from './chat_state';
+import { answerIdOf, changeMessages, endRunningAnswers, isRunning, userMessageIdOf } from './chat_state';
+import type { Conversation } from './conversation';
 import { ASK_AGAIN, describeFailedTurn, withoutOffer } from './messages/failed_turns';
-import { followOwnTurn, markStreamWatchdogInterrupted } from './messages/followed_turns';
+import { breakOffAnswer, withTurnId } from './messages/followed_turns';
 import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
@@ -82,8 +82,9 @@ function failureIn(envelope: ChatStreamEnvelope): StreamFailure | null {
 }
 
 /** Starts, steers, queues and stops a session's turns, and follows the stream of those that it has started. */
-export function createChatTurns(state: ChatState, history: ChatHistory, options: ChatTurnsOptions) {
+export function createChatTurns(conversation: Conversation, options: ChatTurnsOptions) {
   const { client, projectId, isConnected } = options;
+  const { state, stream, history } = conversation;
   let stopping: Promise<void> | null = null;
   /** The draft behind the latest question, as long as no event has shown that the daemon has it. */
   let unheard: { draft: SentDraft; sessionId: string } | null = null;
@@ -158,7 +159,7 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     watchdog.stop();
     const { requestId } = own;
     state.request.set({ ...own, isInterrupted: true });
-    changeMessages(state, (messages) => markStreamWatchdogInterrupted(messages, answerIdOf(requestId), text));
+    changeMessages(state, (messages) => breakOffAnswer(messages, answerIdOf(requestId), text));
     offerAgain(requestId, { failedReason: text });
     client.stop({ sessionId: state.sessionId.get() ?? '', requestId }).catch(() => {});
   }
@@ -294,7 +295,8 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     const sessionId = state.sessionId.get();
     if (!sessionId || !state.isTurnRunning.get()) return;
     clearPendingSteers(sessionId);
-    settleRunningAnswers(stopAnswer);
+    endRunningAnswers(state, stopAnswer);
+    stream.endTurns();
     const own = state.request.get();
     // For the user it has stopped now, however long the daemon takes; what still comes of it is not wanted.
     endRequest();
@@ -307,14 +309,18 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     else if (!own.isInterrupted) options.onTurnEnd();
   }
 
-  function settleRunningAnswers(end: typeof stopAnswer): void {
-    changeMessages(state, (messages) =>
-      messages
-        .filter(({ status }) => status === 'streaming')
-        .reduce((settled, { id }) => end(settled, id), messages),
+  function takeEnvelope(answerId: string, envelope: ChatStreamEnvelope): void {
+    const { type, requestId } = envelope;
+    const turnId = type === 'event' && !envelope.event.memberId ? envelope.event.turnId : undefined;
+    const messages = state.messages.get();
+    const next = stream.take(
+      turnId ? withTurnId(messages, answerId, requestId, turnId) : messages,
+      answerId,
+      envelope,
     );
+    if (turnId && stream.isBroken(turnId)) history.loadSoon();
+    else if (next) state.messages.set(next);
   }
-  const settle = () => settleRunningAnswers((messages, id) => endAnswer(messages, id, 'cancel_or_error'));
 
   return {
     send,
@@ -334,12 +340,12 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
       }
       if (envelope.type === 'event' && noteSteers(envelope.event, { sessionId, projectId })) return;
       const answerId = answerIdOf(own.requestId);
-      const isRunning = state.messages
+      const isAnswering = state.messages
         .get()
-        .some(({ id, status }) => id === answerId && status === 'streaming');
+        .some((message) => message.id === answerId && isRunning(message));
       const failure = failureIn(envelope);
-      changeMessages(state, (messages) => followOwnTurn(messages, answerId, envelope));
-      if (failure && isRunning) reportFailure(own.requestId, failure);
+      takeEnvelope(answerId, envelope);
+      if (failure && isAnswering) reportFailure(own.requestId, failure);
       if (failure) unheard?.draft.keepForLater(unheard.sessionId);
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
 
@@ -351,12 +357,12 @@ export function createChatTurns(state: ChatState, history: ChatHistory, options:
     },
 
     /** Nobody follows the session's turns any more, so what runs on shows as far as it has come. */
-    settle,
+    settle: () => endRunningAnswers(state, (messages, id) => endAnswer(messages, id, 'cancel_or_error')),
 
     /** The daemon is gone, and with it whatever was running. */
     loseConnection(): void {
       interrupt(formatMessage('chat.streamWatchdogInterrupted'));
-      settle();
+      conversation.breakOff();
     },
 
     /** Forgets the conversation, as the session does. */

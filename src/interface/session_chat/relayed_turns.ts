@@ -5,16 +5,38 @@ import {
   kindOfEvent,
   RELAYED_REQUEST_PREFIX,
 } from '../../shared/api/sessions/types';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { isoTimeOr } from '../messages/stream/scene';
 import type { ChatHistory } from './chat_history';
-import { answerIdOf, type ChatState, changeMessages } from './chat_state';
-import { followRelayedTurn, relayedAnswerId } from './messages/followed_turns';
+import { answerIdOf, type ChatState, isRunning } from './chat_state';
+import type { ChatStream } from './chat_stream';
 import { noteSteers } from './steer_notices';
 
+type EventEnvelope = Extract<ChatStreamEnvelope, { type: 'event' }>;
+
+const beginAnswer = ({ sessionId, requestId, event }: EventEnvelope): ChatMessage => ({
+  id: `${requestId}:${event.turnId}`,
+  role: 'assistant',
+  parts: [],
+  createdAt: isoTimeOr(event.timestampUnixMs),
+  status: 'streaming',
+  sessionId,
+  requestId,
+  turnId: event.turnId,
+  pendingStartedAtUnixMs: event.timestampUnixMs || Date.now(),
+});
+
 /**
- * Follows the session's turns that this window has no stream of: those of queued messages, of other windows, and the
- * one that ran while the page was loaded anew.
+ * Follows the session's turns that this window has no stream of its own of: those of project groups, of queued
+ * messages, of other windows, and the one that ran while the page was loaded anew. Of a turn that was joined late, or of
+ * which a part got lost, the history tells.
  */
-export function createRelayedTurns(state: ChatState, history: ChatHistory, projectId: string) {
+export function createRelayedTurns(
+  state: ChatState,
+  stream: ChatStream,
+  history: ChatHistory,
+  projectId: string,
+) {
   /** The window's own stream shows the turn. */
   function isOwnTurn(turnId?: string): boolean {
     const own = state.request.get();
@@ -23,30 +45,38 @@ export function createRelayedTurns(state: ChatState, history: ChatHistory, proje
     return !answer?.turnId || answer.turnId === turnId;
   }
 
-  return function followRelayedEvent(envelope: ChatStreamEnvelope): void {
-    const sessionId = state.sessionId.get();
-    const isOfSession =
-      sessionId !== null &&
-      envelope.sessionId === sessionId &&
-      envelope.requestId === RELAYED_REQUEST_PREFIX + sessionId;
-    if (!isOfSession || envelope.type !== 'event') return;
-    const { event } = envelope;
-    const reduce = () => changeMessages(state, (messages) => followRelayedTurn(messages, envelope));
-    if (isTaskEvent(event)) {
-      reduce();
-      return;
-    }
+  function followEvent(envelope: EventEnvelope): void {
+    const { event, sessionId } = envelope;
     const kind = kindOfEvent(event);
+    const isOfTask = isTaskEvent(event);
     const isSteerNotice = kind === 'steer_pending' || kind === 'steer_pending_cleared';
-    if (!kind || event.memberId || (!isSteerNotice && isOwnTurn(event.turnId))) return;
-    if (noteSteers(event, { sessionId, projectId })) return;
+    if (!isOfTask && !isSteerNotice && isOwnTurn(event.turnId)) return;
 
-    const answerId = relayedAnswerId(envelope);
-    const isFollowed = kind === 'turn_started' || state.messages.get().some(({ id }) => id === answerId);
-    if (isFollowed) reduce();
-    // The history has what only the daemon knows: the question of a turn, and the beginning of one that was joined
-    // late.
-    if (kind === 'turn_started' || endsTurn(event)) void history.load();
-    else if (!isFollowed) history.loadSoon();
+    let messages = state.messages.get();
+    let answer = messages.findLast(
+      (message) =>
+        isRunning(message) && message.requestId && (event.memberId || message.turnId === event.turnId),
+    );
+    if (!answer && kind === 'turn_started' && event.turnId && !event.memberId) {
+      answer = beginAnswer(envelope);
+      // What the history has of it so far will come with the stream.
+      const isDraft = (message: ChatMessage) => isRunning(message) && message.turnId === event.turnId;
+      messages = [...messages.filter((message) => !isDraft(message)), answer];
+    }
+    const next = stream.take(messages, answer?.id ?? '', envelope);
+    if (!next) return;
+    const isFollowed = answer !== undefined && !stream.isBroken(event.turnId);
+    if (isFollowed || isOfTask) state.messages.set(next);
+    if (isOfTask || noteSteers(event, { sessionId, projectId })) return;
+    // The history has what only the daemon knows: the question of a turn, and what became of it.
+    const isBoundary = (kind === 'turn_started' && !event.memberId) || endsTurn(event);
+    if (isBoundary || event.eventType === 'session.compaction.completed') void history.load();
+    else if (kind && !isFollowed) history.loadSoon();
+  }
+
+  return function followRelayed(envelope: ChatStreamEnvelope): void {
+    const sessionId = state.sessionId.get();
+    if (!sessionId || envelope.requestId !== RELAYED_REQUEST_PREFIX + sessionId) return;
+    if (envelope.type === 'event') followEvent(envelope);
   };
 }

@@ -1,39 +1,28 @@
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
-import {
-  applyApprovalDecision,
-  submitApprovalDecision,
-  withdrawApprovalDecision,
-} from '../conversation/approvals/approval_decisions';
 import { toastError } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { sessionChatRules } from '../messages/stream/conversation_rules';
 import type { ChatDraft } from './chat_draft';
-import { createChatHistory, type HistorySource } from './chat_history';
-import { changeMessages, createChatState } from './chat_state';
+import { changeMessages } from './chat_state';
 import { type ChatTurnsOptions, createChatTurns } from './chat_turns';
+import { type ConversationOptions, createConversation } from './conversation';
 import { submissionOfMessage } from './messages/outgoing_message';
-import { createRelayedTurns } from './relayed_turns';
 
-interface SessionChatOptions extends ChatTurnsOptions, HistorySource {
-  /** None for a chat whose session is yet to be found. */
-  sessionId: string | null;
-}
+type SessionChatOptions = ChatTurnsOptions & Omit<ConversationOptions, 'rules'>;
 
-/** The conversation of one session: what it holds, its turns, and how they are followed. */
+/** The conversation of a session in which the user talks to an agent, and the turns that this window starts in it. */
 export function createSessionChat(options: SessionChatOptions) {
-  const state = createChatState(options.sessionId);
-  const history = createChatHistory(state, options);
-  const turns = createChatTurns(state, history, options);
-  const followRelayedEvent = createRelayedTurns(state, history, options.projectId);
+  const conversation = createConversation({ ...options, rules: sessionChatRules });
+  const { state } = conversation;
+  const turns = createChatTurns(conversation, options);
 
   return {
-    ...state,
+    ...conversation,
     ...turns,
-    state,
-    history,
 
     follow(envelope: ChatStreamEnvelope): void {
       if (envelope.requestId === state.request.get()?.requestId) turns.followStream(envelope);
-      else followRelayedEvent(envelope);
+      else conversation.follow(envelope);
     },
 
     /** Sends a message once more; the new one takes its place, unless it has got an answer. */
@@ -46,20 +35,11 @@ export function createSessionChat(options: SessionChatOptions) {
       await turns.send(submission, draft.sent(submission));
     },
 
-    /** Shows the user's decision at once and sends it. */
-    async decide(decision: ApprovalDecision): Promise<void> {
-      changeMessages(state, (messages) => applyApprovalDecision(messages, decision));
-      try {
-        await submitApprovalDecision(decision);
-      } catch (error) {
-        toastError(error);
-        changeMessages(state, (messages) => withdrawApprovalDecision(messages, decision));
-        await history.load();
-      }
-    },
+    decide: (decision: ApprovalDecision): Promise<void> =>
+      conversation.decide(decision).catch((error) => void toastError(error)),
 
     dispose(): void {
-      history.stop();
+      conversation.history.stop();
       turns.dispose();
     },
   };

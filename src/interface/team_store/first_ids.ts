@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
-import type { Messages } from './merge/message_reading';
+import type { Messages } from '../messages/records/message_reading';
 
 /** A message gets another id when the daemon has stored it; for the user it stays the same message. */
 export function createFirstIds(firstIds: ReadonlyMap<string, string>) {

@@ -1,10 +1,10 @@
 import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
 import type { Team, TeamGoal, TeamPlanItem } from '../../shared/api/team_records';
+import { isToolCall, type Messages } from '../messages/records/message_reading';
+import { keepSameItems } from '../messages/records/share_unchanged';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupState, GroupTask } from './group_state';
 import { isGoalTool, parseGoalToolPayload } from './merge/goal_payload';
-import { isToolCall, type Messages } from './merge/message_reading';
-import { keepSameItems } from './share_unchanged';
 
 function toTask(goal: TeamGoal, item: TeamPlanItem, team: Pick<Team, 'members'> | null): GroupTask {
   const description = item.content ?? '';

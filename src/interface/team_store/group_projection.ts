@@ -1,5 +1,6 @@
 import type { Team } from '../../shared/api/team_records';
 import { formatErrorMessage } from '../design/notify';
+import { historyAwaitsReply } from '../messages/records/message_reading';
 import type { GroupGoals } from './group_goals';
 import {
   type GroupState,
@@ -13,7 +14,6 @@ import {
 import { HISTORY_STALE_MS, type HistoryReader, type SessionPullJob } from './history_reader';
 import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
-import { historyAwaitsReply } from './merge/message_reading';
 import type { Publisher } from './publisher';
 
 const OTHER_TEAM_HISTORY_LIMIT = 24;

@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
 import type { Team, TeamGoal, TeamMember } from '../../shared/api/team_records';
 import type { ChatMessage } from '../messages/records/chat_message';
-import type { Messages } from './merge/message_reading';
+import type { Messages } from '../messages/records/message_reading';
 import { isTurnNotice } from './merge/turn_notices';
 
 /** Names a conversation of a group: the lead's, or a member's by the member's id. */

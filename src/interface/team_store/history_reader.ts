@@ -7,6 +7,15 @@ import { listTeamAgentSessions } from '../data/team_operations';
 import { foldLateResults } from '../messages/history/late_results';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
+import {
+  isAnswer,
+  isDraftOrStreaming,
+  isOfUser,
+  isSteer,
+  type Messages,
+  messageText,
+} from '../messages/records/message_reading';
+import { keepSameMessages } from '../messages/records/share_unchanged';
 import type { pendingSteerStore } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
 import {
@@ -24,18 +33,9 @@ import { countTurnSteerSplits, liveSegmentOrdinal } from './merge/live_segments'
 import { isLocalUserMessage } from './merge/local_user_message';
 import { mergeHistoryWithLive } from './merge/merge_history';
 import { isSupersededBy } from './merge/message_copies';
-import {
-  isAnswer,
-  isDraftOrStreaming,
-  isOfUser,
-  isSteer,
-  type Messages,
-  messageText,
-} from './merge/message_reading';
 import { settledSteerIds } from './merge/settled_messages';
 import type { ModelCapacities } from './model_capacities';
 import type { Publisher } from './publisher';
-import { keepSameMessages } from './share_unchanged';
 
 const EARLIER_PAGE_SIZE = 40;
 const TAIL_PAGE_SIZE = 8;

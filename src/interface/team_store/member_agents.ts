@@ -3,10 +3,10 @@ import type { TeamMember } from '../../shared/api/team_records';
 import { getAgent, listAgents } from '../data/agent_operations';
 import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { createdAtMs, historyAwaitsReply } from '../messages/records/message_reading';
+import { keepSameEntries } from '../messages/records/share_unchanged';
 import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';
-import { createdAtMs, historyAwaitsReply } from './merge/message_reading';
 import { hasUnsettledLocalSteer } from './merge/settled_messages';
-import { keepSameEntries } from './share_unchanged';
 
 const PROFILE_CACHE_TTL_MS = 30_000;
 

@@ -3,9 +3,9 @@ import { isNonBlankText } from '../../shared/api/json_value';
 import { expandTaskRoutingParts } from '../messages/history/task_routing';
 import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
+import { isOfUser, isToolCall, type Messages } from '../messages/records/message_reading';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupState } from './group_state';
-import { isOfUser, isToolCall, type Messages } from './merge/message_reading';
 
 /** How the text of a turn begins that an event has started. */
 const EVENT_PREFIX = /^【事件触发：([^】]+)】\r?\n/;

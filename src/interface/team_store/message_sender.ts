@@ -9,6 +9,7 @@ import {
 import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { latestCreatedAt } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import type { pendingSteerStore } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
@@ -22,7 +23,6 @@ import {
 import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
 import { appendLocalUserMessage } from './merge/local_user_message';
-import { latestCreatedAt } from './merge/message_reading';
 import type { Publisher } from './publisher';
 
 export type TeamMessageMode = TeamMessageSendInput['mode'];

@@ -1,11 +1,11 @@
+import { isAnswer, type Messages } from '../messages/records/message_reading';
+import { keepSameMessages } from '../messages/records/share_unchanged';
 import { type GroupState, type OwnerKey, PRINCIPAL } from './group_state';
 import type { LeadChoice } from './lead_choice';
 import { mergeHistoryWithLive, sortMessagesBySeq } from './merge/merge_history';
-import { isAnswer, type Messages } from './merge/message_reading';
 import { hasUnsettledLocalSteer } from './merge/settled_messages';
 import { withTurnNotices } from './merge/turn_notices';
 import type { MessageEnrichment } from './message_enrichment';
-import { keepSameMessages } from './share_unchanged';
 
 /** A hidden window draws no frames. */
 const PUBLISH_FALLBACK_MS = 100;

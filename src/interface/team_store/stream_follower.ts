@@ -14,6 +14,13 @@ import { stopChat } from '../data/chat_operations';
 import { extractOriginSource } from '../messages/executions/origin_source';
 import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
+import {
+  isAnswer,
+  isOfUser,
+  isSteer,
+  latestCreatedAt,
+  type Messages,
+} from '../messages/records/message_reading';
 import { groupChatRules } from '../messages/stream/conversation_rules';
 import { applyChatStreamEvent } from '../messages/stream/stream_reducer';
 import { firePageEvent, pageEvents } from '../stores/page_events';
@@ -29,7 +36,6 @@ import {
   liveSegmentOrdinal,
   nextLiveAssistantId,
 } from './merge/live_segments';
-import { isAnswer, isOfUser, isSteer, latestCreatedAt, type Messages } from './merge/message_reading';
 import { settledSteerIds } from './merge/settled_messages';
 import type { Publisher } from './publisher';
 import { createStreamOrder } from './stream_order';

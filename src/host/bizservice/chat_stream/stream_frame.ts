@@ -12,6 +12,8 @@ export interface ReadFrame {
   isTurnEnd: boolean;
   /** The event changed the agent's plan, which the window is also told separately. */
   isPlanUpdate?: boolean;
+  /** The window doesn't get it. */
+  isHidden?: boolean;
 }
 
 /** What the assistant's page gets to see. */
@@ -42,14 +44,14 @@ export function readChatFrame(frame: unknown): ReadFrame {
   };
 }
 
-/** Answers nothing of a frame that the assistant's page doesn't get. There a failed turn is over, too. */
-export function readAssistantFrame(frame: unknown): ReadFrame | undefined {
+/** For the assistant's page, which gets only some events. There a failed turn is over, too. */
+export function readAssistantFrame(frame: unknown): ReadFrame {
   const event = normalizeAgUiStreamEvent(frame);
   const kind = kindOfEvent(event);
   if (kind && ASSISTANT_EVENT_KINDS.has(kind)) {
     return { event: { ...event, eventType: kind }, isTurnEnd: endsTurn(event) };
   }
   // Any event may bring the news that another group of models answers.
-  if (!event.groupFallbackApplied) return undefined;
+  if (!event.groupFallbackApplied) return { event, isTurnEnd: false, isHidden: true };
   return { event: { ...event, eventType: 'group_fallback_applied' }, isTurnEnd: false };
 }

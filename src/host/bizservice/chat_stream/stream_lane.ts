@@ -18,8 +18,7 @@ import { sendWaitingChunk } from './stream_pace';
 export interface StreamLane {
   streamsOf(binding: WindowBinding): ActiveStreams;
   readonly events: ListenerEntry<ChatStreamEnvelope>;
-  /** Answers nothing of a frame that the window doesn't get. */
-  readFrame(frame: unknown): ReadFrame | undefined;
+  readFrame(frame: unknown): ReadFrame;
 }
 
 export const chatLane: StreamLane = {

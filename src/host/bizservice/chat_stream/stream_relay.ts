@@ -25,6 +25,8 @@ export function createChatStreamObserver(
 ): Required<StreamHandlers> {
   const { requestId, sessionId } = record;
   let lastSeq: number | undefined;
+  /** Of the frames before the next one that the window doesn't get, so that it doesn't miss them. */
+  let firstHiddenSeq: number | undefined;
   const send = (envelope: ChatStreamEnvelope) => {
     sendWaitingChunk(lane, binding, record);
     pushToWindow(binding, lane.events, envelope);
@@ -38,19 +40,27 @@ export function createChatStreamObserver(
   return {
     next(frame) {
       if (record.isTerminal) return;
-      const frameRead = lane.readFrame(frame);
-      if (!frameRead) return;
-      const { event, isTurnEnd, isPlanUpdate } = frameRead;
-      if (isTurnEnd) record.hasSeenTurnCompleted = true;
+      const { event, isTurnEnd, isPlanUpdate, isHidden } = lane.readFrame(frame);
       const seq = event.seq ?? event.ordinal;
+      if (isHidden) {
+        firstHiddenSeq ??= seq;
+        return;
+      }
+      if (isTurnEnd) record.hasSeenTurnCompleted = true;
       lastSeq = seq;
       const envelope = {
         requestId,
         sessionId,
         type: 'event',
-        event: { ...event, seq, ordinal: seq },
+        event: {
+          ...event,
+          seq,
+          ordinal: seq,
+          ...(firstHiddenSeq !== undefined && { firstSeq: firstHiddenSeq }),
+        },
         seq,
       } as const;
+      firstHiddenSeq = undefined;
       if (isChunk(event)) sendChunk(lane, binding, record, envelope);
       else send(envelope);
       if (isPlanUpdate) {

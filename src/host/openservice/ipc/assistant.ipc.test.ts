@@ -73,7 +73,13 @@ it('carries to the page what a conversation shows, under one name for each kind'
   page.streams[0]?.complete();
 
   const shown = numbered.flatMap(({ frame, eventType, seq }) => {
-    const event = { ...normalizeAgUiStreamEvent({ ...frame, timestampUnixMs: 9 }), eventType };
+    // The page must not take what it doesn't get for lost.
+    const firstSeq = 1 + frames.slice(0, seq).findLastIndex(([, shownAs]) => shownAs !== null);
+    const event = {
+      ...normalizeAgUiStreamEvent({ ...frame, timestampUnixMs: 9 }),
+      eventType,
+      ...(firstSeq < seq && { firstSeq }),
+    };
     return eventType ? [{ ...stream, type: 'event', seq, event }] : [];
   });
   expect(envelopes()).toEqual([...shown, { ...stream, type: 'completed', seq: 10 }]);

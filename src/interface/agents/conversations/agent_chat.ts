@@ -7,10 +7,6 @@ import { readStoredConversation } from '../../session_chat/messages/stored_conve
 import { createSessionChat } from '../../session_chat/session_chat';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
-import { mergeEarlierMessages, mergeNewestPage, nextPages, type ReadPages } from './history_pages';
-
-const FIRST_PAGE = 16;
-const EARLIER_PAGE = 40;
 
 const failureTexts = {
   start: 'startFailed',
@@ -42,8 +38,6 @@ export function createAgentChat({
 }: AgentChatOptions) {
   const texts = lane === 'reflection' ? reflectionFailureTexts : failureTexts;
   const scope = { sessionId, projectId: agentId };
-  const pages = atom<ReadPages>({ hasMore: false });
-  const isLoadingEarlier = atom(false);
   const error = atom('');
 
   const chat = createSessionChat({
@@ -67,52 +61,21 @@ export function createAgentChat({
     getModelName: () => null,
     report: (failure, message) => banner.reportFailure(texts[failure], message),
     onTurnEnd,
-    async readHistory() {
-      const page = await getSessionHistory({ ...scope, limit: FIRST_PAGE });
-      const stored = readStoredConversation(page.messages ?? [], sessionId);
-      return (shown) => {
-        const { messages, keepsEarlier } = mergeNewestPage(stored, shown);
-        notePages(() => (keepsEarlier ? pages.get() : nextPages(page)));
-        return messages;
-      };
+    async readPage(request) {
+      const page = await getSessionHistory({ ...request, projectId: agentId });
+      error.set('');
+      return { ...page, messages: readStoredConversation(page.messages ?? [], sessionId) };
     },
     getPendingApprovals,
     onHistoryFailure: (failure) => error.set(shortErrorText(failure)),
   });
-
-  function notePages(read: () => ReadPages): void {
-    try {
-      pages.set(read());
-      error.set('');
-    } catch (failure) {
-      error.set(shortErrorText(failure));
-    }
-  }
 
   return {
     ...chat,
     agentId,
     id: sessionId,
     lane,
-    pages: readonlyType(pages),
-    isLoadingEarlier: readonlyType(isLoadingEarlier),
     error: readonlyType(error),
-
-    async loadEarlier(): Promise<void> {
-      const { beforeCursor, hasMore } = pages.get();
-      if (!hasMore || !beforeCursor || isLoadingEarlier.get()) return;
-      isLoadingEarlier.set(true);
-      try {
-        const page = await getSessionHistory({ ...scope, limit: EARLIER_PAGE, beforeCursor });
-        const earlier = readStoredConversation(page.messages ?? [], sessionId);
-        chat.messages.set(mergeEarlierMessages(earlier, chat.messages.get()));
-        notePages(() => nextPages(page, beforeCursor));
-      } catch (failure) {
-        error.set(shortErrorText(failure));
-      } finally {
-        isLoadingEarlier.set(false);
-      }
-    },
   };
 }
 

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { messagePlainText } from '../../session_chat/messages/live_messages';
+import { messageText } from '../../messages/records/message_reading';
 
 /** The material must leave the agent room to think about it. */
 const MAX_MATERIAL_LENGTH = 24_000;
@@ -34,7 +34,7 @@ function materialOf(conversations: readonly (readonly ChatMessage[])[]): object[
     .map((message) => ({
       role: message.role,
       at: message.createdAt,
-      text: messagePlainText(message).slice(0, MAX_MESSAGE_LENGTH),
+      text: messageText(message).slice(0, MAX_MESSAGE_LENGTH),
     }))
     .filter(({ text }) => text !== '');
   let left = MAX_MATERIAL_LENGTH;

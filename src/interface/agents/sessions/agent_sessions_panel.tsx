@@ -178,14 +178,14 @@ function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
 /** In the place of messages: that there are none, or why they cannot be read. */
 function ChatState({ chat, text }: { chat: AgentChat; text: string }) {
   const error = useStore(chat.error);
-  const isLoaded = useStore(chat.shownSessionId) !== null;
+  const { isRead } = useStore(chat.history.pages);
   if (error)
     return (
       <p className="agent-session-note" role="alert">
         {error}
       </p>
     );
-  return isLoaded && <p className="agent-session-note">{text}</p>;
+  return isRead && <p className="agent-session-note">{text}</p>;
 }
 
 type HistoryProps = React.ComponentProps<typeof ConversationMessageFlow> & { chat: AgentChat };
@@ -193,8 +193,7 @@ type HistoryProps = React.ComponentProps<typeof ConversationMessageFlow> & { cha
 function History({ chat, ...list }: HistoryProps) {
   const texts = useAgentsTexts();
   const error = useStore(chat.error);
-  const { hasMore } = useStore(chat.pages);
-  const isLoadingEarlier = useStore(chat.isLoadingEarlier);
+  const { hasMore, isLoadingEarlier } = useStore(chat.history.pages);
   return (
     <>
       {error && (
@@ -209,7 +208,7 @@ function History({ chat, ...list }: HistoryProps) {
         filterMemberMessages={false}
         hasMoreHistory={hasMore}
         loadingEarlier={isLoadingEarlier}
-        onLoadEarlier={chat.loadEarlier}
+        onLoadEarlier={chat.history.loadEarlier}
       />
     </>
   );

@@ -1,11 +1,11 @@
 import { extractOriginSource } from '../../messages/executions/origin_source';
-import type { ChatMessage } from '../../messages/records/chat_message';
 import {
   cleanInboundUserText,
   isContextCheckpointMessage,
   joinTextParts,
-} from '../../team_store/merge/inbound_text';
-import type { Messages } from '../../team_store/merge/message_reading';
+} from '../../messages/history/inbound_text';
+import type { ChatMessage } from '../../messages/records/chat_message';
+import type { Messages } from '../../messages/records/message_reading';
 import { type ActivityNames, summarizeAgentActivity } from './activity_summary';
 
 /** Whose turn a message belongs to. */

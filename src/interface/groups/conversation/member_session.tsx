@@ -5,13 +5,13 @@ import { ConversationMessageFlow } from '../../conversation/timeline/conversatio
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { extractOriginSource } from '../../messages/executions/origin_source';
+import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../../messages/history/inbound_text';
 import type { ChatMessage } from '../../messages/records/chat_message';
+import type { Messages } from '../../messages/records/message_reading';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { isProvisional, type OwnerKey, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
-import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../../team_store/merge/inbound_text';
-import type { Messages } from '../../team_store/merge/message_reading';
 import { useDrawnOwner, useIsRead, useOwner } from '../../team_store/use_owner';
 import { useMessages } from '../../texts/message_formatter';
 import type { MemberSessionProps } from '../rail/conversation_panels';

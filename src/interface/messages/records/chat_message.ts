@@ -120,6 +120,8 @@ export interface ChatMessage {
   verdict?: string;
 
   // The state of the moment: `makeChatMessage` leaves it out.
+  /** The history's id of a message that this window has shown under another one before. */
+  storedId?: string;
   sessionId?: string | null;
   /** The execution whose end a notice tells, for the call that started it. */
   task?: ExecutionTaskRecord;

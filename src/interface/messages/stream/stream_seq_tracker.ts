@@ -82,7 +82,8 @@ export function trackEvent(
     }
   }
   if (tracker.isTerminal && !isTurnEnd && turnId === tracker.turnId) return { tracker, verdict: 'late' };
-  if (seq <= tracker.lastSeenSeq) return { tracker, verdict: 'repeated' };
+  // A daemon that doesn't number its events sends zeros.
+  if (seq <= tracker.lastSeenSeq && tracker.lastSeenSeq > 0) return { tracker, verdict: 'repeated' };
   if (firstSeq > nextSeqOf(tracker)) {
     tracker.hasGap = true;
     tracker.desynced = true;

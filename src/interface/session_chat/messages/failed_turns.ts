@@ -3,7 +3,7 @@ import { classifyAssistantError } from '../../messages/records/chat_errors';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { changeEach } from '../../messages/records/message_parts';
 import { formatMessage } from '../../texts/message_formatter';
-import { contentOf } from './live_messages';
+import { contentOf } from './join_history';
 
 type Failure = Pick<ChatMessage, 'failedReason' | 'failedErrorCode' | 'rawError'>;
 

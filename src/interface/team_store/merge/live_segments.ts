@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { isAnswer, isSteer, type Messages } from './message_reading';
+import { isAnswer, isSteer, type Messages } from '../../messages/records/message_reading';
 
 /**
  * A steer closes the answer so far and lets it go on in a further message: one segment of the turn. The ids of the

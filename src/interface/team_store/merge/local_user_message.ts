@@ -1,7 +1,7 @@
 import type { TeamAttachment } from '../../../shared/api/team_records';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isAnswer, isOfUser, type Messages } from '../../messages/records/message_reading';
 import { isImageAttachment } from '../../resources/attachment_kind';
-import { isAnswer, isOfUser, type Messages } from './message_reading';
 
 const LOCAL_ID = 'local-steer-';
 const IMAGE_PLACEHOLDER = /^[(（]图片\s+[^)）]+[)）]$/;

@@ -1,6 +1,4 @@
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { isLocalUserMessage } from './local_user_message';
-import { dropDraftDuplicates, fillToolCallFields, messageRichness } from './message_copies';
 import {
   createdAtMs,
   isAnswer,
@@ -8,7 +6,9 @@ import {
   isOfUser,
   isSteer,
   type Messages,
-} from './message_reading';
+} from '../../messages/records/message_reading';
+import { isLocalUserMessage } from './local_user_message';
+import { dropDraftDuplicates, fillToolCallFields, messageRichness } from './message_copies';
 import { matchHistoryAndLive, type SegmentKeys, segmentCoverage, stripCoveredParts } from './segment_keys';
 import { settledSteerIds } from './settled_messages';
 import { isNewerTurn, isOlderTurn, mayBeNewerTurn } from './turn_order';

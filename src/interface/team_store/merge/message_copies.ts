@@ -1,6 +1,5 @@
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { changeEach } from '../../messages/records/message_parts';
-import { segmentIndexes } from './live_segments';
 import {
   callIdsOf,
   isAnswer,
@@ -9,7 +8,8 @@ import {
   joinedText,
   type Messages,
   messageText,
-} from './message_reading';
+} from '../../messages/records/message_reading';
+import { segmentIndexes } from './live_segments';
 
 const isEmptyText = (text: string | undefined): boolean => !text?.trim();
 const hasNoArguments = ({ argumentsJson }: MessagePart): boolean =>

@@ -1,6 +1,12 @@
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import {
+  callIdsOf,
+  isAnswer,
+  isThought,
+  isToolCall,
+  type Messages,
+} from '../../messages/records/message_reading';
 import { liveSegmentOrdinal } from './live_segments';
-import { callIdsOf, isAnswer, isThought, isToolCall, type Messages } from './message_reading';
 
 /**
  * Names an output of a turn in the same way in the history and in the live list. A turn's answers before a later

@@ -1,7 +1,14 @@
+import { cleanInboundUserText } from '../../messages/history/inbound_text';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { cleanInboundUserText } from './inbound_text';
+import {
+  createdAtMs,
+  isAnswer,
+  isOfUser,
+  isSteer,
+  type Messages,
+  messageText,
+} from '../../messages/records/message_reading';
 import { isLocalUserMessage } from './local_user_message';
-import { createdAtMs, isAnswer, isOfUser, isSteer, type Messages, messageText } from './message_reading';
 
 /** How much earlier than the page's the daemon's clock may put the same message. */
 const LOCAL_STEER_MATCH_WINDOW_MS = 2000;

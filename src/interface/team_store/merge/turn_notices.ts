@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../messages/records/chat_message';
-import type { Messages } from './message_reading';
+import type { Messages } from '../../messages/records/message_reading';
 
 /** What a turn has told beside its answer, such as that another model goes on; the daemon doesn't store it. */
 export const isTurnNotice = ({ role, systemKind }: ChatMessage): boolean =>

@@ -3,13 +3,13 @@ import type { Team } from '../../../shared/api/team_records';
 import { invalidateTeamListCache, listTeams } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { Experts } from '../../groups/group_panels';
+import { keepSameItems } from '../../messages/records/share_unchanged';
 import {
   getCachedExperts,
   getCachedTeams,
   loadExperts,
   setCachedTeams,
 } from '../../stores/space_catalog_cache';
-import { keepSameItems } from '../../team_store/share_unchanged';
 
 const REFRESH_DELAY_MS = 600;
 

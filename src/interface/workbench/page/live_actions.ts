@@ -10,9 +10,9 @@ import type { Team } from '../../../shared/api/team_records';
 import { assigneeDisplayName } from '../../groups/board/member_names';
 import { toolVerbPhrase } from '../../groups/board/team_status';
 import type { LiveAction } from '../../groups/group_panels';
+import { keepSameEntries } from '../../messages/records/share_unchanged';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
-import { keepSameEntries } from '../../team_store/share_unchanged';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
 

@@ -1,10 +1,10 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { WorkView } from '../../groups/work_view';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isAnswer, type Messages } from '../../messages/records/message_reading';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
-import { isAnswer, type Messages } from '../../team_store/merge/message_reading';
 
 const findQuestion = ({ parts }: ChatMessage): MessagePart | undefined =>
   parts.find(({ type, state }) => type === 'tool-approval' && state === 'pending_approval');

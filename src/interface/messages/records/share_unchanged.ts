@@ -1,6 +1,6 @@
-import { isRecord } from '../../shared/api/json_record';
-import type { ChatMessage } from '../messages/records/chat_message';
-import type { Messages } from './merge/message_reading';
+import { isRecord } from '../../../shared/api/json_record';
+import type { ChatMessage } from './chat_message';
+import type { Messages } from './message_reading';
 
 /*
  * Records come anew with every reading, mostly as they were. Who compares them by identity sees only real changes
@@ -13,10 +13,9 @@ function isSameValue(left: unknown, right: unknown): boolean {
     return left.length === right.length && left.every((item, index) => isSameValue(item, right[index]));
   }
   if (!isRecord(left) || !isRecord(right)) return false;
-  const names = Object.keys(left);
-  return (
-    names.length === Object.keys(right).length &&
-    names.every((name) => name in right && isSameValue(left[name], right[name]))
+  // A field without a value is as good as none.
+  return [...new Set([...Object.keys(left), ...Object.keys(right)])].every((name) =>
+    isSameValue(left[name], right[name]),
   );
 }
 

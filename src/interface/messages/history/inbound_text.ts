@@ -1,6 +1,6 @@
-import { extractOriginSource } from '../../messages/executions/origin_source';
-import type { ChatMessage } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
+import { extractOriginSource } from '../executions/origin_source';
+import type { ChatMessage } from '../records/chat_message';
 
 /** What the daemon wraps around the texts that reach an agent. */
 const CHANNEL_CONTEXT = /<channel_context\b[^>]*>[\s\S]*?<\/channel_context>/g;

@@ -1,4 +1,4 @@
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import type { ChatMessage, MessagePart } from './chat_message';
 
 export type Messages = readonly ChatMessage[];
 

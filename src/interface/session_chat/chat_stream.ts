@@ -1,0 +1,49 @@
+import { type ChatStreamEnvelope, isTaskEvent } from '../../shared/api/sessions/types';
+import type { Messages } from '../messages/records/message_reading';
+import type { ConversationRules } from '../messages/stream/conversation_rules';
+import { applyChatStreamEvent } from '../messages/stream/stream_reducer';
+import { createStreamSeqTracker, type StreamSeqTracker } from '../messages/stream/stream_seq_tracker';
+import { formatMessage } from '../texts/message_formatter';
+
+/** Takes what the session's streams tell, each in its order: the window's own requests and the turns of others. */
+export function createChatStream(rules: ConversationRules) {
+  /** By request. */
+  const trackers = new Map<string, StreamSeqTracker>();
+
+  return {
+    /** The conversation after an envelope; null when that was told before, or comes after the end of its turn. */
+    take(messages: Messages, answerId: string, envelope: ChatStreamEnvelope): Messages | null {
+      const { type, requestId, sessionId } = envelope;
+      const event = type === 'event' ? envelope.event : null;
+      const tracker = trackers.get(requestId) ?? createStreamSeqTracker(sessionId);
+      if (event && tracker.isTerminal && event.turnId === tracker.turnId && !isTaskEvent(event)) return null;
+      const { nextMessages, seqIgnored, updatedSeqTracker } = applyChatStreamEvent(
+        messages,
+        answerId,
+        envelope,
+        {
+          rules,
+          t: formatMessage,
+          requestId,
+          // What belongs to no turn has no number either.
+          seqTracker: event && !event.turnId ? null : tracker,
+          turnCompletedReceived: tracker.isTerminal,
+        },
+      );
+      if (event) trackers.set(requestId, updatedSeqTracker ?? tracker);
+      else if (type !== 'todo_updated') trackers.delete(requestId);
+      return seqIgnored ? null : nextMessages;
+    },
+
+    /** Whether a part of the turn got lost on the way, so that only the history tells all of it. */
+    isBroken: (turnId: string | null | undefined): boolean =>
+      [...trackers.values()].some((tracker) => tracker.hasGap && tracker.turnId === turnId),
+
+    /** The turns end here; what the daemon still tells of them is not wanted. */
+    endTurns(): void {
+      for (const tracker of trackers.values()) tracker.isTerminal = true;
+    },
+  };
+}
+
+export type ChatStream = ReturnType<typeof createChatStream>;

@@ -1,0 +1,91 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { sessionChatRules } from '../messages/stream/conversation_rules';
+import { type Conversation, createConversation } from './conversation';
+
+vi.useFakeTimers();
+
+let conversation: Conversation;
+/** What the daemon has stored. */
+let stored: ChatMessage[];
+
+beforeEach(() => {
+  stored = [];
+  conversation = createConversation({
+    sessionId: 's',
+    projectId: 'p',
+    rules: sessionChatRules,
+    readPage: async () => ({ messages: stored }),
+    getPendingApprovals: async () => [],
+    onHistoryFailure: () => {},
+  });
+});
+
+const tell = (seq: number, eventType: string, fields: object = {}) =>
+  conversation.follow({
+    requestId: 'team:s',
+    sessionId: 's',
+    type: 'event',
+    event: { eventType, turnId: 't', seq, ...fields },
+  });
+const say = (seq: number, textDelta: string) => tell(seq, 'text_delta', { textDelta });
+
+const answer = (id: string, text: string, status: ChatMessage['status']): ChatMessage => ({
+  id,
+  role: 'assistant',
+  parts: [{ id: 'p', type: 'text', state: 'done', text }],
+  createdAt: '',
+  status,
+  turnId: 't',
+});
+const shown = () =>
+  conversation.messages
+    .get()
+    .map(({ id, status, parts }) => `${id} ${status} ${parts.map(({ text }) => text)}`);
+
+it.each<[what: string, play: () => void, shown: string[]]>([
+  [
+    'from its beginning',
+    () => [tell(0, 'turn_started'), say(1, 'a'), say(2, 'b')],
+    ['team:s:t streaming ab'],
+  ],
+  [
+    'with a piece that comes twice',
+    () => [tell(0, 'turn_started'), say(1, 'a'), say(2, 'b'), say(2, 'b')],
+    ['team:s:t streaming ab'],
+  ],
+  [
+    'of which a piece got lost, with the history',
+    () => {
+      for (const event of [() => tell(0, 'turn_started'), () => say(1, 'a'), () => say(3, 'c')]) event();
+      stored = [answer('draft-t', 'abc', 'streaming')];
+    },
+    ['team:s:t streaming abc'],
+  ],
+  [
+    'that was joined late, with the history',
+    () => {
+      stored = [answer('draft-t', 'abc', 'streaming')];
+      say(3, 'c');
+    },
+    ['draft-t streaming abc'],
+  ],
+  [
+    'that is over, without what comes late',
+    () => [tell(0, 'turn_started'), say(1, 'a'), tell(2, 'turn_completed'), say(3, 'b')],
+    ['team:s:t complete a'],
+  ],
+  ['of which only the end is heard', () => tell(9, 'turn_completed'), []],
+])('follows a turn of others %s', async (_what, play, expected) => {
+  play();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(shown()).toEqual(expected);
+});
+
+it('leaves a turn alone that the window streams itself', () => {
+  conversation.request.set({ requestId: 'r', isInterrupted: false });
+  conversation.messages.set([{ ...answer('a_r', '', 'streaming'), requestId: 'r' }]);
+  tell(0, 'turn_started');
+  say(1, 'a');
+  expect(shown()).toEqual(['a_r streaming ']);
+});

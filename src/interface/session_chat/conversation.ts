@@ -1,0 +1,60 @@
+import type { ApprovalDecision } from '../../shared/api/sessions/types';
+import {
+  applyApprovalDecision,
+  submitApprovalDecision,
+  withdrawApprovalDecision,
+} from '../conversation/approvals/approval_decisions';
+import type { ConversationRules } from '../messages/stream/conversation_rules';
+import { formatMessage } from '../texts/message_formatter';
+import { createChatHistory, type HistorySource } from './chat_history';
+import { changeMessages, createChatState, endRunningAnswers } from './chat_state';
+import { createChatStream } from './chat_stream';
+import { breakOffAnswer } from './messages/followed_turns';
+import { createRelayedTurns } from './relayed_turns';
+
+export interface ConversationOptions extends HistorySource {
+  /** None where the session is yet to be found. */
+  sessionId: string | null;
+  projectId: string;
+  rules: ConversationRules;
+}
+
+/**
+ * What is said in one session, whoever says it: what the history has of it, and what the session's streams tell, as one
+ * list of messages.
+ */
+export function createConversation(options: ConversationOptions) {
+  const state = createChatState(options.sessionId);
+  const stream = createChatStream(options.rules);
+  const history = createChatHistory(state, stream, options);
+
+  return {
+    ...state,
+    state,
+    stream,
+    history,
+
+    /** Takes what the host pushes for the session's turns. */
+    follow: createRelayedTurns(state, stream, history, options.projectId),
+
+    /** The daemon is gone, and with it whatever was running. */
+    breakOff(): void {
+      const text = formatMessage('chat.streamWatchdogInterrupted');
+      endRunningAnswers(state, (messages, id) => breakOffAnswer(messages, id, text));
+    },
+
+    /** Shows the user's decision at once and sends it. Rejects when it can't be sent, as if there had been none. */
+    async decide(decision: ApprovalDecision): Promise<void> {
+      changeMessages(state, (messages) => applyApprovalDecision(messages, decision));
+      try {
+        await submitApprovalDecision(decision);
+      } catch (error) {
+        changeMessages(state, (messages) => withdrawApprovalDecision(messages, decision));
+        void history.load();
+        throw error;
+      }
+    },
+  };
+}
+
+export type Conversation = ReturnType<typeof createConversation>;

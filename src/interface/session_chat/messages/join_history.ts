@@ -1,0 +1,191 @@
+import { cleanInboundUserText } from '../../messages/history/inbound_text';
+import { foldLateResults, isLateResult } from '../../messages/history/late_results';
+import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { changeEach, isTextLike } from '../../messages/records/message_parts';
+import {
+  isAnswer,
+  isOfUser,
+  isSteer,
+  type Messages,
+  messageText,
+} from '../../messages/records/message_reading';
+import { keepSameMessages } from '../../messages/records/share_unchanged';
+
+/*
+ * The history lags behind what this window has sent and followed itself, and brings it back under other ids. Both
+ * become one list in which each message stays what it was on the screen.
+ */
+
+/** The messages of this window's composer and streams; all others came with the history. */
+const isOwn = ({ requestId, parentRunId, id }: ChatMessage): boolean =>
+  Boolean(requestId || parentRunId) || id.startsWith('system_');
+
+const storedIdOf = ({ storedId, id }: ChatMessage): string => storedId ?? id;
+
+/** What the user has said, to recognise it by. */
+export const contentOf = (message: ChatMessage): string =>
+  JSON.stringify([
+    cleanInboundUserText(messageText(message)),
+    message.parts.flatMap(({ attachmentId }) => attachmentId ?? []),
+  ]);
+
+/** Both tell of the same: each steer has its id, and apart from those a turn has one message of the user. */
+function isCounterpart(own: ChatMessage, stored: ChatMessage): boolean {
+  if (own.role !== stored.role || own.role === 'system' || isSteer(own) !== isSteer(stored)) return false;
+  if (isSteer(own)) return own.steerId === stored.steerId;
+  if ((own.memberId ?? null) !== (stored.memberId ?? null)) return false;
+  if (own.turnId && stored.turnId) return own.turnId === stored.turnId;
+  return isOfUser(own) && contentOf(own) === contentOf(stored);
+}
+
+type Pairs = ReadonlyMap<ChatMessage, ChatMessage>;
+
+/** By stored message: the same one as it is on the screen. */
+function findShown(page: Messages, shown: Messages): Pairs {
+  const byId = new Map(shown.map((message) => [storedIdOf(message), message]));
+  const known = new Set(page.flatMap(({ id }) => byId.get(id) ?? []));
+  const unknown = shown.filter((message) => isOwn(message) && !known.has(message));
+  return new Map(
+    page.flatMap((stored): [ChatMessage, ChatMessage][] => {
+      const same = byId.get(stored.id);
+      if (same) return [[stored, same]];
+      const index = unknown.findIndex((own) => isCounterpart(own, stored));
+      return unknown.splice(index, index < 0 ? 0 : 1).map((own) => [stored, own]);
+    }),
+  );
+}
+
+const isRunning = (message: ChatMessage): boolean => isAnswer(message) && message.status === 'streaming';
+const isQuestion = (message: ChatMessage): boolean => isOfUser(message) && !isSteer(message);
+
+const hasError = ({ error, parts }: ChatMessage): boolean =>
+  Boolean(error) || parts.some(({ type }) => type === 'error');
+
+/** The history has nothing to add to what the window knows of the answer, such as that it broke off here. */
+function tellsAll(own: ChatMessage, stored: ChatMessage): boolean {
+  const rest = messageText(stored).length - messageText(own).length;
+  if (rest !== 0) return rest < 0;
+  if (hasError(own) !== hasError(stored)) return hasError(own);
+  const lasting = ({ parts }: ChatMessage) => parts.filter(({ type }) => type !== 'tool-approval');
+  const parts = lasting(own);
+  const others = lasting(stored);
+  return parts.length === others.length && parts.every((part, index) => isSamePart(part, others[index]));
+}
+
+function isSamePart(part: MessagePart, other: MessagePart | undefined): boolean {
+  if (isTextLike(part)) return part.text?.trim() === other?.text?.trim();
+  return (
+    part.type === other?.type &&
+    part.callId === other.callId &&
+    (part.isError ?? false) === (other.isError ?? false)
+  );
+}
+
+/** The stored parts, with what only the stream has told of their calls. */
+const withCallDetails = (parts: ChatMessage['parts'], told: ChatMessage['parts']): ChatMessage['parts'] =>
+  changeEach(parts, (part) => {
+    const call =
+      part.type === 'tool-call' && part.callId
+        ? told.find(({ type, callId }) => type === part.type && callId === part.callId)
+        : undefined;
+    if (!call) return part;
+    const hasArguments = part.argumentsJson && part.argumentsJson !== '{}';
+    return {
+      ...part,
+      argumentsJson: hasArguments ? part.argumentsJson : call.argumentsJson,
+      resultText: part.resultText || call.resultText,
+      durationMs: part.durationMs ?? call.durationMs,
+    };
+  });
+
+/** A stored message as it goes on on the screen. */
+function renew(shown: ChatMessage | undefined, stored: ChatMessage, isAnswered: boolean): ChatMessage {
+  if (!shown || shown.id === stored.id) return stored;
+  const { id, requestId, parts, failedReason } = shown;
+  const isKept = isOfUser(shown) ? !(failedReason && isAnswered) : tellsAll(shown, stored);
+  const message = isKept ? shown : { ...stored, id, requestId, parts: withCallDetails(stored.parts, parts) };
+  // Until its end is stored, an answer has no lasting id.
+  return isRunning(stored) ? message : { ...message, storedId: stored.id };
+}
+
+/** A turn that the history has begun to tell of. The stream tells all of it but the question, and sooner. */
+function joinTurn(stored: Messages, own: Messages, pairs: Pairs, isFollowed: boolean): Messages {
+  const isAnswered = stored.some(isAnswer);
+  const last = stored.findLast((message) => isAnswer(message) || isOfUser(message));
+  const isEndStored = last !== undefined && isAnswer(last) && !isRunning(last);
+  const isAhead = isFollowed && (!isEndStored || own.some(isRunning));
+  if (own.some(isAnswer) && (isAhead || !isAnswered)) {
+    return own.some(isQuestion) ? own : [...stored.filter(isQuestion), ...own];
+  }
+  return [
+    ...stored.map((message) => renew(pairs.get(message), message, isAnswered)),
+    // The history has none of a turn's notices.
+    ...own.filter(({ role }) => role === 'system'),
+  ];
+}
+
+/** The messages of each turn; those without one stand alone. */
+function divideIntoTurns(page: Messages): Messages[] {
+  const turns: ChatMessage[][] = [];
+  for (const message of page) {
+    const turn = turns.at(-1);
+    if (message.turnId && turn?.[0]?.turnId === message.turnId) turn.push(message);
+    else turns.push([message]);
+  }
+  return turns;
+}
+
+function insertByTime(messages: ChatMessage[], message: ChatMessage): void {
+  const index = messages.findIndex(({ createdAt }) => createdAt > message.createdAt);
+  messages.splice(index < 0 ? messages.length : index, 0, message);
+}
+
+function joinRecent(page: Messages, recent: Messages, pairs: Pairs, isBroken: IsBroken): Messages {
+  const left = new Set(recent.filter(isOwn));
+  const joined: ChatMessage[] = [];
+  for (const turn of divideIntoTurns(page)) {
+    const turnId = turn[0]?.turnId;
+    const same = new Set(turn.map((message) => pairs.get(message)));
+    const own = [...left].filter((message) => same.has(message) || (turnId && message.turnId === turnId));
+    for (const message of own) left.delete(message);
+    joined.push(...joinTurn(turn, own, pairs, !isBroken(turnId)));
+  }
+  const isStoredAfter = (message: ChatMessage) =>
+    joined.some(({ createdAt }) => createdAt > message.createdAt);
+  for (const message of left) {
+    if (isRunning(message)) joined.push(message);
+    // The daemon may never have had the question, or have died before it kept its answer.
+    else if (!isAnswer(message) || message.status === 'error' || !isStoredAfter(message)) {
+      insertByTime(joined, message);
+    }
+  }
+  return joined;
+}
+
+/** Whether the stream has lost a part of the turn, so that only the history tells all of it. */
+type IsBroken = (turnId: string | null | undefined) => boolean;
+
+/**
+ * The conversation after its end was read anew. Earlier pages stay in front of it, unless so much has happened since
+ * that they no longer join.
+ */
+export function joinNewestPage(
+  { messages: page, hasMore }: { messages: Messages; hasMore: boolean },
+  shown: Messages,
+  isBroken: IsBroken = () => false,
+): { messages: Messages; keepsEarlier: boolean } {
+  const pairs = findShown(page, shown);
+  const first = page.find((message) => !isLateResult(message));
+  const firstShown = first && pairs.get(first);
+  const joint = hasMore && firstShown ? shown.indexOf(firstShown) : 0;
+  const isRecent = ({ createdAt }: ChatMessage) => createdAt >= (first?.createdAt ?? '');
+  const recent = hasMore && !firstShown ? shown.filter(isRecent) : shown.slice(joint);
+  const messages = [...shown.slice(0, joint), ...joinRecent(page, recent, pairs, isBroken)];
+  return { messages: keepSameMessages(shown, foldLateResults(messages)), keepsEarlier: joint > 0 };
+}
+
+/** The conversation with the page before its oldest message. */
+export function joinEarlierPage(page: Messages, shown: Messages): Messages {
+  const ids = new Set(page.map(({ id }) => id));
+  return foldLateResults([...page, ...shown.filter((message) => !ids.has(storedIdOf(message)))]);
+}
