@@ -210,6 +210,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     rpc,
     host,
     desktop,
+    ownedDaemon,
     session: sessions.default,
     windowBizService,
     userPrefsBizService,

@@ -5,6 +5,7 @@ import { Badge } from '../design/badge';
 import { HelpTooltip } from '../design/help_tooltip';
 import { mergeClasses } from '../design/merge_classes';
 import { Switch } from '../design/switch';
+import { isDaemonSilent } from '../stores/daemon_silence';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { spaceSettings } from '../stores/space_settings_store';
 import { setYoloModeWithToast } from '../stores/yolo_mode';
@@ -70,6 +71,8 @@ export function DaemonSection() {
   const t = useMessages();
   const status = useStore(daemonStatus);
   const { client, isConnected, kernel } = useVersions();
+  const isAnswering = !useStore(isDaemonSilent) && isConnected;
+  const lapse = isConnected ? 'daemonCompanion.stateSilent' : 'settings.space.daemonDisconnected';
   const unknown = t('project.unknown');
   const info = status?.daemonInfo;
   const dataDir = status?.dataDir || '~/.tessarin';
@@ -82,8 +85,8 @@ export function DaemonSection() {
             className="col-span-full"
             caption={t('settings.space.daemonStatusLabel')}
             value={
-              <Badge variant={isConnected ? 'success' : 'destructive'} size="2xs" className="font-sans">
-                {t(isConnected ? 'settings.space.daemonConnected' : 'settings.space.daemonDisconnected')}
+              <Badge variant={isAnswering ? 'success' : 'destructive'} size="2xs" className="font-sans">
+                {t(isAnswering ? 'settings.space.daemonConnected' : lapse)}
               </Badge>
             }
           />

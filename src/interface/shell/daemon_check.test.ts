@@ -1,7 +1,6 @@
 import { atom } from 'nanostores';
 import { expect, it, vi } from 'vitest';
 import type { DaemonConnectionState, DaemonStatusPayload } from '../../shared/api/daemon_status';
-import { Failure, hostFailures } from '../../shared/api/failure';
 import { createDaemonCheck } from './daemon_check';
 
 const statusOf = (state: DaemonConnectionState): DaemonStatusPayload => ({
@@ -20,7 +19,7 @@ it('reads the status of a connected daemon again, and has another one reconnecte
     daemonStatus,
     refreshDaemonStatus,
     ensureDaemonStatus,
-    getDaemonInfo: async () => ({}),
+    askDaemon: async () => ({}),
     restartDaemon: async () => true,
     getCompanionStatus,
   });
@@ -38,27 +37,22 @@ it('reads the status of a connected daemon again, and has another one reconnecte
   expect(getCompanionStatus).toHaveBeenCalledOnce();
 });
 
-it('finds out that a connected daemon hangs, until a restart has replaced it', async () => {
-  const silence = new Failure('GetDaemonInfoAsync: no answer', { code: hostFailures.notAnswering });
-  const getDaemonInfo = vi.fn(() => Promise.reject(silence));
+it('fails for a connected daemon that hangs, until a restart has replaced it', async () => {
   const restartDaemon = vi.fn(async () => false);
   const daemonCheck = createDaemonCheck({
     daemonStatus: atom<DaemonStatusPayload | null>(statusOf('connected')),
     refreshDaemonStatus: async () => {},
     ensureDaemonStatus: async () => {},
-    getDaemonInfo,
+    askDaemon: () => Promise.reject(new Error('no answer')),
     restartDaemon,
-    getCompanionStatus: () => new Promise(() => {}),
+    getCompanionStatus: async () => ({}),
   });
-  const state = () => [daemonCheck.isSilent.get(), daemonCheck.hasFailed.get(), daemonCheck.isChecking.get()];
-  const stop = daemonCheck.start();
-  await vi.waitFor(() => expect(state()).toEqual([true, false, false]));
+  const state = () => [daemonCheck.hasFailed.get(), daemonCheck.isChecking.get()];
   await daemonCheck.check();
-  expect(state()).toEqual([true, true, false]);
+  expect(state()).toEqual([true, false]);
   await daemonCheck.restart();
-  expect(state()).toEqual([true, true, false]);
+  expect(state()).toEqual([true, false]);
   restartDaemon.mockResolvedValue(true);
   await daemonCheck.restart();
-  expect(state()).toEqual([false, false, false]);
-  stop();
+  expect(state()).toEqual([false, false]);
 });

@@ -4,11 +4,12 @@ import { useEffect, useState } from 'react';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { isDesktopBridgeAvailable } from '../data/bridge_access';
 import { getMobileCompanionStatus } from '../data/companion_operations';
-import { getDaemonInfo, restartDaemon } from '../data/daemon_status';
+import { restartDaemon } from '../data/daemon_status';
 import { Badge, type BadgeProps } from '../design/badge';
 import { Button } from '../design/button';
 import { Card, CardHeader, CardHeading, CardTitle } from '../design/card';
 import { mergeClasses } from '../design/merge_classes';
+import { askDaemon, isDaemonSilent } from '../stores/daemon_silence';
 import { daemonStatus, ensureDaemonStatus, refreshDaemonStatus } from '../stores/daemon_status_store';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
@@ -85,14 +86,14 @@ function DaemonCompanionPage() {
       daemonStatus,
       refreshDaemonStatus,
       ensureDaemonStatus,
-      getDaemonInfo,
+      askDaemon,
       restartDaemon,
       getCompanionStatus: isDesktopBridgeAvailable() ? getMobileCompanionStatus : null,
     }),
   );
   const isChecking = useStore(daemonCheck.isChecking);
   const companion = useStore(daemonCheck.companion);
-  const isSilent = useStore(daemonCheck.isSilent);
+  const isSilent = useStore(isDaemonSilent);
   const isRestarting = useStore(daemonCheck.isRestarting);
   const hasFailed = useStore(daemonCheck.hasFailed);
   const badge = isSilent ? BADGES.silent : pickBadge(status, hasFailed);

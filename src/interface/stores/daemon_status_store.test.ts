@@ -65,18 +65,14 @@ it('runs the reconnect hooks once for each reconnect', () => {
   expect(hook).toHaveBeenCalledTimes(2);
 });
 
-it('retries the connection at most once a second', async () => {
+it('retries the connection once for all who ask meanwhile, and again for the next', async () => {
   const store = createStore();
   const retries = [store.ensureDaemonStatus(), store.ensureDaemonStatus()];
   expect(await Promise.all(retries)).toEqual([statusOf('connected'), statusOf('connected')]);
-  vi.advanceTimersByTime(300);
-  await store.ensureDaemonStatus();
   expect(callsOf('retryConnection')).toBe(1);
-  vi.advanceTimersByTime(700);
   await store.ensureDaemonStatus();
   expect(callsOf('retryConnection')).toBe(2);
 
-  vi.advanceTimersByTime(1000);
   bridge = scriptBridge();
   await expect(store.ensureDaemonStatus()).rejects.toThrow('Desktop bridge is unavailable.');
   expect(store.daemonStatus.get()).toEqual(statusOf('connected'));

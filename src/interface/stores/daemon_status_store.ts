@@ -4,8 +4,6 @@ import { getDaemonStatus, onDaemonStatusChanged, retryConnection } from '../data
 import { warnInDebugMode } from './debug_mode';
 import { createLazyStore } from './lazy_store';
 
-const RETRY_PAUSE_MS = 1000;
-
 interface DaemonStatusClient {
   getDaemonStatus(): Promise<DaemonStatusPayload | null>;
   retryConnection(): Promise<DaemonStatusPayload>;
@@ -27,7 +25,6 @@ export function createDaemonStatusStore(client: DaemonStatusClient) {
   const hooks = new Set<ReconnectHook>();
   let pushCount = 0;
   let retry: Promise<DaemonStatusPayload> | null = null;
-  let lastRetryAt = 0;
 
   function publish(status: DaemonStatusPayload): void {
     const previous = daemonStatus.get();
@@ -70,13 +67,9 @@ export function createDaemonStatusStore(client: DaemonStatusClient) {
 
     refreshDaemonStatus: (): Promise<DaemonStatusPayload | null> => read().catch(() => daemonStatus.get()),
 
-    /** Has the host try the connection again; calls that follow each other closely share one attempt. */
+    /** Has the host try the connection again, at once; calls meanwhile share the attempt. */
     async ensureDaemonStatus(): Promise<DaemonStatusPayload> {
-      if (retry) return retry;
-      const known = daemonStatus.get();
-      if (known && Date.now() - lastRetryAt < RETRY_PAUSE_MS) return known;
-      lastRetryAt = Date.now();
-      retry = retryAndPublish().finally(() => {
+      retry ??= retryAndPublish().finally(() => {
         retry = null;
       });
       return retry;

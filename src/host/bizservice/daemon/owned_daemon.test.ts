@@ -180,7 +180,37 @@ test('a daemon that never gets ready has not run for long, however long the appl
   vi.spyOn(performance, 'now').mockImplementation(() => now);
   behaviour = 'foreign';
   await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('invalid readiness URL');
-  await vi.waitFor(() => expect(events.at(-1)).toMatch(/ended soon after each start/), PATIENCE);
+  await vi.waitFor(() => expect(starts()).toHaveLength(4), PATIENCE);
+  await vi.waitFor(
+    () => expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('invalid readiness URL'),
+    PATIENCE,
+  );
+  // The host ended it each time, which is no news for the user.
+  expect(events.filter((event) => String(event).includes('SIGTERM'))).toEqual([]);
+  expect(starts()).toHaveLength(4);
+});
+
+test('a failed restart says why there is no daemon, and who asks for one gets a start at once', async () => {
+  await daemon.getOrStartOwnedDaemon();
+  behaviour = 'crash';
+  expect(await daemon.restartOwnedDaemonAndReconnect()).toBe(false);
+  expect(events.at(-1)).toContain('no disk');
+  behaviour = 'serve';
+  await expect(daemon.getOrStartOwnedDaemon()).rejects.toThrow('no disk');
+  daemon.forgetFailures();
+  expect(await daemon.getOrStartOwnedDaemon()).toBe(daemon.endpoint);
+});
+
+test('a restart takes the place of a start that still prepares', async () => {
+  let finish = () => {};
+  prepareData = () => new Promise((resolve) => (finish = resolve));
+  const first = daemon.getOrStartOwnedDaemon();
+  prepareData = async () => {};
+  const restart = daemon.restartOwnedDaemonAndReconnect();
+  finish();
+  expect(await restart).toBe(true);
+  expect(await first).toBe(daemon.endpoint);
+  expect(starts()).toHaveLength(1);
 });
 
 test('a daemon at a foreign address is stopped, and another start follows', async () => {

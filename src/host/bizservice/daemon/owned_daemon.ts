@@ -55,6 +55,8 @@ export class OwnedDaemon {
   private lastFailure: { at: number; error: unknown } | undefined;
   /** What the daemon said last, once it has ended too often to be started again without a word of the user's. */
   private keepsEnding: string | undefined;
+  /** Grows with each start, and overtakes one that has no process yet. */
+  private starts = 0;
 
   constructor(private readonly options: OwnedDaemonOptions) {}
 
@@ -74,18 +76,20 @@ export class OwnedDaemon {
     }
     const { lastFailure } = this;
     if (lastFailure && performance.now() - lastFailure.at < FAILURE_REST_MS) throw lastFailure.error;
-    return this.shareStartup(
-      this.spawnAndAwaitOwnedDaemon().catch((error) => {
-        this.lastFailure = { at: performance.now(), error };
-        throw error;
-      }),
-    );
+    return this.shareStartup(this.spawnAndAwaitOwnedDaemon());
+  }
+
+  /** The user wants a daemon now: neither earlier failures nor the pause after them hold the next start back. */
+  forgetFailures(): void {
+    this.quickEnds = 0;
+    this.keepsEnding = undefined;
+    this.lastFailure = undefined;
+    this.waiting?.abort();
   }
 
   /** Answers whether every window reached the new daemon. Never fails; requests meanwhile share the answer. */
   restartOwnedDaemonAndReconnect(): Promise<boolean> {
-    this.quickEnds = 0;
-    this.keepsEnding = undefined;
+    this.forgetFailures();
     this.restart ??= this.replaceAndReconnect().finally(() => {
       this.restart = undefined;
     });
@@ -99,18 +103,26 @@ export class OwnedDaemon {
   }
 
   private shareStartup(start: Promise<DaemonEndpoint>): Promise<DaemonEndpoint> {
-    const shared = start.finally(() => {
-      if (this.startup === shared) this.startup = undefined;
-    });
+    const shared = start
+      .catch((error) => {
+        this.lastFailure = { at: performance.now(), error };
+        throw error;
+      })
+      .finally(() => {
+        if (this.startup === shared) this.startup = undefined;
+      });
     this.startup = shared;
     return shared;
   }
 
   private async spawnAndAwaitOwnedDaemon(): Promise<DaemonEndpoint> {
     const { host, dataDir, prepareData, resolveExecutable } = this.options;
+    this.starts += 1;
+    const start = this.starts;
     await prepareData();
     // A running browser keeps its pages from the last port for certain, and from a new one only for the most part.
     const port = (await isPortFree(this.port)) ? this.port : 0;
+    if (start !== this.starts) return this.getOrStartOwnedDaemon();
     this.port = 0;
     if (host.isAppQuitting) throw new Error('Application is quitting.');
     const token = randomBytes(32).toString('hex');
@@ -123,14 +135,17 @@ export class OwnedDaemon {
       TESSARIN_DATA_DIR: dataDir,
     });
     this.child = child;
+    let failure: string | undefined;
     try {
-      const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message));
+      // It ends because the host makes it, once its start has failed: that is what the user should read then.
+      const daemonUrl = await followDaemonStart(child, (message) => this.handleExit(child, message, failure));
       if (host.isAppQuitting) throw new Error('Application is quitting.');
       this.port = Number(new URL(daemonUrl).port);
       this.currentEndpoint = { daemonUrl, token };
       this.options.onStarted?.(this.currentEndpoint);
       return this.currentEndpoint;
     } catch (error) {
+      failure = messageOf(error);
       if (!(await this.endChild(child))) {
         console.error(
           '[DAEMON_RECOVERY_FAILED] Child process refused to terminate; retaining owner to prevent duplicate spawn.',
@@ -155,7 +170,7 @@ export class OwnedDaemon {
     return hasEnded;
   }
 
-  private handleExit(child: DaemonChild, message: string): void {
+  private handleExit(child: DaemonChild, message: string, startFailure: string | undefined): void {
     if (this.child !== child) return;
     this.child = undefined;
     this.currentEndpoint = undefined;
@@ -164,14 +179,19 @@ export class OwnedDaemon {
     const isStable = performance.now() - this.startedAt > STABLE_AFTER_MS;
     this.quickEnds = isStable ? 0 : this.quickEnds + 1;
     const delay = (this.options.restartDelaysMs ?? RESTART_DELAYS_MS)[this.quickEnds];
-    if (delay === undefined) this.keepsEnding = `The daemon keeps ending. ${message}`;
-    const reason = this.keepsEnding ?? message;
+    if (delay === undefined) this.keepsEnding = startFailure ?? `The daemon keeps ending. ${message}`;
+    const reason = this.keepsEnding ?? startFailure ?? message;
     logDaemonStartupFailure(reason, { phase: 'runtime-exit' });
     for (const binding of host.windowBindings.values())
       failStreams(binding, 'Daemon process exited unexpectedly');
+    this.tellWindows(reason);
+    if (delay !== undefined && !host.isAppQuitting && !this.restart) void this.recover(delay);
+  }
+
+  /** Each window shows why it has no daemon. */
+  private tellWindows(reason: string): void {
     for (const connection of this.listConnections())
       connection.markDaemonProcessExited(() => classifyDaemonStartupError(reason));
-    if (delay !== undefined && !host.isAppQuitting && !this.restart) void this.recover(delay);
   }
 
   /** Several windows may share one. */
@@ -185,11 +205,9 @@ export class OwnedDaemon {
     this.waiting = new AbortController();
     const { signal } = this.waiting;
     const start = this.shareStartup(
-      // A restart that the user asks for meanwhile takes the place of this one.
-      wait(delay, undefined, { signal }).then(
-        () => this.spawnAndAwaitOwnedDaemon(),
-        () => this.getOrStartOwnedDaemon(),
-      ),
+      wait(delay, undefined, { signal })
+        .catch(() => {}) // The user doesn't want to wait.
+        .then(() => (this.restart ? this.getOrStartOwnedDaemon() : this.spawnAndAwaitOwnedDaemon())),
     );
     try {
       const endpoint = await start;
@@ -199,14 +217,13 @@ export class OwnedDaemon {
       if (host.isAppQuitting) return;
       const record = buildDaemonStartupFailureLog(messageOf(error), { phase: 'auto-restart', error });
       console.error('[DAEMON_AUTO_RESTART_FAILED]', record);
+      this.tellWindows(messageOf(error));
     }
   }
 
   private async replaceAndReconnect(): Promise<boolean> {
     try {
-      const startup = this.shareStartup(this.replaceDaemon());
-      this.waiting?.abort();
-      const endpoint = await startup;
+      const endpoint = await this.shareStartup(this.replaceDaemon());
       let isEveryWindowConnected = true;
       for (const connection of this.listConnections()) {
         await connection.connectWithEndpoint(endpoint);
@@ -216,11 +233,13 @@ export class OwnedDaemon {
     } catch (error) {
       // The message may quote the daemon's output, which the record masks.
       console.error('[DAEMON_RESTART_FAILED]', buildDaemonStartupFailureLog(messageOf(error), { error }));
+      if (!this.options.host.isAppQuitting) this.tellWindows(messageOf(error));
       return false;
     }
   }
 
   private async replaceDaemon(): Promise<DaemonEndpoint> {
+    this.starts += 1;
     this.currentEndpoint = undefined;
     if (this.child && !(await this.endChild(this.child))) {
       throw new Error(daemonTexts().stillRunning);

@@ -16,7 +16,7 @@ import { mapDaemonInfo } from '../../call/connect_rpc/rpc_result';
 const POLL_INTERVAL_MS = 100;
 const CONNECT_WAIT_MS = 4000;
 
-/** What the user reads when the link breaks, in one language. */
+/** What the user reads when the link breaks, in the language that the windows show just then. */
 interface ConnectionLabels {
   daemonReconnecting: string;
   daemonClosedUnexpectedly: string;
@@ -233,7 +233,7 @@ export class DaemonConnection {
   }
 
   private createChannel(endpoint: DaemonEndpoint): OwnedDaemonChannel {
-    const labels = this.ports.labels();
+    const { labels } = this.ports;
     const isCurrent = () => this.channel === channel && this.ports.isWindowUsable();
     const channel = this.ports.createChannel({
       endpoint,
@@ -244,8 +244,8 @@ export class DaemonConnection {
       onReconnecting: ({ message }) => {
         if (!isCurrent()) return;
         console.warn(`[daemon-connection] reconnecting: ${message}`);
-        this.changeState('reconnecting', labels.daemonReconnecting);
-        this.streamsInvalidated.emit(labels.daemonReconnecting);
+        this.changeState('reconnecting', () => labels().daemonReconnecting);
+        this.streamsInvalidated.emit(labels().daemonReconnecting);
       },
       onReconnected: () => {
         if (!isCurrent()) return;
@@ -256,11 +256,11 @@ export class DaemonConnection {
         if (!isCurrent()) return;
         console.warn(`[daemon-connection] closed: ${error?.message ?? 'no error'}`);
         if (this.currentState === 'error') {
-          this.streamsInvalidated.emit(labels.daemonClosedUnexpectedly);
+          this.streamsInvalidated.emit(labels().daemonClosedUnexpectedly);
           return;
         }
-        this.changeState('disconnected', error ? labels.daemonClosed : null);
-        this.streamsInvalidated.emit(this.lastError ?? labels.daemonDisconnectedFallback);
+        this.changeState('disconnected', error ? () => labels().daemonClosed : null);
+        this.streamsInvalidated.emit(this.lastError ?? labels().daemonDisconnectedFallback);
       },
     });
     return channel;

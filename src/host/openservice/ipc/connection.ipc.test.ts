@@ -5,7 +5,7 @@ import { registerConnectionIpc } from './connection.ipc';
 
 test.each([
   [true, []],
-  [false, ['discard', 'connect']],
+  [false, ['forget', 'discard', 'connect']],
 ])(
   'a retry with a full connection %s runs %j and answers the status after it',
   async (isFullyConnected, steps) => {
@@ -20,7 +20,11 @@ test.each([
       },
     });
     const gate = createTestGate();
-    registerConnectionIpc({ gate, dataDir: '~/data' });
+    registerConnectionIpc({
+      gate,
+      ownedDaemon: { forgetFailures: () => void done.push('forget') },
+      dataDir: '~/data',
+    });
     expect(await gate.request(binding, connectionBridge.retryConnection.channel)).toEqual({
       ...status(),
       error: steps.join(),

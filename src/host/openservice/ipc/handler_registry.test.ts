@@ -81,6 +81,7 @@ function registerAll() {
     rpc,
     host: desktop,
     desktop,
+    ownedDaemon: { forgetFailures() {} },
     session: { getCookies: async () => [] },
     windowBizService,
     userPrefsBizService: new UserPrefsBizService(storage),

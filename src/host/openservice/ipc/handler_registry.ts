@@ -6,6 +6,7 @@ import type { UpdateSchedule } from '../../bizservice/app_update/update_schedule
 import type { BrowserProxyService } from '../../bizservice/browser/browser_proxy_service';
 import type { RelayBroker } from '../../bizservice/browser/relay_broker';
 import type { RelayExtensionExporter } from '../../bizservice/browser/relay_extension_exporter';
+import type { OwnedDaemon } from '../../bizservice/daemon/owned_daemon';
 import type { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import type { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import type { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
@@ -44,6 +45,7 @@ interface LeafIpcHandlerOptions {
   rpc: DaemonRpc;
   host: IpcHostCapabilities;
   desktop: DesktopPort;
+  ownedDaemon: Pick<OwnedDaemon, 'forgetFailures'>;
   /** The default browsing session, which holds the cookies of a signed-in daemon. */
   session: Pick<SessionPort, 'getCookies'>;
   windowBizService: WindowBizService;
@@ -73,7 +75,7 @@ export function registerLeafIpcHandlers(options: LeafIpcHandlerOptions): void {
   registerFileIpc({ gate, rpc, host, clipboard: desktop.clipboard, dataDir });
   registerWorkspaceIpc({ gate, rpc, host, shell: desktop });
   registerChatQueueIpc({ gate, rpc });
-  registerConnectionIpc({ gate, dataDir: options.shownDataDir });
+  registerConnectionIpc({ gate, ownedDaemon: options.ownedDaemon, dataDir: options.shownDataDir });
   registerAssistantIpc({ gate, rpc });
   registerVaultIpc({ gate, dataDir, session: options.session });
   registerCapabilitiesIpc({ gate, rpc });
