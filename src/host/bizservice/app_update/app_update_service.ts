@@ -99,7 +99,12 @@ export class AppUpdateService {
     const build = readBundledBuildMeta(this.options.app);
     const readLocalDigest = (type: ComponentType) => this.readLocalDigest(type);
     const finding = baseUrl ? await checkForDelta({ ...source, build, readLocalDigest }) : undefined;
-    const result = finding?.result ?? (await checkForClientUpdate(source));
+    let result = finding?.result;
+    // For a whole package, the channel knows the one for this very system.
+    if (!result || (result.status === 'available' && !finding?.delta)) {
+      const offer = await checkForClientUpdate(source);
+      if (!result || offer.status === 'available') result = offer;
+    }
     this.lastCheckResult = result;
     if (result.status === 'available' && result.remoteVersion) {
       const delta = finding?.delta;

@@ -43,7 +43,11 @@ export async function checkForDelta(source: DeltaSource): Promise<DeltaFinding |
       signal: AbortSignal.timeout(DELTA_MANIFEST_TIMEOUT_MS),
     });
     if (status < 200 || status > 299) return undefined;
-    return await judgeManifest(readDeltaManifest(JSON.parse(text)), manifestUrl, source);
+    return await judgeManifest(
+      readDeltaManifest(JSON.parse(text), source.client.platform),
+      manifestUrl,
+      source,
+    );
   } catch {
     return undefined;
   }

@@ -62,7 +62,7 @@ function readComponent(components: JsonRecord, type: ComponentType): DeltaUpdate
 }
 
 /** Fails when the value is nothing that a client could update itself by. */
-export function readDeltaManifest(value: unknown): DeltaUpdateManifest {
+export function readDeltaManifest(value: unknown, platform: string): DeltaUpdateManifest {
   if (!isRecord(value) || typeof value.version !== 'string' || !parseSemver(value.version))
     throw new Error('The manifest has no version.');
   const components = recordOf(value.components);
@@ -78,7 +78,8 @@ export function readDeltaManifest(value: unknown): DeltaUpdateManifest {
     restartRequired: value.restartRequired === true,
     applyStrategy: isStrategy(value.applyStrategy) ? value.applyStrategy : undefined,
     fullPackage: {
-      url: textOf(fullPackage, 'zipUrl', 'dmgUrl'),
+      // No other system can open a disk image.
+      url: textOf(fullPackage, 'zipUrl') || (platform === 'darwin' ? textOf(fullPackage, 'dmgUrl') : ''),
       sha256: textOf(fullPackage, 'sha256'),
       size: sizeOf(fullPackage.size),
     },

@@ -366,6 +366,19 @@ describe('a whole package', () => {
     expect(await startClient().request('check')).toMatchObject({ status, errorCode, errorMessage });
   });
 
+  test('for this very system comes before one that is named for all', async () => {
+    const fullPackage = { dmgUrl: `${baseUrl}/a.dmg`, sha256: sha256('x'), size: 1 };
+    publishDelta({ electronBaseVersion: '21.0.0', fullPackage });
+    const { request } = startClient();
+    const offered = process.platform === 'darwin' ? 'available' : 'error';
+    expect(await request('check')).toMatchObject({ status: offered });
+    publishPackage({});
+    expect(await request('check')).toMatchObject({
+      remoteVersion: '0.3.0',
+      artifact: { sha256: sha256('package') },
+    });
+  });
+
   test('takes the place of the parts that were found earlier', async () => {
     publishDelta({ components: { daemon: component('daemon', 'new daemon') } });
     server.files.set('/My%20Setup%20(1).exe', 'package');

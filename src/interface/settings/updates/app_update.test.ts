@@ -34,6 +34,15 @@ const result = (changes: Partial<AppUpdateCheckResult>): AppUpdateCheckResult =>
   errorMessage: null,
   ...changes,
 });
+const fetched: AppUpdateDownloadResult = {
+  status: 'ok',
+  filePath: null,
+  sha256: null,
+  bytes: 1,
+  revealed: false,
+  errorCode: null,
+  errorMessage: null,
+};
 const refuse = () => Promise.reject(new Error('offline'));
 
 async function open(members: Partial<AppUpdateSurroundings> = {}) {
@@ -64,7 +73,11 @@ describe('updates', () => {
   it('go from the found version to its use', async () => {
     let answer: Partial<AppUpdateApplyResult> = { success: false, error: 'disk full' };
     const applied = { success: true, restarted: false, version: '2.0', strategy: 'daemon_reload' } as const;
-    const { update, stop, bridge } = await open({ applyAppUpdate: async () => ({ ...applied, ...answer }) });
+    let isReachable = false;
+    const { update, stop, bridge } = await open({
+      applyAppUpdate: async () => ({ ...applied, ...answer }),
+      downloadAppUpdate: async () => (isReachable ? fetched : refuse()),
+    });
     await update.check();
     expect(update.state.get().checkResult).toEqual(result({ errorCode: 'network', errorMessage: 'offline' }));
     bridge.push('onAppUpdateAvailable', { version: '2.0', mode: 'delta', deltaSize: 5 });
@@ -87,9 +100,15 @@ describe('updates', () => {
     expect(update.state.get()).toMatchObject({ installFailure: 'disk full', busy: 'idle' });
     expect(isReadyToInstall(update.state.get())).toBe(false);
 
+    isReachable = true;
+    await update.download();
+    expect(update.state.get().downloadResult?.status).toBe('ok');
     bridge.push('onAppUpdateDownloaded', downloaded);
+    const download = update.download();
     bridge.push('onAppUpdateAvailable', { version: '3.0' });
+    await download;
     expect(isReadyToInstall(update.state.get())).toBe(false);
+    expect(update.state.get().downloadResult).toBe(null);
     answer = {};
     await update.install();
     bridge.push('onAppUpdateApplied', applied);
@@ -123,16 +142,10 @@ describe('updates', () => {
   );
 
   it('tell where a package is and what is new, in either language', () => {
-    const download = {
-      status: 'ok',
-      filePath: null,
-      errorCode: null,
-      errorMessage: null,
-    } as AppUpdateDownloadResult;
     expect([
-      downloadResultText(download, formatMessage),
-      downloadResultText({ ...download, filePath: '/a' }, formatMessage),
-      downloadResultText({ ...download, status: 'error', errorCode: 'checksum-mismatch' }, formatMessage),
+      downloadResultText(fetched, formatMessage),
+      downloadResultText({ ...fetched, filePath: '/a' }, formatMessage),
+      downloadResultText({ ...fetched, status: 'error', errorCode: 'checksum-mismatch' }, formatMessage),
     ]).toEqual([null, '安装包已保存到 /a', '安装包校验失败，已删除临时文件']);
     const notes = { en: 'Faster' };
     expect(pickUpdateNotes(result({ notes }), 'zh-CN')).toBe('Faster');

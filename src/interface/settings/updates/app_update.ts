@@ -84,14 +84,20 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   const readPrefs = async () =>
     set({ prefs: await surroundings.getAppUpdatePrefs().catch(() => USUAL_PREFS) });
 
+  /** What became of another version's download would read as if it were about this one. */
+  function offer(checkResult: AppUpdateCheckResult): void {
+    const { checkResult: earlier, downloadResult } = state.get();
+    const isKnown = earlier?.remoteVersion === checkResult.remoteVersion;
+    set({ checkResult, downloadResult: isKnown ? downloadResult : null });
+  }
+
   function receiveAvailable({ version, releaseDate, ...route }: AppUpdateAvailableEvent): void {
-    const checkResult = {
+    offer({
       ...newResult('available'),
       remoteVersion: version,
       publishedAt: releaseDate ?? null,
       ...route,
-    };
-    set({ checkResult });
+    });
   }
 
   return {
@@ -116,7 +122,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
         channels.appUpdateDownloadProgress.subscribe(
           unlessApplied(({ percent, totalBytes }) => set({ percent: totalBytes > 0 ? percent : null })),
         ),
-        channels.appUpdateStartupResult.subscribe(unlessApplied((checkResult) => set({ checkResult }))),
+        channels.appUpdateStartupResult.subscribe(unlessApplied(offer)),
         channels.appUpdateAvailable.subscribe(unlessApplied(receiveAvailable)),
         channels.appUpdateDownloaded.subscribe(
           unlessApplied(({ version }) => set({ downloadedVersion: version, installFailure: null })),
@@ -150,8 +156,10 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
 
     async download(): Promise<void> {
       set({ busy: 'downloading', downloadResult: null, installFailure: null });
+      const version = state.get().checkResult?.remoteVersion;
       try {
-        set({ downloadResult: await surroundings.downloadAppUpdate() });
+        const downloadResult = await surroundings.downloadAppUpdate();
+        if (state.get().checkResult?.remoteVersion === version) set({ downloadResult });
       } catch (failure) {
         set({
           downloadResult: {
