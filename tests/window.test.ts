@@ -2,10 +2,11 @@ import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
 import { eventually, waitUntilConnected } from './harness';
 
-it('returns from the settings to the same work screen, and speaks the user’s language outside the page too', async () => {
+it('starts on the assistant, returns from the settings to the same work screen, and has a title in the user’s language', async () => {
   const application = await launchApplication();
   const { page } = application;
   try {
+    expect(new URL(page.url()).hash).toBe('#assistant');
     await page.evaluate(() => localStorage.setItem('tessarin-locale', 'en-US'));
     await page.reload();
     await eventually(

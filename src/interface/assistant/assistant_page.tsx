@@ -4,20 +4,56 @@ import { useEffect, useMemo, useState } from 'react';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { ConversationMessageFlow } from '../conversation/timeline/conversation_message_flow';
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
+import { Button } from '../design/button';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../session_chat/conversation_stage';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { useMessages } from '../texts/message_formatter';
+import { createScreenTexts } from '../texts/screen_texts';
 import { type AssistantChat, createAssistantChat } from './assistant_chat';
 import { AssistantComposer } from './assistant_composer';
 import { WelcomeScreen } from './welcome_screen';
+
+const { useTexts } = createScreenTexts({
+  'zh-CN': { showDaemon: '查看守护进程' },
+  'en-US': { showDaemon: 'Show the daemon' },
+});
+
+/** Why there is no assistant, and the way to where something can be done about it. */
+function DisconnectedBanner({ reason }: { reason: string | null | undefined }) {
+  const t = useMessages();
+  const texts = useTexts();
+  // What the daemon printed stands on its page.
+  const [cause = ''] = reason?.split('\n') ?? [];
+  return (
+    <div
+      role="status"
+      data-testid="assistant-disconnected-banner"
+      className="flex items-center gap-item-gap bg-warning-muted px-panel py-control-tight text-warning-foreground-aa text-xs"
+    >
+      <WifiOff aria-hidden className="size-icon-xs shrink-0" />
+      <p className="min-w-0 flex-1 select-text">
+        {t('daemonAssistant.disconnectedWarning')} {cause}
+      </p>
+      <Button
+        variant="outline"
+        size="xs"
+        testid="assistant-show-daemon"
+        onClick={() => {
+          window.location.hash = '#daemon';
+        }}
+      >
+        {texts.showDaemon}
+      </Button>
+    </div>
+  );
+}
 
 /** The chat with the built-in assistant. The shell keeps it mounted while other screens show. */
 export function AssistantPage() {
   const [chat] = useState(createAssistantChat);
   useEffect(() => chat.connect(), [chat]);
-  const t = useMessages();
   const name = useStore(chat.name);
   const isConnected = useStore(chat.isConnected);
   const daemon = useStore(daemonStatus);
@@ -37,16 +73,7 @@ export function AssistantPage() {
         <h1 className="sr-only" data-testid="assistant-header-title">
           {name}
         </h1>
-        {!isConnected && !isDaemonStarting && (
-          <p
-            role="status"
-            data-testid="assistant-disconnected-banner"
-            className="flex items-center gap-item-gap bg-warning-muted px-panel py-control-tight text-warning-foreground-aa text-xs"
-          >
-            <WifiOff aria-hidden className="size-icon-xs shrink-0" />
-            {t('daemonAssistant.disconnectedWarning')}
-          </p>
-        )}
+        {!isConnected && !isDaemonStarting && <DisconnectedBanner reason={daemon?.error} />}
         <ConversationStage
           composer={<AssistantComposer chat={chat} />}
           scrollerTestId="assistant-messages-scroller"

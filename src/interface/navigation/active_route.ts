@@ -1,4 +1,5 @@
 import { atom, computed, readonlyType } from 'nanostores';
+import { windowAddress } from './window_address';
 
 /** Screens that are visited in between: leaving them leads back to the work before. */
 const PASSING_ROUTES: ReadonlySet<string> = new Set([
@@ -56,4 +57,4 @@ export function createActiveRoute(address: Pick<Location, 'hash'> = { hash: '' }
   };
 }
 
-export const activeRoute = createActiveRoute(typeof window === 'undefined' ? undefined : window.location);
+export const activeRoute = createActiveRoute(windowAddress);

@@ -13,6 +13,7 @@ import {
   ROUTE_PARAM_NAMES,
   type RouteParams,
 } from './route_hash';
+import { windowAddress } from './window_address';
 
 export interface Route {
   readonly id: string;
@@ -80,5 +81,5 @@ export type Router = ReturnType<typeof createRouter>;
 
 export const router = createRouter(
   { goBack, onNavigationHistoryChange, readNavigationAvailability },
-  typeof window === 'undefined' ? undefined : window.location,
+  windowAddress,
 );
