@@ -89,7 +89,7 @@ test('keeps an approved call and a stopped answer across a restart', async () =>
   await second.stop();
 });
 
-test('keeps an answer that a crash cut off, with the end of its background task', async () => {
+test('keeps what a crash cut off: the answer, the end of its background task, and what the user said meanwhile', async () => {
   const first = await startDaemon();
   const client = new DaemonClient(first);
   const session = await client.call('CreateSession', assistant);
@@ -99,6 +99,7 @@ test('keeps an answer that a crash cut off, with the end of its background task'
   const unfinished = join(state, 'unfinished', `${session.sessionId}.json`);
   const isKept = () => existsSync(unfinished) && readFileSync(unfinished, 'utf8').includes('silence.');
   await expect.poll(isKept, { timeout: 8000 }).toBe(true);
+  await client.call('SteerChat', { ...session, steerContent: 'Wait!' });
   await first.kill();
   await reading;
   writeFileSync(join(state, 'histories', `${damagedId}.json`), '{"mess');
@@ -120,6 +121,10 @@ test('keeps an answer that a crash cut off, with the end of its background task'
     },
     { role: 'system', metadataJson: expect.stringContaining('"status":"completed"') },
   ]);
+  expect(await next.call('GetQueueState', session)).toMatchObject({
+    items: [{ content: 'Wait!', degradedFromSteer: true }],
+    frozen: true,
+  });
   expect(existsSync(unfinished)).toBe(false);
   await second.stop();
 });

@@ -77,7 +77,6 @@ export class ChatService {
     folder: string,
   ) {
     this.unfinished = new UnfinishedAnswers(join(folder, 'unfinished'));
-    this.endUnfinished();
   }
 
   isBusy(session: SessionRecord): boolean {
@@ -131,7 +130,7 @@ export class ChatService {
     return true;
   }
 
-  /** Sends a message into the running turn, which takes it at its next step. */
+  /** Sends a message into the running turn, which takes it at its next step. Once taken, it is never lost. */
   steer(session: SessionRecord, message: ChatMessage, source: string): Steer | null {
     const turn = this.turns.get(session.sessionId);
     if (!turn) return null;
@@ -139,9 +138,16 @@ export class ChatService {
       steerId: newId('steer'),
       message,
       source,
+      target: turn.chosen.target,
       createdAtUnixMs: Date.now(),
     };
     turn.waitingSteers.push(steer);
+    try {
+      this.keep(turn);
+    } catch (error) {
+      turn.waitingSteers.pop();
+      throw error;
+    }
     void turn.emit('steer_pending', describeSteer(steer));
     return steer;
   }
@@ -152,6 +158,7 @@ export class ChatService {
       try {
         this.endTasks(turn);
         this.storeAnswer(turn, 'canceled');
+        this.onTurnEnd({ session: turn.session, end: 'canceled', leftSteers: turn.waitingSteers.splice(0) });
         this.unfinished.forget(turn.session.sessionId);
       } catch (error) {
         // The next daemon finds it among the unfinished answers.
@@ -160,8 +167,11 @@ export class ChatService {
     }
   }
 
-  /** Puts into the history what an earlier daemon was about to say when it broke down. */
-  private endUnfinished(): void {
+  /**
+   * Ends the turns in which an earlier daemon broke down: what it was about to say goes into the history, and what it
+   * had not heard yet back to the user.
+   */
+  endUnfinished(): void {
     const { sessions, tasks } = this.services;
     const store = (sessionId: string, messages: readonly NewMessage[]): boolean => {
       const session = sessions.find(sessionId);
@@ -177,42 +187,52 @@ export class ChatService {
       }
     };
     const lostTasks = tasks.abandon(() => true);
-    for (const { sessionId, messages } of this.unfinished.list()) {
-      if (store(sessionId, messages)) this.unfinished.forget(sessionId);
+    for (const { sessionId, messages, steers = [] } of this.unfinished.list()) {
+      if (!store(sessionId, messages)) continue;
+      const session = sessions.find(sessionId);
+      if (session) {
+        const heard = new Set(sessions.history(session).messages.map(({ steerId }) => steerId));
+        const leftSteers = steers.filter(({ steerId }) => !heard.has(steerId));
+        this.onTurnEnd({ session, end: 'failed', leftSteers });
+      }
+      this.unfinished.forget(sessionId);
     }
     for (const task of lostTasks) store(task.sessionId ?? '', [taskResultMessage(task)]);
   }
 
+  /** Writes down what a crash would take of a turn. */
+  private keep(turn: Turn): void {
+    const answer = {
+      ...this.describeAnswer(turn, 'failed'),
+      id: turn.answerId,
+      metadataJson: JSON.stringify({ error: inSystemLanguage(brokenOff) }),
+    };
+    this.unfinished.keep({
+      sessionId: turn.session.sessionId,
+      messages: [answer, ...turn.endedTasks.map(taskResultMessage)],
+      steers: turn.waitingSteers,
+    });
+  }
+
   /** Writes the answer down as it grows, until the function that it returns is called. */
   private keepUnfinished(turn: Turn): () => void {
-    const { sessionId } = turn.session;
-    let kept = -1;
+    let keptEvents = -1;
     let timer: NodeJS.Timeout;
     const keep = () => {
       const startedAt = performance.now();
-      keepAnswer();
-      const pauseMs = KEEPING_PAUSE_FACTOR * (performance.now() - startedAt);
-      timer = setTimeout(keep, Math.max(KEEPING_PERIOD_MS, pauseMs));
-    };
-    const keepAnswer = () => {
-      if (turn.eventCount === kept) return;
-      kept = turn.eventCount;
-      const answer = {
-        ...this.describeAnswer(turn, 'failed'),
-        id: turn.answerId,
-        metadataJson: JSON.stringify({ error: inSystemLanguage(brokenOff) }),
-      };
-      const messages = [answer, ...turn.endedTasks.map(taskResultMessage)];
       try {
-        this.unfinished.keep({ sessionId, messages });
+        if (turn.eventCount !== keptEvents) this.keep(turn);
+        keptEvents = turn.eventCount;
       } catch (error) {
         console.error(error);
       }
+      const pauseMs = KEEPING_PAUSE_FACTOR * (performance.now() - startedAt);
+      timer = setTimeout(keep, Math.max(KEEPING_PERIOD_MS, pauseMs));
     };
     timer = setTimeout(keep, KEEPING_PERIOD_MS);
     return () => {
       clearTimeout(timer);
-      this.unfinished.forget(sessionId);
+      this.unfinished.forget(turn.session.sessionId);
     };
   }
 
@@ -258,13 +278,14 @@ export class ChatService {
     const answers = this.services.beginAnswers(turn, new AgentVoice(turn, this.services), chat.chosen);
     await answers.answer(chat.message);
 
-    for (let steer = turn.waitingSteers.shift(); steer; steer = turn.waitingSteers.shift()) {
+    for (let [steer] = turn.waitingSteers; steer; [steer] = turn.waitingSteers) {
       this.storeAnswer(turn, 'completed');
       this.storeMessage(turn, steer.message, {
         inputMode: 'steer',
         steerId: steer.steerId,
         source: steer.source,
       });
+      turn.waitingSteers.shift();
       await turn.emit('turn_steered', describeSteer(steer));
       await turn.startStep();
       await answers.answer(steer.message);
@@ -334,6 +355,9 @@ export class ChatService {
 
   private storeAnswer(turn: Turn, status: TurnEnd, error?: string): void {
     const { sessions } = this.services;
+    // Without it nothing would show that the question was stopped, and could be asked again.
+    if (status === 'canceled' && turn.parts.length === 0)
+      turn.parts.push({ type: 'status', status: 'stopped', text: '' });
     if (turn.parts.length > 0 || error !== undefined) {
       const answer = this.describeAnswer(turn, status);
       const metadata = { ...this.describeUsage(turn, answer.content), ...(error !== undefined && { error }) };

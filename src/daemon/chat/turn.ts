@@ -1,6 +1,6 @@
 import type { Refusal } from '../common/refusal';
 import type { FunctionOffer, ServiceTokens } from '../model_client/model_request';
-import type { ChosenModel } from '../models/choose_model';
+import type { ChosenModel, ModelTarget } from '../models/choose_model';
 import type { CatalogModel } from '../providers/scripted_models';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';
 import { newId } from '../state/new_id';
@@ -16,6 +16,8 @@ export interface Steer {
   steerId: string;
   message: ChatMessage;
   source: string;
+  /** The model of the turn, which answers it later when the turn doesn't. */
+  target: ModelTarget;
   createdAtUnixMs: number;
 }
 

@@ -3,11 +3,14 @@ import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { NewMessage } from '../sessions/session_records';
 import { replaceFile } from '../state/replace_file';
+import type { Steer } from './turn';
 
 interface Unfinished {
   sessionId: string;
   /** As they go into the history when nobody ends the turn. */
   messages: NewMessage[];
+  /** What the user has said into the turn and the agent has not come to. */
+  steers?: Steer[];
 }
 
 const isUnfinished = (value: unknown): value is Unfinished =>

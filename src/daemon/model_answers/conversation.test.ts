@@ -24,3 +24,9 @@ test.each([
   const repeated = repeatConversation(new AttachmentStore('/nowhere'), 's', history, room);
   expect([repeated.length, repeated[0]?.role, repeated.at(-1)]).toEqual([count, 'user', question]);
 });
+
+test('a model is given a question once that was asked again for want of an answer', () => {
+  const asked = [say('user', 'Why?', 0), say('assistant', '', 1), say('user', 'Why?', 2)];
+  const history = { messages: asked, compactions: [], nextSeq: 3, revision: 0 };
+  expect(repeatConversation(new AttachmentStore('/nowhere'), 's', history, 1000)).toEqual([question]);
+});

@@ -46,12 +46,15 @@ function showFile(attachments: AttachmentStore, sessionId: string, id: string): 
 const tokensOf = (part: ContentPart): number =>
   part.type === 'text' ? estimateTokens(part.text) : TOKENS_PER_PICTURE;
 
+/** The ids of the files that came with a message. */
+const filesOf = ({ metadataJson = '' }: StoredMessage): string[] =>
+  normalizeChatContentParts(parseRecord(metadataJson)?.contentParts).flatMap((part) =>
+    part.type === 'text' ? [] : part.attachmentId,
+  );
+
 /** What the user has said, with the files that came with it. */
 function repeatQuestion(attachments: AttachmentStore, sessionId: string, message: StoredMessage) {
-  const sent = normalizeChatContentParts(parseRecord(message.metadataJson ?? '')?.contentParts);
-  const attached = sent.flatMap((part) =>
-    part.type === 'text' ? [] : [showFile(attachments, sessionId, part.attachmentId)],
-  );
+  const attached = filesOf(message).map((id) => showFile(attachments, sessionId, id));
   const mentioned = mentionedFilesOf(message).map(
     (file): ContentPart =>
       'attachmentId' in file
@@ -82,6 +85,13 @@ export function repeatMessage(
   };
 }
 
+/** A question that got no answer and was asked once more. */
+const isAskedAgain = (question: StoredMessage, next: StoredMessage | undefined): boolean =>
+  question.role === 'user' &&
+  next?.role === 'user' &&
+  question.content === next.content &&
+  JSON.stringify(filesOf(question)) === JSON.stringify(filesOf(next));
+
 /** The conversation as far back as the model has room for it; the latest message is always there. */
 export function repeatConversation(
   attachments: AttachmentStore,
@@ -92,9 +102,11 @@ export function repeatConversation(
   const { summary, fromSeq } = compactions.findLast((compaction) => compaction.summary) ?? { fromSeq: 0 };
   const repeated: ModelMessage[] = [];
   let room = roomTokens - estimateTokens(summary ?? '');
+  let later: StoredMessage | undefined;
   for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
     const next = repeatMessage(attachments, sessionId, stored);
-    if (!next) continue;
+    if (!next || isAskedAgain(stored, later)) continue;
+    later = stored;
     room -= next.tokens;
     if (room < 0 && repeated.length > 0) break;
     repeated.unshift(next.message);

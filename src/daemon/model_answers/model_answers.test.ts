@@ -105,6 +105,20 @@ test('gives a model the conversation, its pictures and what came in meanwhile', 
   });
 });
 
+test('shows that a question was stopped before there was an answer', async () => {
+  const late = await startModelService(undefined, { firstWordAfterMs: 60_000 });
+  await addProvider('Late', { baseUrl: late.baseUrl });
+  const session = await openSession();
+  await chat({ ...session, providerName: 'Late', modelId: 'steady' }, async (event) => {
+    if (event.eventType === 'step_started') await client.call('StopChat', session);
+  });
+  expect(await historyOf(session)).toMatchObject([
+    { role: 'user' },
+    { role: 'assistant', status: 'canceled', orderedParts: [{ type: 'status', status: 'stopped' }] },
+  ]);
+  await late.stop();
+});
+
 test.each([
   ['openai-compatible', '/v1/chat/completions'],
   ['openai-responses', '/v1/responses'],

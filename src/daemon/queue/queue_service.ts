@@ -141,8 +141,8 @@ export class QueueService {
 
   /** Goes on after a good end; after any other the user has to say so. */
   handleTurnEnd({ session, end, leftSteers }: EndedTurn): void {
-    for (const { message, steerId } of leftSteers) {
-      this.enqueue(session, { ...message, degradedFromSteer: true, sourceSteerId: steerId });
+    for (const { message, steerId, target } of leftSteers) {
+      this.enqueue(session, { ...message, target, degradedFromSteer: true, sourceSteerId: steerId });
     }
     if (!this.hasWaiting(session)) return;
     if (end === 'completed') this.deliverSoon(session);

@@ -110,6 +110,7 @@ export class Daemon {
     this.vault = new VaultStore(folder);
     this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn), folder);
     this.queues = new QueueService(this, new QueueStore(folder));
+    this.chats.endUnfinished();
     this.teamSessions = new TeamSessions(folder, this);
     this.schedules = new ScheduleService(folder, this);
     this.triggers = new TriggerService(folder, this);
