@@ -1,4 +1,4 @@
-const PROJECT_SCHEMES = ['image', 'video', 'audio', 'file'] as const;
+export const PROJECT_SCHEMES = ['image', 'video', 'audio', 'file'] as const;
 type ProjectScheme = (typeof PROJECT_SCHEMES)[number];
 
 const UNSUPPORTED_SCHEMES = ['memory', 'skill', 'context', 'browser', 'agent', 'shell'] as const;
@@ -49,6 +49,24 @@ function decode(text: string, decodeText: (text: string) => string): string | nu
   }
 }
 
+const decodePath = (place: string) =>
+  decode(place.replace(/[#?].*$/s, '').replace(BARE_PERCENT, '%25'), decodeURIComponent)
+    ?.replaceAll('\\', '/')
+    .replace(/^\.\//, '')
+    .replace(/\/+$/, '');
+
+/** Without those that are meant in the file. */
+const withoutLines = (path: string) => path.replace(/:\d+([-:]\d+)?$/, '');
+
+const WHOLE_PATH = /^(\/|[a-z]:[\\/])/i;
+
+/** The path on this computer that an address names, such as `file:///home/me/a.md`; null when it names none. */
+export function wholePathOf(address: string): string | null {
+  const [, place = ''] = /^(?:file|image|video|audio):\/\/(.*)$/is.exec(address.trim()) ?? [];
+  const path = WHOLE_PATH.test(place) ? decodePath(place.replace(/^\/(?=[a-z]:[\\/])/i, '')) : '';
+  return path ? withoutLines(path) : null;
+}
+
 export function parseResourceLocator(address: unknown): ResourceLocator {
   const text = String(address ?? '').trim();
   const [, writtenScheme = '', rest = ''] = text.match(/^([a-z][a-z0-9+.-]*):(.*)$/is) ?? [];
@@ -71,15 +89,12 @@ export function parseResourceLocator(address: unknown): ResourceLocator {
   if (!rest.startsWith('//')) return reject('invalid-path');
   // The project's own folder `repo` is also written as if it lay at the root.
   const place = rest.slice(projectScheme && /^\/\/\/repo(\/|$)/.test(rest) ? 3 : 2);
-  if (/^(\/|[a-z]:[\\/])/i.test(place)) return reject('absolute-file');
-  const path = decode(place.replace(/[#?].*$/s, '').replace(BARE_PERCENT, '%25'), decodeURIComponent)
-    ?.replaceAll('\\', '/')
-    .replace(/^\.\//, '')
-    .replace(/\/+$/, '');
+  if (WHOLE_PATH.test(place)) return reject('absolute-file');
+  const path = decodePath(place);
   if (path === undefined) return reject('invalid-path');
 
   if (projectScheme) {
-    const file = path.replace(/:\d+([-:]\d+)?$/, ''); // Without the lines that are meant.
+    const file = withoutLines(path);
     return file ? { kind: 'project', scheme: projectScheme, path: file } : reject('empty');
   }
   if (path === '') return reject('empty');

@@ -14,7 +14,7 @@ it.each([
 
 it.each([
   ['//host/a.png', false, '//host/a.png'],
-  ['/a.png', false, 'file://a.png'],
+  ['/home/me/a.png', false, 'file:///home/me/a.png'],
   ['./a.png', false, 'file://a.png'],
   ['./a.png', true, 'file://./a.png'],
 ])('looks %s up (in a folder: %s)', (src, hasBaseDir, href) => {

@@ -33,9 +33,11 @@ export function resolveResourcePath(path: string, baseDir = ''): ResolvedPath {
   return isExplicit || primary === plain ? { primary } : { primary, fallback: plain };
 }
 
-/** The address under which a medium's `src` in a message is looked up. */
+/**
+ * The address under which a medium's `src` in a message is looked up. One that begins with a slash stays whole: coding
+ * agents name files by their place on this computer, documents from the project's top.
+ */
 export function toResourceHref(src: string, hasBaseDir: boolean): string {
   if (/^([a-z][a-z0-9+.-]*:\/\/|\/\/|#)/i.test(src)) return src;
-  const isRooted = src.startsWith('/');
-  return `file://${isRooted || hasBaseDir ? src.replace(/^\/+/, '') : withoutDotSlash(src)}`;
+  return `file://${hasBaseDir ? src : withoutDotSlash(src)}`;
 }

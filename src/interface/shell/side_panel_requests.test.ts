@@ -26,30 +26,44 @@ it.each([
 });
 
 /** Raises a request and answers what the panels were asked, and whether the event was taken. */
-function raise(name: string, detail: object, { routeId = 'assistant', takesTab = false } = {}) {
+async function raise(
+  name: string,
+  detail: object,
+  { routeId = 'assistant', takesTab = false, gone = false } = {},
+) {
   const events = new EventTarget();
-  const panels = { openTab: vi.fn(() => takesTab), openTask: vi.fn(), openPreview: vi.fn() };
+  const panels = {
+    openTab: vi.fn(() => takesTab),
+    openTask: vi.fn(),
+    openPreview: vi.fn(),
+    sayGone: vi.fn(),
+  };
   installSidePanelRequests({
     panels,
     events,
     getContext: () => ({ ...context, routeId }),
     getEntityTitle: (kind) => `a ${kind}`,
+    isGone: async () => gone,
+    sayGone: panels.sayGone,
   });
   const isFree = events.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
+  await new Promise((resolve) => setTimeout(resolve));
   const calls = Object.entries(panels).flatMap(([panel, { mock }]) =>
     mock.calls.map((call) => [panel, ...call]),
   );
   return { isTaken: !isFree, calls };
 }
 
-it('opens tasks and entities, but leaves the work screen its own', () => {
-  expect(raise(OPEN_ENTITY_EVENT, { kind: 'execution-task', id: 'e1' }).calls).toEqual([['openTask', 'e1']]);
+it('opens tasks and entities, but leaves the work screen its own', async () => {
+  expect((await raise(OPEN_ENTITY_EVENT, { kind: 'execution-task', id: 'e1' })).calls).toEqual([
+    ['openTask', 'e1'],
+  ]);
   const agent = { kind: 'agent', id: 'a1', title: ' ' };
-  expect(raise(OPEN_ENTITY_EVENT, agent, { routeId: 'work' })).toEqual({ isTaken: false, calls: [] });
+  expect(await raise(OPEN_ENTITY_EVENT, agent, { routeId: 'work' })).toEqual({ isTaken: false, calls: [] });
   const uri = 'tessarin-ref://agent/a1';
   const common = { title: 'a agent', spaceId: 's1' };
   const content = '# a agent\n\n在“智能体”中可以查看。\n\na1';
-  expect(raise(OPEN_ENTITY_EVENT, agent)).toEqual({
+  expect(await raise(OPEN_ENTITY_EVENT, agent)).toEqual({
     isTaken: true,
     calls: [
       ['openTab', { ...common, uri, content, mime: 'text/markdown' }],
@@ -58,15 +72,20 @@ it('opens tasks and entities, but leaves the work screen its own', () => {
   });
 });
 
-it.each(['team', 'flow'])('shows a project group that is asked for as a %s', (kind) => {
-  const { calls } = raise(OPEN_ENTITY_EVENT, { kind, id: 't1', title: 'Shop' }, { takesTab: true });
+it.each(['assistant', 'work'])('says on the screen %s that an agent is gone', async (routeId) => {
+  const { calls } = await raise(OPEN_ENTITY_EVENT, { kind: 'agent', id: 'a1' }, { routeId, gone: true });
+  expect(calls).toEqual([['sayGone', '找不到这个智能体，它可能已被删除。']]);
+});
+
+it.each(['team', 'flow'])('shows a project group that is asked for as a %s', async (kind) => {
+  const { calls } = await raise(OPEN_ENTITY_EVENT, { kind, id: 't1', title: 'Shop' }, { takesTab: true });
   expect(calls).toMatchObject([['openTab', { title: 'Shop', uri: `tessarin-ref://${kind}/t1` }]]);
 });
 
-it('tries a preview without its own renderer as a text, and then in the task panel', () => {
+it('tries a preview without its own renderer as a text, and then in the task panel', async () => {
   const request = { path: 'a.xyz', text: '' };
   const target = { path: 'a.xyz', content: '', projectId: 'p1', spaceId: 's1' };
-  expect(raise(OPEN_PREVIEW_EVENT, request)).toEqual({
+  expect(await raise(OPEN_PREVIEW_EVENT, request)).toEqual({
     isTaken: true,
     calls: [
       ['openTab', target],
@@ -74,5 +93,5 @@ it('tries a preview without its own renderer as a text, and then in the task pan
       ['openPreview', request],
     ],
   });
-  expect(raise(OPEN_PREVIEW_EVENT, request, { takesTab: true }).calls).toHaveLength(1);
+  expect((await raise(OPEN_PREVIEW_EVENT, request, { takesTab: true })).calls).toHaveLength(1);
 });

@@ -67,12 +67,32 @@ const WAYS: Readonly<Record<EntityKind, BilingualText>> = {
   flow: OPEN_GROUP,
 };
 
+const GROUP_GONE = {
+  zh: '找不到这个项目组，它可能已被删除。',
+  en: 'This group can’t be found. It may have been deleted.',
+};
+const GONE: Readonly<Record<EntityKind, BilingualText>> = {
+  agent: {
+    zh: '找不到这个智能体，它可能已被删除。',
+    en: 'This agent can’t be found. It may have been deleted.',
+  },
+  task: {
+    zh: '找不到这个任务，它可能已被删除。',
+    en: 'This task can’t be found. It may have been deleted.',
+  },
+  team: GROUP_GONE,
+  flow: GROUP_GONE,
+};
+
 interface SidePanelRequestSurroundings {
   panels: Pick<SidePanels, 'openTab' | 'openTask' | 'openPreview'>;
   events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
   getContext(): RequestContext;
   /** What an entity is called that comes without a title. */
   getEntityTitle(kind: EntityKind): string;
+  /** Whether there surely is no such entity: models make names up, and what was there may be deleted. */
+  isGone(kind: EntityKind, id: string, spaceId: string | null): Promise<boolean>;
+  sayGone(text: string): void;
 }
 
 /** Shows entities and files beside the page when someone asks for them. */
@@ -81,8 +101,10 @@ export function installSidePanelRequests({
   events,
   getContext,
   getEntityTitle,
+  isGone,
+  sayGone,
 }: SidePanelRequestSurroundings): () => void {
-  function openEntity(event: Event): void {
+  async function openEntity(event: Event): Promise<void> {
     const { kind: wanted, id = '', title } = textsOf(event instanceof CustomEvent ? event.detail : null);
     const { routeId, spaceId } = getContext();
     if (id.trim() === '') return;
@@ -91,10 +113,16 @@ export function installSidePanelRequests({
       panels.openTask(id);
       return;
     }
-    // The work screen shows these itself.
     const kind = shownKinds.find((name) => name === wanted);
-    if (routeId === 'work' || !kind) return;
-    event.preventDefault();
+    if (!kind) return;
+    // The work screen shows these itself.
+    const isShownByPage = routeId === 'work';
+    if (!isShownByPage) event.preventDefault();
+    if (await isGone(kind, id, spaceId)) {
+      sayGone(inLocale(GONE[kind]));
+      return;
+    }
+    if (isShownByPage) return;
     const uri = `tessarin-ref://${kind}/${id}`;
     const shownTitle = title?.trim() || getEntityTitle(kind);
     const content = `# ${shownTitle}\n\n${inLocale(WAYS[kind])}\n\n${id}`;

@@ -14,6 +14,7 @@ import { prefetchSpaceCatalog } from '../stores/space_catalog_cache';
 import { startWindowLocale } from '../stores/window_locale';
 import { workspaceStore } from '../stores/workspace_store';
 import { browserPresence } from './browser_presence';
+import { isGone } from './known_entities';
 import { createProjectChoice } from './project_choice';
 import { type Removal, removeAll } from './removals';
 import { installSidePanelRequests } from './side_panel_requests';
@@ -64,6 +65,8 @@ export function startWindowServices(
           activeProjectId: projects.activeProjectId.get(),
         }),
         getEntityTitle: (kind) => getShellTexts()[`${kind === 'team' ? 'flow' : kind}Reference`],
+        isGone,
+        sayGone: notify.info,
       }),
     ]);
   }

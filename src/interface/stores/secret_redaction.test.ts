@@ -23,6 +23,13 @@ describe('a text', () => {
     ['X-Api-Key: abcde', 'X-Api-Key: [REDACTED]'],
     ['authorization: none', 'authorization: none'],
     ['a bearer 1234567, a Bearer  12345678', 'a bearer 1234567, a Bearer [REDACTED]'],
+    ['curl -H "Basic dXNlcjpwYXNzd29yZA=="', 'curl -H "Basic [REDACTED]"'],
+    ...[
+      'Basic training for new recruits',
+      'basic JavaScript tutorial 2024',
+      'Bearer certificates explained',
+      'cookie: the best recipe',
+    ].map((text) => [text, text] as const),
     ['Set-Cookie: a="b"; Path=/\nHost: x', 'Set-Cookie: [REDACTED]\nHost: x'],
     // JSON
     ['{"password":"a b, \\"c\\\\","user":"u"}', '{"password":[REDACTED],"user":"u"}'],

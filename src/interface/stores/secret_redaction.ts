@@ -23,7 +23,6 @@ const rules: readonly RegExp[] = [
     `${headers}(?:${quote})?${separator}(?:${quote})?`,
     String.raw`(?:[a-z-]+[ \t]+)?${tokenCharacter}{6,}`,
   ),
-  rule(String.raw`\b(?:bearer|basic)\s`, String.raw`\s*${tokenCharacter}{8,}`),
   rule(`token(?:${quote})?${separator}(?:${quote})?`, `${tokenCharacter}{8,}`),
 
   rule(`${names}(?:${quote})?${separator}`, quotedText),
@@ -38,15 +37,34 @@ const rules: readonly RegExp[] = [
   ),
 
   rule(`cookie${quote}${separator}`, String.raw`(?:${quotedText}|\[[^\]]*\]?)`),
-  rule(`cookie${separator}`, '.+'),
+  rule(`cookie${separator}`, String.raw`(?=.*[=\d]).+`),
   rule('[?&](?:key|api[_-]key|access[_-]token|token|secret|password)=', String.raw`(?:(?!${quote})[^&\s])+`),
 ];
 
 const secretName = new RegExp(`(?:${names}s?|${headers}|auth|token|cookies?)$`, 'i');
 
+const SCHEME = new RegExp(
+  String.raw`\b(?<scheme>bearer|basic)(?<blank>\s)\s*(?<credential>${tokenCharacter}{8,})`,
+  'gi',
+);
+
+/** Basic training and bearer bonds are no credentials: those are a name and a password, encoded, or a random text. */
+function isCredential(scheme: string, text: string): boolean {
+  if (scheme.toLowerCase() === 'bearer') return /\d|[a-z][A-Z]/.test(text);
+  try {
+    return /^[!-~]+:/.test(atob(text.slice(0, text.length - (text.length % 4))));
+  } catch {
+    return false;
+  }
+}
+
 /** The text with everything hidden in it that looks like a credential. */
 export function redactSecrets(text: string): string {
-  return rules.reduce((redacted, pattern) => redacted.replace(pattern, `$<kept>${HIDDEN}`), text);
+  return rules
+    .reduce((redacted, pattern) => redacted.replace(pattern, `$<kept>${HIDDEN}`), text)
+    .replace(SCHEME, (whole, scheme: string, blank: string, credential: string) =>
+      isCredential(scheme, credential) ? scheme + blank + HIDDEN : whole,
+    );
 }
 
 export const isSecretName = (name: string): boolean => secretName.test(name);

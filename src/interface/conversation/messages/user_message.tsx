@@ -45,7 +45,7 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
               isFile(part) ? (
                 <FilePart key={part.id} part={part} sessionId={sessionId} />
               ) : (
-                <Markdown key={part.id} text={withNumberedLists(part.text ?? '')} />
+                <Markdown key={part.id} text={withNumberedLists(part.text ?? '')} isTyped />
               ),
             )}
           </div>

@@ -23,6 +23,12 @@ test.each([
   ['./img/x.png', '', '', { kind: 'image', href: 'file://img/x.png' }],
   ['img/x.png', '', 'Plan', { kind: 'resource', href: 'file://img/x.png' }],
   ['docs/plan.md', '', 'Plan', { kind: 'resource', href: 'file://docs/plan.md' }],
+  [
+    '/home/me/project/main.ts:12',
+    '',
+    'main.ts',
+    { kind: 'resource', href: 'file:///home/me/project/main.ts:12' },
+  ],
   ['mailto:a@b.c', '', '', { kind: 'mail' }],
   ['#part-2', '', 'x', { kind: 'anchor' }],
   ['tessarin-skill://@a.b%3Ax', '', 'x', { kind: 'skill', skillId: '@a.b:x' }],

@@ -47,11 +47,13 @@ export function linkedPreviewTarget(
   href: string,
   { projectId, spaceId, baseDir }: ProjectResourceScope,
 ): RendererTarget {
-  const address = toResourceHref(href, Boolean(baseDir));
+  // Documents mean their project's top by a slash.
+  const isRooted = /^\/(?!\/)/.test(href);
+  const address = toResourceHref(isRooted ? href.slice(1) : href, Boolean(baseDir));
   const locator = parseResourceLocator(address);
   const scope = compact({ projectId, spaceId });
   if (locator.kind !== 'project') return { uri: href, ...scope };
-  const isRelative = address !== href && !href.startsWith('/');
+  const isRelative = address !== href && !isRooted;
   const path = isRelative ? resolveResourcePath(locator.path, baseDir).primary : locator.path;
   return { path, ...scope };
 }

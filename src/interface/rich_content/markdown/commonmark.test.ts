@@ -8,11 +8,14 @@ import type { MarkdownNode, MarkdownNodes } from './markdown_tree';
 /** Examples that read otherwise here, and are meant to. */
 const wantedDifferences = [
   // Raw HTML is filtered and always closed; comments, instructions and dangerous elements are gone.
-  ...[21, 31, 150, 151, 152, 153, 154, 155, 156, 157, 158, 159, 162, 163, 164, 165, 169, 170, 171, 172, 174],
   ...[
-    175, 176, 177, 178, 179, 180, 181, 182, 183, 184, 187, 190, 191, 308, 309, 344, 475, 477, 494, 613, 614,
+    31, 151, 152, 153, 154, 156, 157, 158, 159, 162, 163, 164, 165, 169, 170, 171, 172, 176, 177, 178, 179,
+    182, 183, 190, 191, 308, 309, 475, 630,
   ],
-  ...[615, 616, 623, 625, 626, 627, 628, 629, 630, 631, 642, 643],
+  // Arithmetic and names keep their asterisks and underscores.
+  ...[355, 356, 429, 389, 399, 406, 425, 426, 456, 462, 465, 468],
+  // A definition that leads nowhere is a text like "[Todo]: later".
+  ...[194, 195, 200, 203, 204],
   // A bold text may stand right beside other words.
   ...[380, 476, 480],
   // Addresses are links without any marks, and lead nowhere under an unknown scheme.

@@ -39,6 +39,8 @@ export interface MarkdownProps {
   streamId?: string;
   /** Leaves thematic breaks out. */
   withoutRules?: boolean;
+  /** A person typed it: HTML is text like any other, and blanks stay. */
+  isTyped?: boolean;
   className?: string;
 }
 
@@ -49,11 +51,12 @@ export function Markdown({
   streaming = false,
   streamId,
   withoutRules = false,
+  isTyped = false,
   className,
 }: MarkdownProps) {
   const target = source ?? text;
   const [typewriter] = useState(() => createStreamTypewriter(pageTypewriterSurroundings));
-  const [markdown] = useState(() => new MarkdownDocument());
+  const [markdown] = useState(() => new MarkdownDocument(isTyped));
   useStore(typewriter.shown);
   const blocks = markdown.read(typewriter.textFor({ text: target, streaming, streamId }), streaming);
 
@@ -68,6 +71,7 @@ export function Markdown({
       role="presentation"
       data-testid="markdown-root"
       className={mergeClasses('markdown', className)}
+      data-typed={isTyped || undefined}
       onClick={followFragment}
     >
       <WithoutRules value={withoutRules}>

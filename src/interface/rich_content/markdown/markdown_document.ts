@@ -40,6 +40,9 @@ export class MarkdownDocument {
   #shown: readonly MarkdownNodes[] = [];
   #activeNodes: MarkdownNodes = [];
 
+  /** A typed text shows every character that the person meant. */
+  constructor(private readonly isTyped = false) {}
+
   /** One list of nodes for each block. */
   read(text: string, isStreaming: boolean): readonly MarkdownNodes[] {
     const { completed, active } = this.#splitter.split(text);
@@ -51,7 +54,7 @@ export class MarkdownDocument {
     if (active.trim() === '') return this.#shown;
 
     const source = this.#splitter.isInsideOpening ? completeOpenCode(active) : completeOpenSyntax(active);
-    const { nodes } = parseMarkdown(source, this.#definitions);
+    const { nodes } = parseMarkdown(source, this.#definitions, this.isTyped ? 'typed' : 'growing');
     this.#activeNodes = reuseUnchanged(this.#activeNodes, markFreshText(nodes));
     return [...this.#shown, this.#activeNodes];
   }
@@ -76,7 +79,8 @@ export class MarkdownDocument {
     return sources.map((source, index) => {
       const block = this.#blocks[index];
       if (block && isCurrent(block, source)) return block;
-      const { nodes, definitions } = parseMarkdown(source, this.#definitions);
+      const writing = this.isTyped ? 'typed' : 'whole';
+      const { nodes, definitions } = parseMarkdown(source, this.#definitions, writing);
       return { source, definitions, nodes: reuseUnchanged(block?.nodes ?? this.#activeNodes, nodes) };
     });
   }

@@ -59,21 +59,59 @@ test.each([
   ['<b>x **y**</b> <button>ok</button> <x-y>z</x-y>', '{html(b, {})[x strong()[y]] ok z}'],
   ['<div>\n\n**in**\n\n</div>\n\nout', 'html(div, {})[{strong()[in]}]{out}'],
   ['<video><source src="http://a/b.mp4"></video>', '{htmlMedia(video, http://a/b.mp4)}'],
+  ['<ul><li>a<li>b</ul>', 'html(ul, {})[html(li, {})[a]html(li, {})[b]]'],
+  [
+    '| a |\n| - |\n| 1<br>2 |',
+    'table([{"align":null,"children":["a"]}], [[{"align":null,"children":["1",{"type":"html","tag":"br","attributes":{},"children":[]},"2"]}]])',
+  ],
+  ['<!-- for nobody -->\n\na', '{a}'],
   // Somebody writes about an element
   ['the <form> and <script> tags', '{the <form> and <script> tags}'],
   ['List<String> x, <b>Vec<T></b>', '{List<String> x, html(b, {})[Vec<T>]}'],
+  ...[
+    'Close the <p> first, then an <input> or a <hr>',
+    'after Set<S> the rest; </div> ends it',
+    'between <b> and </b>, <form> and </form>',
+    'put <!-- here --> a <video>',
+    '<div> and <section> are blocks',
+    '<script> comes last',
+  ].map((text) => [text, `{${text}}`] as const),
+  // Arithmetic, ranges, names and patterns
+  ['2*3*4, x**2 + y**2, *a* **b**c', '{2*3*4, x**2 + y**2, emphasis()[a] strong()[b]c}'],
+  ['3~5 天，7~10 元 ~~x~~', '{3~5 天，7~10 元 deletion()[x]}'],
+  ['__init__ and [^a-z]', '{__init__ and [^a-z]}'],
+  ['[todo]: later', '{[todo]: later}'],
 ])('reads %j', (source, tree) => {
   expect(show(parseMarkdown(source).nodes)).toBe(tree);
 });
 
 test.each([
+  [
+    'a <div> <b>x</b> &amp; <https://a.b>',
+    '{a <div> <b>x</b> &amp; link(https://a.b, https://a.b)[https://a.b]}',
+  ],
+  ['<p>\n  <i>\nC:\\*.* **b**', '{<p>break()  <i>break()C:\\*.* strong()[b]}'],
+  ['if x:\n    y\n\n- a\n  b', '{if x:break()    y}list(null, [{"children":["a",{"type":"break"},"b"]}])'],
+  ['[1]: http://a.b\nSum\n---', '{[1]: link(http://a.b, http://a.b)[http://a.b]break()Sum}rule()'],
+])('leaves %j as it was typed', (source, tree) => {
+  expect(show(parseMarkdown(source, {}, 'typed').nodes)).toBe(tree);
+});
+
+test('keeps the numbers that somebody gave', () => {
+  const [list] = parseMarkdown('1. yes\n3. no').nodes;
+  expect(list).toMatchObject({ items: [{ number: 1 }, { number: 3 }] });
+});
+
+test.each([
   ['[x](javascript:alert(1))', '{link(x)[x]}'],
   ['[x](JAVASCRIPT&#58;alert(1))', '{link(x)[x]}'],
+  ['[x](localhost:3000/a)', '{link(http://localhost:3000/a, x)[x]}'],
   ['[x](tel:123) [x](javascript:1)', '{link(x)[x] link(x)[x]}'],
   ['![x](data:text/html,y)', '{image(x)}'],
   ['<a href="java&#x0A;script:alert(1)">x</a>', '{html(a, {})[x]}'],
-  ['a <script>alert(1)</script>b', '{a b}'],
-  ['a<style>*{display:none}</style><iframe srcdoc="x">y</iframe>', '{a}'],
+  ['a\n<script>alert(1)</script>\n\nb', '{a}{b}'],
+  ['<style>*{display:none}</style><iframe srcdoc="x">y</iframe>', ''],
+  ['a <script>alert(1)</script>', '{a <script>alert(1)</script>}'],
   [
     '<p onclick=x class="fixed" style="inset:0" id=a name=b data-x=1 autofocus tabindex=0>t</p>',
     'html(p, {"id":"a"})[t]',

@@ -3,10 +3,11 @@ import type { Links, MarkedToken, Token, Tokens } from 'marked';
 import { isKnownIdentifier } from '../../messages/names/internal_identifiers';
 import { isImageHref } from '../links/image_href';
 import { replaceEmojiShortcodes } from './emoji_shortcodes';
-import { buildHtmlTree, type HtmlPiece } from './html_tree';
-import { createMarkdownLexer, type ExtensionToken } from './markdown_syntax';
+import { buildHtmlTree } from './html_tree';
+import type { HtmlPiece } from './html_words';
+import { createMarkdownLexer, type ExtensionToken, type Writing } from './markdown_syntax';
 import { type MarkdownElement, type MarkdownNode, type MarkdownNodes, plainText } from './markdown_tree';
-import { preprocessMarkdown } from './preprocess_markdown';
+import { INDENT, preprocessMarkdown } from './preprocess_markdown';
 import { sanitizeMarkdownUrl } from './url_filter';
 
 /** Where the texts in brackets lead that a message defines at another place. */
@@ -76,13 +77,23 @@ function linkInCode(code: string): MarkdownNode | null {
   return link.type === 'link' && APP_SCHEME.test(href) ? link : null;
 }
 
-function listNode({ ordered, start, loose, items }: Tokens.List): MarkdownElement {
+/** The entries' own numbers, where they say more than their order: answers to the first and the third question. */
+function ownNumbers({ ordered, items }: Tokens.List): readonly number[] {
+  if (!ordered) return [];
+  const numbers = items.map(({ raw }) => Number.parseInt(raw, 10));
+  const isRising = numbers.every((number, index) => index === 0 || number > (numbers[index - 1] ?? 0));
+  return isRising && numbers.some((number, index) => number !== (numbers[0] ?? 0) + index) ? numbers : [];
+}
+
+function listNode(list: Tokens.List): MarkdownElement {
+  const numbers = ownNumbers(list);
   return {
     type: 'list',
-    start: ordered ? Number(start || 0) : null,
-    isLoose: loose,
-    items: items.map(({ task, checked = false, tokens }) => ({
+    start: list.ordered ? Number(list.start || 0) : null,
+    isLoose: list.loose,
+    items: list.items.map(({ task, checked = false, tokens }, index) => ({
       ...(task && { isDone: checked }),
+      ...(numbers[index] !== undefined && { number: numbers[index] }),
       children: toNodes(tokens),
     })),
   };
@@ -132,7 +143,7 @@ function toNode(token: Token): MarkdownNodes {
       return [{ type: 'code', language, text, isOpen }];
     }
     case 'codespan':
-      return [linkInCode(token.text) ?? { type: 'codespan', text: token.text }];
+      return [linkInCode(token.text) ?? { type: 'codespan', text: token.text.replaceAll(INDENT, '') }];
     case 'list':
       return [listNode(token)];
     case 'table':
@@ -162,6 +173,11 @@ function toNode(token: Token): MarkdownNodes {
       return [{ type: 'footnoteReference', label: token.label }];
     case 'footnoteDefinition':
       return [{ type: 'footnotes', definitions: [{ label: token.label, children: toNodes(token.tokens) }] }];
+    case 'def':
+      // "[Todo]: later" leads nowhere.
+      return /[/.:#]/.test(token.href)
+        ? []
+        : [{ type: 'paragraph', hasResource: false, children: [token.raw] }];
     default:
       return []; // Blank lines, definitions of links and the boxes of tasks, which their entries draw.
   }
@@ -187,6 +203,7 @@ function joinFootnotes(nodes: MarkdownNodes): MarkdownNodes {
 /** Nobody reads deeper; the page could not even lay it out. */
 const MAX_DEPTH = 60;
 let depth = 0;
+let isGrowing = false;
 
 function toNodes(tokens: readonly Token[]): MarkdownNodes {
   if (depth >= MAX_DEPTH) return [tokens.map(({ raw }) => raw).join('')];
@@ -201,9 +218,11 @@ function toNodes(tokens: readonly Token[]): MarkdownNodes {
 function convertTokens(tokens: readonly Token[]): MarkdownNodes {
   if (!tokens.some(({ type }) => type === 'html')) return joinFootnotes(tokens.flatMap(toNode));
   const pieces = tokens.flatMap((token): HtmlPiece[] =>
-    token.type === 'html' ? [{ html: token.raw }] : toNode(token).map((node) => ({ node })),
+    token.type === 'html'
+      ? [{ html: token.raw, isInline: !token.block }]
+      : toNode(token).map((node) => ({ node })),
   );
-  return joinFootnotes(buildHtmlTree(pieces));
+  return joinFootnotes(buildHtmlTree(pieces, isGrowing));
 }
 
 interface ParsedMarkdown {
@@ -212,23 +231,34 @@ interface ParsedMarkdown {
   definitions: LinkDefinitions;
 }
 
-export function parseMarkdown(source: string, known: LinkDefinitions = {}): ParsedMarkdown {
+export function parseMarkdown(
+  source: string,
+  known: LinkDefinitions = {},
+  writing: Writing = 'whole',
+): ParsedMarkdown {
   try {
-    return readMarkdown(source, known);
+    return readMarkdown(source, known, writing);
   } catch {
     // Marks within marks, thousands deep: nobody meant them.
     return { nodes: [{ type: 'paragraph', hasResource: false, children: [source] }], definitions: {} };
   }
 }
 
-function readMarkdown(source: string, known: LinkDefinitions): ParsedMarkdown {
-  const lexer = createMarkdownLexer();
+function readMarkdown(source: string, known: LinkDefinitions, writing: Writing): ParsedMarkdown {
+  const lexer = createMarkdownLexer(writing);
   Object.assign(lexer.tokens.links, known);
-  const tokens = lexer.lex(preprocessMarkdown(source));
+  const tokens = lexer.lex(preprocessMarkdown(source, writing === 'typed'));
   const definitions: LinkDefinitions = {};
   for (const token of tokens) {
     if (isKnown(token) && token.type === 'def')
       definitions[token.tag] ??= { href: token.href, title: token.title };
   }
-  return { nodes: toNodes(tokens), definitions };
+  // Code may hold a link, which is a text of its own.
+  const outer = isGrowing;
+  isGrowing = writing === 'growing';
+  try {
+    return { nodes: toNodes(tokens), definitions };
+  } finally {
+    isGrowing = outer;
+  }
 }

@@ -1,5 +1,6 @@
 import { Lexer, Marked, type Token, type TokenizerAndRendererExtension, type Tokens } from 'marked';
 import { parseWikiLinkRef } from '../entities/entity_ref';
+import { INDENT } from './preprocess_markdown';
 
 const ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const;
 export type AlertKind = (typeof ALERT_KINDS)[number];
@@ -14,13 +15,26 @@ export type ExtensionToken = { raw: string; tokens?: Token[] } & (
   | { type: 'footnoteDefinition'; label: string; tokens: Token[] }
 );
 
+/** How a text came to be: an answer that is whole, one that still grows, or what a person typed. */
+export type Writing = 'whole' | 'growing' | 'typed';
+
 interface SyntaxRule {
   name: string;
   level: 'block' | 'inline';
   /** Where it may begin in a running text; the lexer stops by itself at brackets, asterisks and backslashes. */
   start?: RegExp;
-  read(source: string, lexer: Lexer): ExtensionToken | Tokens.Strong | Tokens.Em | undefined;
+  read(
+    source: string,
+    lexer: Lexer,
+    /** The character before it. */
+    before: string,
+  ): ExtensionToken | Tokens.Strong | Tokens.Em | Tokens.Escape | undefined;
 }
+
+const asWritten = (raw: string): Tokens.Escape => ({ type: 'escape', raw, text: raw });
+
+/** `2*3*4` and `x**2` are sums, no stress. */
+export const ARITHMETIC = /(?<=[a-z\d)\]])(?:\*(?=[a-z\d(])|\*\*(?=[\d(]))/gi;
 
 const CJK_PUNCTUATION =
   '[\\u2014\\u2018-\\u201d\\u2026\\u3000-\\u303f\\uff00-\\uff0f\\uff1a-\\uff20\\uff3b-\\uff65]';
@@ -104,10 +118,26 @@ const rules: SyntaxRule[] = [
     },
   },
   {
+    // From `3~5` to `7~10` nothing is struck out, and `__init__` is a name.
+    name: 'sign',
+    level: 'inline',
+    read(source, _, before) {
+      const [sign] = /^(?:\*{1,2}(?!\*)|~(?!~))/.exec(source) ?? [];
+      if (sign === '~') return before === '~' ? undefined : asWritten(sign);
+      if (sign) {
+        const place = before + source.slice(0, sign.length + 1);
+        return place.replace(ARITHMETIC, '') === place ? undefined : asWritten(sign);
+      }
+      const [name] = /^__[a-z\d]+(?:_[a-z\d]+)*__(?!\w)/.exec(source) ?? [];
+      return name ? asWritten(name) : undefined;
+    },
+  },
+  {
     name: 'footnoteRef',
     level: 'inline',
     read(source) {
-      const [raw, label = ''] = /^\[\^([^\]\n]+)\](?!:)/.exec(source) ?? [];
+      // `[^a-z]` and `[^"]` are patterns.
+      const [raw, label = ''] = /^\[\^(\d+|[a-z][a-z\d_][\w -]*|[a-z])\](?![:+*?{])/i.exec(source) ?? [];
       return raw ? { type: 'footnoteRef', raw, label } : undefined;
     },
   },
@@ -127,16 +157,66 @@ const rules: SyntaxRule[] = [
   },
 ];
 
+/** A person means every character: markup that hides or replaces some of them is text. */
+const typedRules: SyntaxRule[] = [
+  {
+    name: 'typed',
+    level: 'inline',
+    start: new RegExp(`&|${INDENT}`),
+    read(source) {
+      const [indent] = source.startsWith(INDENT) ? (/^.[ \t]+/.exec(source) ?? []) : [];
+      if (indent) return { ...asWritten(indent), text: indent.slice(1) };
+      const [raw] =
+        /^(?:<(?!https?:|mailto:|[^\s<>]+@)[a-z/!?](?:"[^"]*"|'[^']*'|[^"'>])*>|&#?\w+;|\\[!-/:-@[-`{-~])/i.exec(
+          source,
+        ) ?? [];
+      return raw ? asWritten(raw) : undefined;
+    },
+  },
+];
+
 const toExtension = ({ name, level, start, read }: SyntaxRule): TokenizerAndRendererExtension => ({
   name,
   level,
   ...(start && { start: (source: string) => source.search(start) }),
-  tokenizer(source) {
-    return read(source, this.lexer);
+  tokenizer(source, tokens) {
+    return read(source, this.lexer, tokens.at(-1)?.raw.at(-1) ?? '');
   },
   childTokens: ['tokens'],
 });
 
-const { defaults } = new Marked({ gfm: true, breaks: true, extensions: rules.map(toExtension) });
+/** Whether a line begins with a tag only because somebody writes about it. */
+function isSentenceWithTag(source: string, writing: Writing): boolean {
+  if (/^\s*<!--/.test(source)) return writing === 'whole' && !source.includes('-->');
+  if (/^\s*<[!?]/.test(source)) return true;
+  const [, slash, name, behind = ''] = /^\s*<(\/?)([a-z][a-z\d-]*)\b[^>\n]*>?(.*)/i.exec(source) ?? [];
+  if (!name || (!slash && new RegExp(`</${name}\\b`, 'i').test(source))) return false;
+  return (
+    /^(?:[ \t]+[^\s<]|[.,:;!?)，。、：；！？）])/.test(behind) ||
+    (writing === 'whole' && /^(?:script|style|textarea|pre)$/i.test(name))
+  );
+}
 
-export const createMarkdownLexer = () => new Lexer(defaults);
+function createOptions(writing: Writing) {
+  const isTyped = writing === 'typed';
+  const known = isTyped
+    ? [...typedRules, ...rules.filter(({ name }) => !name.startsWith('footnote'))]
+    : rules;
+  return new Marked({
+    gfm: true,
+    breaks: true,
+    extensions: known.map(toExtension),
+    tokenizer: {
+      html: (source) => (isTyped || isSentenceWithTag(source, writing) ? undefined : false),
+      ...(isTyped && { def: () => undefined, lheading: () => undefined }),
+    },
+  }).defaults;
+}
+
+const options = {
+  whole: createOptions('whole'),
+  growing: createOptions('growing'),
+  typed: createOptions('typed'),
+};
+
+export const createMarkdownLexer = (writing: Writing) => new Lexer(options[writing]);

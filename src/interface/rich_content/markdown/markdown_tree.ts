@@ -13,6 +13,8 @@ export interface TableCell {
 export interface ListItem {
   /** Only a task has it. */
   isDone?: boolean;
+  /** Where it isn't the one after the last entry's. */
+  number?: number;
   children: MarkdownNodes;
 }
 

@@ -23,13 +23,17 @@ type ElementOf<Type extends MarkdownElement['type']> = Extract<MarkdownElement, 
 
 const marks = { strong: 'strong', emphasis: 'em', deletion: 'del', quote: 'blockquote' } as const;
 const headings = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'] as const;
-const VOID_TAGS = new Set(['br', 'col', 'hr']);
+const VOID_TAGS = new Set(['br', 'col', 'hr', 'wbr']);
 
-function TaskListItem({ isDone, children }: { isDone: boolean; children: ReactNode }) {
+function TaskListItem({
+  isDone,
+  number,
+  children,
+}: Pick<ListItem, 'number'> & { isDone: boolean; children: ReactNode }) {
   const inLocale = useInLocale();
   const label = isDone ? inLocale({ zh: '已完成', en: 'Done' }) : inLocale({ zh: '未完成', en: 'Not done' });
   return (
-    <li className="task-list-item" data-testid="markdown-task-item" data-checked={isDone}>
+    <li value={number} className="task-list-item" data-testid="markdown-task-item" data-checked={isDone}>
       <input type="checkbox" checked={isDone} disabled aria-label={label} />
       {children}
     </li>
@@ -37,12 +41,14 @@ function TaskListItem({ isDone, children }: { isDone: boolean; children: ReactNo
 }
 
 function MarkdownList({ start, isLoose, items }: ElementOf<'list'>) {
-  const toItem = ({ isDone, children }: ListItem, index: number) => {
+  const toItem = ({ isDone, number, children }: ListItem, index: number) => {
     const content = <NodeList nodes={children} />;
     return isDone === undefined ? (
-      <li key={index}>{content}</li>
+      <li key={index} value={number}>
+        {content}
+      </li>
     ) : (
-      <TaskListItem key={index} isDone={isDone}>
+      <TaskListItem key={index} isDone={isDone} number={number}>
         {content}
       </TaskListItem>
     );

@@ -1,3 +1,5 @@
+import { ARITHMETIC } from './markdown_syntax';
+
 /** A line that is only a mark yet: the text above it would flash up as a heading or lose its end. */
 const BARE_MARK =
   /(^|\n)[ \t]*(?:[-=+*_]+|[-*+][ \t]+\[[ x]?\]?|\d{1,9}[.)]?|#{1,6}|>[ \t]*(?:\[(?:![a-z]*\]?)?)?|\|)[ \t]*$/i;
@@ -41,7 +43,11 @@ function withoutOpenTable(block: string): string {
 export const completeOpenCode = (block: string): string => block.replace(/\n[ \t>]*(?:`+|~+)$/, '');
 
 /** What of the last line isn't code. */
-const proseAtEnd = (text: string): string => text.slice(text.lastIndexOf('\n') + 1).replace(CODE_SPAN, '');
+const proseAtEnd = (text: string): string =>
+  text
+    .slice(text.lastIndexOf('\n') + 1)
+    .replace(CODE_SPAN, '')
+    .replace(ARITHMETIC, '');
 
 function completeEnd(source: string): string {
   const block = source.replace(BARE_MARK, '').replace(OPEN_FENCE, '');

@@ -13,7 +13,6 @@ test.each([
   ['```py\n#while_open\n\n#still_code', '```py\n#while_open\n\n#still_code'],
   ['````md\n```\n#a_b\n```\n````\n#a_b', `\`\`\`\`md\n\`\`\`\n#a_b\n\`\`\`\n\`\`\`\`\n${skill('a_b')}`],
   ['见 https://a.com/x?y=1后文 [b](https://b.com后)', '见 https://a.com/x?y=1 后文 [b](https://b.com后)'],
-  ['a<SCRIPT src=x>1</script>b `<script>`', 'ab `<script>`'],
 ])('prepares %j', (source, prepared) => {
   expect(preprocessMarkdown(source)).toBe(prepared);
 });
@@ -22,6 +21,9 @@ test('keeps only addresses that lead to pages, mail and the application', () => 
   const kept = [
     'docs/a.md',
     'a/b:c',
+    'README:12',
+    'src.ts:3-14',
+    'C:\\me\\a.ts',
     '#x:y',
     '?q=a:b',
     'HTTPS://a.com',
@@ -36,6 +38,7 @@ test('keeps only addresses that lead to pages, mail and the application', () => 
     'data:text/html,x',
     'blob:x',
     'tel:1',
+    'localhost:3000',
     'file:x',
     'tessarin-skill://x',
   ];

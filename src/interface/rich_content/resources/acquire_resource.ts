@@ -67,7 +67,8 @@ export async function acquireResource(details: ResourceDetails): Promise<CachedR
   try {
     return await acquire(paths.primary);
   } catch (error) {
-    if (!paths.fallback || !isMissing(error)) throw error;
+    const mayLieElsewhere = isMissing(error) || details.isWholePath;
+    if (!paths.fallback || !mayLieElsewhere) throw error;
     return acquire(paths.fallback);
   }
 }

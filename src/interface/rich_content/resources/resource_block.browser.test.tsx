@@ -116,6 +116,37 @@ test('says why there is nothing to show, and opens a file only when asked', asyn
   expect(calls).toContainEqual(['revealInFinder', '/Users/x/a.png']);
 });
 
+test('opens a file named by its whole path from the project, and shows any other in its folder', async () => {
+  const opened = vi.fn(() => true);
+  setPreviewOpener(opened);
+  const { calls } = scriptBridge({
+    readProjectResource: async ({ path }) =>
+      path === '/home/me/project/main.ts' ? found('text/plain', 'x') : refused('FORBIDDEN', 'outside'),
+    revealProjectResourceInFinder: async () => false,
+    revealInFinder: async () => true,
+  });
+  root.render(
+    <>
+      <ResourceBlock
+        href="file:///home/me/project/main.ts:12"
+        caption="main.ts"
+        intent="link"
+        projectId="w"
+      />
+      <ResourceBlock href="file:///etc/hosts" intent="link" projectId="w" />
+    </>,
+  );
+  const chips = page.getByTestId('citation-file-chip');
+  await chips.first().click();
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+  expect(opened).toHaveBeenCalledWith(
+    expect.objectContaining({ path: '/home/me/project/main.ts', content: 'x' }),
+    {},
+  );
+  await chips.last().click();
+  await vi.waitFor(() => expect(calls).toContainEqual(['revealInFinder', '/etc/hosts']));
+});
+
 test('shows by itself what it could not read without the daemon', async () => {
   let isThere = false;
   const { push } = scriptBridge({

@@ -111,6 +111,7 @@ function StoredResource({ details, intent, compact }: StoredResourceProps) {
       </span>
     );
   }
+  if (details.isWholePath) return <AbsoluteFile href={details.locator.path} />;
   const { message, errorCode, isForbidden } = loaded;
   return isForbidden ? (
     <span

@@ -4,7 +4,12 @@ import {
   mediaKindFromMime,
   mediaKindFromPath,
 } from '../../resources/media_types';
-import { parseResourceLocator, type ResourceLocator } from '../../resources/resource_address';
+import {
+  PROJECT_SCHEMES,
+  parseResourceLocator,
+  type ResourceLocator,
+  wholePathOf,
+} from '../../resources/resource_address';
 import type { CachedResource } from '../../resources/resource_blob_cache';
 import { type ResolvedPath, resolveResourcePath } from '../../resources/resource_path';
 import type { ProjectResourceScope } from '../project_resource_scope';
@@ -25,6 +30,8 @@ export interface ResourceDetails extends ResourceAddress {
   locator: StoredLocator;
   /** Where in the project it may lie. */
   paths: ResolvedPath;
+  /** The message names it by its place on this computer, which may lie outside the project. */
+  isWholePath: boolean;
   owner: Omit<ProjectResourceScope, 'baseDir'>;
   /** As written, for captions. */
   rawCaption: string;
@@ -44,14 +51,30 @@ function decodeAddress(text: string): string {
 const isStored = (locator: ResourceLocator): locator is StoredLocator =>
   ['project', 'attachment', 'task'].includes(locator.kind);
 
+/** Whoever keeps the project's files knows its folder, and takes whole paths into it. */
+function locate(href: string, projectId?: string): ResourceLocator {
+  const locator = parseResourceLocator(href);
+  const path = projectId ? wholePathOf(href) : null;
+  if (path === null || locator.kind !== 'rejected') return locator;
+  const scheme = PROJECT_SCHEMES.find((name) => name === locator.scheme) ?? 'file';
+  return { kind: 'project', scheme, path };
+}
+
+function pathsOf(path: string, isWholePath: boolean, baseDir?: string): ResolvedPath {
+  // A document may mean its project's top by the slash.
+  if (isWholePath) return { primary: path, ...(path.startsWith('/') && { fallback: path.slice(1) }) };
+  return baseDir ? resolveResourcePath(path, baseDir) : { primary: path };
+}
+
 /** Null for addresses that name nothing stored. */
 export function describeResource(
   address: ResourceAddress,
   { baseDir, ...owner }: ProjectResourceScope,
 ): ResourceDetails | null {
   const { href = '', caption, alt } = address;
-  const locator = parseResourceLocator(href);
+  const locator = locate(href, owner.projectId);
   if (!isStored(locator)) return null;
+  const isWholePath = locator.kind === 'project' && wholePathOf(href) === locator.path;
 
   const rawCaption = caption ?? alt ?? href;
   const fileName = basenameOfPath(locator.path);
@@ -63,9 +86,8 @@ export function describeResource(
     ...address,
     locator,
     paths:
-      locator.kind === 'project' && baseDir
-        ? resolveResourcePath(locator.path, baseDir)
-        : { primary: locator.path },
+      locator.kind === 'project' ? pathsOf(locator.path, isWholePath, baseDir) : { primary: locator.path },
+    isWholePath,
     owner,
     rawCaption,
     fileName,

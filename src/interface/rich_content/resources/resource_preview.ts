@@ -1,6 +1,6 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/window_operations';
-import { formatErrorMessage, notify } from '../../design/notify';
+import { formatErrorMessage, notify, toastError } from '../../design/notify';
 import { languageFromPath } from '../../resources/media_types';
 import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
 import { formatMessage } from '../../texts/message_formatter';
@@ -8,6 +8,7 @@ import type { MessageKey } from '../../texts/message_keys';
 import { openInPreviewHost } from '../entities/preview_host';
 import { compact } from '../entities/preview_target';
 import { acquireCurrentResource, describeReadFailure, readBlob } from './acquire_resource';
+import { revealFile } from './resource_actions';
 import { mediaKindOf, type ResourceDetails } from './resource_details';
 
 const MAX_PDF_BYTES = 10 * 1024 * 1024;
@@ -80,7 +81,7 @@ function notifyResourceFailure(error: unknown): void {
   notify.error(isForbidden ? formatMessage('chat.resourceUnavailable') : formatErrorMessage(error));
 }
 
-/** Shows a resource in the side panel, or in a window of its own. */
+/** Shows a resource in the side panel, or in a window of its own; a file outside the project in its folder. */
 export async function openResourcePreview(
   details: ResourceDetails,
   placement: 'drawer-tab' | 'window',
@@ -105,7 +106,8 @@ export async function openResourcePreview(
     if (await openPluginRendererWindow({ title: displayName, target })) return;
     notify.error(formatMessage('chat.filePreviewOpenFailed'));
   } catch (error) {
-    notifyResourceFailure(error);
+    if (details.isWholePath && !resource) await revealFile({ path: details.locator.path }).catch(toastError);
+    else notifyResourceFailure(error);
   } finally {
     releaseResource(resource);
   }

@@ -34,6 +34,16 @@ test('a call is described in one line, with its state', () => {
   expect(describeCall('file.read', {})).not.toHaveProperty('target');
 });
 
+test('work counts as handed out only once it is', () => {
+  const input = { recipient: 'Ana' };
+  const states = ['input-available', 'output-error', 'canceled'] as const;
+  expect(states.map((state) => describeCall('chat.send', input, state).summary)).toEqual([
+    '正在交给 Ana',
+    '未能交给 Ana',
+    '已取消 · 交给 Ana',
+  ]);
+});
+
 const uuid = '0a1b2c3d-0000-4000-8000-0123456789ab';
 
 test.each([
@@ -74,6 +84,12 @@ test.each([
   ['crm.sync', { run: 'run_01', uri: `crm://${uuid}` }, 'wrench', '同步数据 · 0a1b2c3d…89ab'],
   ['crm.sync', { apiKey: 'sk-1', login: { password: 'a' }, region: 'EU' }, 'wrench', '同步数据 · EU'],
   ['shell.run', { command: 'crm --api-key sk-1 sync' }, 'terminal', '执行 · crm --api-key [REDACTED] sync'],
+  [
+    'http.search',
+    { query: 'Basic training for new recruits' },
+    'search',
+    '网页联网检索 · Basic training for new recruits',
+  ],
   ['constructor', undefined, 'wrench', '调用扩展能力'],
 ])('%s %o', (type, input, iconName, summary) => {
   expect(describeCall(type, input)).toMatchObject({ iconName, summary });

@@ -1,9 +1,9 @@
 import type { ToolIconName } from '../../messages/names/tool_icons';
 import { bareToolName, toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
 import { truncateValue, uriTail } from '../../messages/tool_text';
-import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
+import type { ToolUiPart, ToolUiState } from '../../messages/tools/tool_ui_part';
 import { redactSecrets } from '../../stores/secret_redaction';
-import { inLocale } from '../../texts/bilingual_text';
+import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
 import {
   argument,
@@ -45,7 +45,7 @@ export function describeToolCall(
   const isFailed = state === 'output-error';
   const isBusy = state === 'input-streaming' || state === 'input-available';
   const isCanceled = state === 'canceled';
-  const subject = describeSubject(readCall(type, input, output), type, isFailed, translate);
+  const subject = describeSubject(readCall(type, input, output), type, state, translate);
   const { verb, iconName, joint = ' · ' } = subject;
   const target = redactSecrets(subject.target);
   const action = target ? `${verb}${joint}${target}` : verb;
@@ -79,21 +79,30 @@ interface Subject extends CallSubject {
 /** Whether an agent hands work to another one. */
 export const isRequest = (type: string): boolean => bareToolName(type) === 'chat.send';
 
-function describeRequest(call: DescribedCall, failed: boolean): Subject | undefined {
+/** Of work handed to another agent, by how far the call has come. */
+const requestVerbs: Readonly<Record<ToolUiState, BilingualText>> = {
+  'input-streaming': { zh: '正在交给', en: 'Asking' },
+  'input-available': { zh: '正在交给', en: 'Asking' },
+  'output-available': { zh: '已交给', en: 'Asked' },
+  'output-error': { zh: '未能交给', en: 'Couldn’t ask' },
+  canceled: { zh: '交给', en: 'Ask' },
+};
+
+function describeRequest(call: DescribedCall, state: ToolUiState): Subject | undefined {
   const target = isRequest(call.type) ? argument('recipient')(call) : '';
   if (!target || isInternalRunId(target)) return undefined;
-  const verb = failed ? { zh: '未能交给', en: 'Couldn’t ask' } : { zh: '已交给', en: 'Asked' };
-  return { verb: inLocale(verb), joint: ' ', target, iconName: 'layers' };
+  return { verb: inLocale(requestVerbs[state]), joint: ' ', target, iconName: 'layers' };
 }
 
 function describeSubject(
   call: DescribedCall,
   calledName: string,
-  failed: boolean,
+  state: ToolUiState,
   translate: FormatMessage,
 ): Subject {
-  const request = describeRequest(call, failed);
+  const request = describeRequest(call, state);
   if (request) return request;
+  const failed = state === 'output-error';
   const failing = (name: string) => (failed ? translate('chat.toolVerbFailedGeneric', { name }) : name);
   const isKnown = toolBilingualName(call.type, call.input) !== undefined;
   if (isKnown && call.name === 'shell.run')

@@ -47,11 +47,21 @@ test('a diff among the arguments is read line by line', () => {
   });
 });
 
+test('the next file begins where it does, also after a hunk that counts too many lines', () => {
+  const files = ['x', 'y'].map((name) => `--- a/${name}\n+++ b/${name}\n@@ -1,9 +1,9 @@\n-a\n+b`);
+  const model = extractToolDiff('file.patch', { diff: files.join('\n') }, 'ok');
+  expect(model?.rows.map(({ kind }) => kind).join(' ')).toBe(
+    'meta meta hunk remove add meta meta hunk remove add',
+  );
+});
+
 test.each([
   ['a', 'a\n', ['@@ -1,1 +1,2 @@', ' a', '+']],
   ['a', 'b', ['@@ -1,1 +1,1 @@', '-a', '+b']],
   ['', 'b', ['@@ -0,0 +1,1 @@', '+b']],
   ['a\nb', 'b\na', ['@@ -1,2 +1,2 @@', '-a', ' b', '+a']],
+  ['a\nb\nc', 'c\na\nb\na', ['@@ -1,3 +1,4 @@', '+c', ' a', ' b', '-c', '+a']],
+  ['a\nb\nc', 'c\nb\na', ['@@ -1,3 +1,3 @@', '-a', '-b', ' c', '+b', '+a']],
   ['a\r\nb\rc\nd', 'c\nx\nb\nd', ['@@ -1,4 +1,4 @@', '-a', '-b', ' c', '+x', '+b', ' d']],
 ])('%o becomes %o', (old, text, lines) => {
   const model = extractToolDiff('edit', { param: { old, new: text } }, undefined);

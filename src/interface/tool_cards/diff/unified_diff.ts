@@ -32,7 +32,13 @@ function readRows(lines: readonly string[]): DiffRow[] {
       newEnd = newLine + Number(hunk[4] ?? 1);
       return { kind: 'hunk', text: line };
     }
-    const isCounted = oldLine < oldEnd || newLine < newEnd;
+    // The next file begins, however many lines the hunk before it has promised.
+    const [first = '', second = '', third = ''] = lines.slice(
+      line.startsWith('+++ ') ? index - 1 : index,
+      index + 3,
+    );
+    const isFileHeader = first.startsWith('--- ') && second.startsWith('+++ ') && HUNK.test(third);
+    const isCounted = !isFileHeader && (oldLine < oldEnd || newLine < newEnd);
     if (!isInHunk || (!isCounted && BETWEEN_HUNKS.test(line))) return { kind: 'meta', text: line };
     const source = line.slice(1);
     if (line.startsWith('+')) return { kind: 'add', text: source, newLine: newLine++ };
