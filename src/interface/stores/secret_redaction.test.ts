@@ -29,7 +29,7 @@ describe('a text', () => {
       'basic JavaScript tutorial 2024',
       'Bearer certificates explained',
       'cookie: the best recipe',
-    ].map((text) => [text, text] as const),
+    ].map((text) => [text, text]),
     ['Set-Cookie: a="b"; Path=/\nHost: x', 'Set-Cookie: [REDACTED]\nHost: x'],
     // JSON
     ['{"password":"a b, \\"c\\\\","user":"u"}', '{"password":[REDACTED],"user":"u"}'],

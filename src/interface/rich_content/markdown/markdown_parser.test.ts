@@ -75,7 +75,7 @@ test.each([
     'put <!-- here --> a <video>',
     '<div> and <section> are blocks',
     '<script> comes last',
-  ].map((text) => [text, `{${text}}`] as const),
+  ].map((text) => [text, `{${text}}`]),
   // Arithmetic, ranges, names and patterns
   ['2*3*4, x**2 + y**2, *a* **b**c', '{2*3*4, x**2 + y**2, emphasis()[a] strong()[b]c}'],
   ['3~5 天，7~10 元 ~~x~~', '{3~5 天，7~10 元 deletion()[x]}'],
