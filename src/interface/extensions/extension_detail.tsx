@@ -97,6 +97,7 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
   const spaceId = useStore(activeSpaceId);
   const [mounts] = useState(createSpaceExtensionMounts);
   const { mounts: mounted } = useStore(mounts.state);
+  const [retries, setRetries] = useState(0);
 
   const { bundleId, remoteArchiveUrl } = item;
   const isInstalled = source === 'installed' || isBundleInstalled(item, installed);
@@ -107,12 +108,13 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
   const counts = capabilityCounts(item);
   const summary = useMemo(() => summarizeExtensionCapabilities(item, mounted), [item, mounted]);
 
-  const loadMounts = () => {
+  // Another version has other mounts.
+  const mountScope = `${coordinate}|${spaceId ?? ''}|${retries}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the scope says when to read anew.
+  useEffect(() => {
     if (isSelected && spaceId) mounts.load(bundleId, spaceId);
     else mounts.clear();
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another version has other mounts.
-  useEffect(loadMounts, [mounts, isSelected, spaceId, bundleId, coordinate]);
+  }, [mounts, isSelected, spaceId, bundleId, mountScope]);
 
   return (
     <article
@@ -178,7 +180,8 @@ export function ExtensionDetail({ item, source }: ExtensionSelection) {
           summary={summary}
           isSelected={isSelected}
           hasSpace={spaceId !== null}
-          onRetry={loadMounts}
+          mountScope={mountScope}
+          onRetry={() => setRetries(retries + 1)}
         />
       )}
     </article>

@@ -71,6 +71,8 @@ interface RuntimeMountsSectionProps {
   summary: ExtensionCapabilitySummary;
   isSelected: boolean;
   hasSpace: boolean;
+  /** Names the version and the space whose mounts are shown. */
+  mountScope: string;
   onRetry(): void;
 }
 
@@ -80,6 +82,7 @@ export function RuntimeMountsSection({
   summary,
   isSelected,
   hasSpace,
+  mountScope,
   onRetry,
 }: RuntimeMountsSectionProps) {
   const texts = useExtensionTexts();
@@ -102,7 +105,11 @@ export function RuntimeMountsSection({
     );
   }
   return (
-    <section data-testid="extension-runtime-mounts" className="flex flex-col gap-card-gap">
+    <section
+      data-testid="extension-runtime-mounts"
+      data-mount-scope={mountScope}
+      className="flex flex-col gap-card-gap"
+    >
       <h3 className="font-semibold text-sm">
         {texts.runtimeMounts}
         {isSelected && ` · ${summary.mountedCount}`}

@@ -4,39 +4,13 @@ import { Button } from '../design/button';
 import { FormField } from '../design/form_field';
 import { Input } from '../design/input';
 import { notify } from '../design/notify';
-import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { useMessages } from '../texts/message_formatter';
 import { listCandidates } from './candidate_pool';
 import type { CategoryEditor } from './category_editor';
+import { Choice } from './labelled_choice';
 import { isCompleteIdentity, isSameModel } from './model_identity';
 import { useModelsTexts } from './models_texts';
 import { listVoicesForModel, resolveVoiceInputMode, validateVoiceId } from './tts_voices';
-
-interface ChoiceProps {
-  label: string;
-  testid: string;
-  value: string;
-  options: readonly { id: string; label: string }[];
-  disabled: boolean;
-  onChange: (id: string) => void;
-}
-
-function Choice({ label, testid, value, options, disabled, onChange }: ChoiceProps) {
-  return (
-    <FormField label={label} className="flex-1 gap-item-gap-xs">
-      <Select value={value} onValueChange={onChange} disabled={disabled || options.length === 0}>
-        <SelectTrigger size="sm" aria-label={label} testid={testid} className="w-full" placeholder="—" />
-        <SelectContent>
-          {options.map((option) => (
-            <SelectItem key={option.id} value={option.id}>
-              {option.label}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
-    </FormField>
-  );
-}
 
 interface VoiceIdFieldProps {
   stored: string;
@@ -86,9 +60,15 @@ function VoiceIdField({ stored, disabled, onSave }: VoiceIdFieldProps) {
   );
 }
 
+const AUDIO_OUTPUT_FORMATS = ['mp3', 'wav', 'pcm', 'flac'].map((id) => ({ id, label: id.toUpperCase() }));
+const PRESET_VOICES = ['default', 'male', 'female'].map((id) => ({ id, label: id }));
+
 /** The default of the audio category: a provider, one of its models, and a voice of that. */
 export function AudioChoice({ editor, isConnected }: { editor: CategoryEditor; isConnected: boolean }) {
+  const t = useMessages();
   const texts = useModelsTexts();
+  const [format, setFormat] = useState('mp3');
+  const [presetVoice, setPresetVoice] = useState('default');
   const state = useStore(editor.state);
   const { defaultPrimary, providers, record } = state;
   const candidates = listCandidates(state, 'audio').filter((model) => isCompleteIdentity(model));
@@ -104,6 +84,9 @@ export function AudioChoice({ editor, isConnected }: { editor: CategoryEditor; i
     providers.find(({ name }) => name === providerId)?.officialProvider,
   );
   const disabled = !isConnected || !record;
+  const isListed = voices.some(({ id }) => id === stored);
+  // A voice of the user's own stands in its field below.
+  const shownVoice = isListed ? stored : mode === 'voice_id' && stored ? '' : (voices[0]?.id ?? '');
   const pickModel = (model: typeof chosen) => {
     if (!model) return;
     const known = voicesOf(model);
@@ -111,35 +94,52 @@ export function AudioChoice({ editor, isConnected }: { editor: CategoryEditor; i
     editor.setDefaultModel(model, voice?.id ?? '');
   };
   return (
-    <div data-testid="audio-modality-preferences" className="flex w-full flex-wrap gap-card-gap">
-      <Choice
-        label={texts.provider}
-        testid="audio-provider-select"
-        value={providerId}
-        options={providerIds.map((id) => ({ id, label: id }))}
-        disabled={disabled}
-        onChange={(id) => pickModel(candidates.find(({ providerInstanceId }) => providerInstanceId === id))}
-      />
-      <Choice
-        label={texts.model}
-        testid="audio-model-select"
-        value={chosen?.modelId ?? ''}
-        options={models.map(({ modelId }) => ({ id: modelId, label: modelId }))}
-        disabled={disabled}
-        onChange={(id) => pickModel(models.find(({ modelId }) => modelId === id))}
-      />
-      {mode === 'voice_id' ? (
-        <VoiceIdField stored={stored} disabled={disabled || !defaultPrimary} onSave={editor.saveVoice} />
-      ) : (
+    <div className="flex flex-col gap-card-gap">
+      <div className="flex w-full flex-wrap gap-card-gap">
+        <Choice
+          label={texts.provider}
+          testid="audio-provider-select"
+          value={providerId}
+          options={providerIds.map((id) => ({ id, label: id }))}
+          disabled={disabled}
+          onChange={(id) => pickModel(candidates.find(({ providerInstanceId }) => providerInstanceId === id))}
+        />
+        <Choice
+          label={texts.model}
+          testid="audio-model-select"
+          value={chosen?.modelId ?? ''}
+          options={models.map(({ modelId }) => ({ id: modelId, label: modelId }))}
+          disabled={disabled}
+          onChange={(id) => pickModel(models.find(({ modelId }) => modelId === id))}
+        />
         <Choice
           label={texts.voice}
           testid="audio-voice-select"
-          value={voices.some(({ id }) => id === stored) ? stored : (voices[0]?.id ?? '')}
+          value={shownVoice}
           options={voices}
           disabled={disabled}
           onChange={editor.saveVoice}
         />
-      )}
+      </div>
+      <div data-testid="audio-modality-preferences" className="flex w-full flex-wrap gap-card-gap">
+        <Choice
+          label={t('settings.space.audioFormatLabel')}
+          testid="audio-format-select"
+          value={format}
+          options={AUDIO_OUTPUT_FORMATS}
+          onChange={setFormat}
+        />
+        <Choice
+          label={texts.presetVoice}
+          testid="audio-voice-preset-select"
+          value={presetVoice}
+          options={PRESET_VOICES}
+          onChange={setPresetVoice}
+        />
+        {mode === 'voice_id' && (
+          <VoiceIdField stored={stored} disabled={disabled || !defaultPrimary} onSave={editor.saveVoice} />
+        )}
+      </div>
     </div>
   );
 }

@@ -103,6 +103,21 @@ export function modelTraits({ catalog, providers }: ModelSupply, model: Partial<
   };
 }
 
+/** Models that seem to make images, though their providers list them under something else. */
+export const listUndeclaredImageModels = ({ providers }: ModelSupply): string[] => [
+  ...new Set(
+    providers.flatMap(({ modelObjects }) =>
+      modelObjects
+        .filter(
+          (model) =>
+            normalizeModelCategory(model.category ?? '') !== 'image' &&
+            inferModelCategory({ modelId: model.id }) === 'image',
+        )
+        .map(({ id }) => id),
+    ),
+  ),
+];
+
 export type SupplyGap = 'catalog_failed' | 'current_category_no_models' | 'entire_space_no_models';
 
 /** Why there is nothing to choose from, if so. */

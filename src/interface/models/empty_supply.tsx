@@ -15,11 +15,18 @@ const GAP_KEYS = {
 interface SupplyGapNoticeProps {
   gap: SupplyGap;
   isImage: boolean;
+  /** The ids of those that seem to make images. */
+  undeclaredImageModels: readonly string[];
   onNavigateToProviders: () => void;
 }
 
 /** There is nothing to choose from. */
-export function SupplyGapNotice({ gap, isImage, onNavigateToProviders }: SupplyGapNoticeProps) {
+export function SupplyGapNotice({
+  gap,
+  isImage,
+  undeclaredImageModels,
+  onNavigateToProviders,
+}: SupplyGapNoticeProps) {
   const t = useMessages();
   const isUndeclared = isImage && gap === 'current_category_no_models';
   return (
@@ -31,6 +38,17 @@ export function SupplyGapNotice({ gap, isImage, onNavigateToProviders }: SupplyG
       <p className="max-w-prose text-balance text-muted-foreground text-sm">
         {t(isUndeclared ? 'settings.space.candidatePoolEmptyImage' : GAP_KEYS[gap])}
       </p>
+      {isImage && undeclaredImageModels.length > 0 && (
+        <p
+          data-testid="undeclared-image-models-hint"
+          className="wrap-anywhere max-w-prose text-muted-foreground text-xs"
+        >
+          {t('settings.space.candidatePoolUndeclaredImageHint', {
+            count: undeclaredImageModels.length,
+            names: undeclaredImageModels.join(', '),
+          })}
+        </p>
+      )}
       <Button
         variant="outline"
         size="sm"

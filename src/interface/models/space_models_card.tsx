@@ -13,11 +13,12 @@ import { firePageEvent, pageEvents } from '../stores/page_events';
 import { useMessages } from '../texts/message_formatter';
 import { AudioChoice } from './audio_choice';
 import { CandidateDialog } from './candidate_dialog';
-import { findSupplyGap, listCandidates } from './candidate_pool';
+import { findSupplyGap, listCandidates, listUndeclaredImageModels } from './candidate_pool';
 import type { CategoryState } from './category_store';
 import { CategoryTabs } from './category_tabs';
 import { DefaultChoice } from './default_choice';
 import { NoGroupsNotice, SupplyGapNotice } from './empty_supply';
+import { ImagePreferences } from './image_preferences';
 import { ModelGroupCard } from './model_group_card';
 import { useModelsTexts } from './models_texts';
 import { useCategoryEditor } from './use_category_editor';
@@ -128,6 +129,7 @@ export function SpaceModelsCard({
         <SupplyGapNotice
           gap={gap}
           isImage={category === 'image'}
+          undeclaredImageModels={listUndeclaredImageModels(state)}
           onNavigateToProviders={onNavigateToProviders}
         />
       );
@@ -203,6 +205,7 @@ export function SpaceModelsCard({
           ) : (
             <DefaultChoice editor={editor} isConnected={isConnected} />
           )}
+          {category === 'image' && <ImagePreferences />}
         </div>
         <div className="flex flex-col gap-card-gap bg-background/half p-panel">{lowerPanel()}</div>
       </div>

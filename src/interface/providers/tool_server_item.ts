@@ -26,3 +26,30 @@ export function parseToolServerItem(item: CapabilityItem | null | undefined): To
     policy: isNonBlankText(policy) ? policy : inLocale({ zh: '未知', en: 'unknown' }),
   };
 }
+
+const notProvided = () => inLocale({ zh: '未提供', en: 'Not provided' });
+const notKnown = () => inLocale({ zh: '未知', en: 'Unknown' });
+
+/** What runs behind a tool, as far as its daemon says. */
+export function toolRuntimeView(item: CapabilityItem) {
+  const server = parseToolServerItem(item);
+  return {
+    protocol: server?.transport ?? notProvided(),
+    command: server?.command ?? notProvided(),
+    environment: notKnown(),
+    isolation: notKnown(),
+    exportedTools: server?.tools ?? [],
+    securityPolicy: server?.policy ?? notKnown(),
+    networkPolicy: notKnown(),
+  };
+}
+
+/** How a connection reaches the outside; today's daemons tell its status alone. */
+export const connectionSpecView = ({ statusText }: CapabilityItem) => ({
+  protocol: notProvided(),
+  endpointUrl: notProvided(),
+  authType: notProvided(),
+  appIdOrSecret: notProvided(),
+  statusText,
+  latencyText: notKnown(),
+});

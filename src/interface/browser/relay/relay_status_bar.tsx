@@ -109,6 +109,7 @@ export function RelayStatusBar({ relay, onOpenSettings }: RelayStatusBarProps) {
   return (
     <div
       data-testid="relay-status-bar"
+      data-driver-kind="relay"
       className="flex min-h-control-sm shrink-0 flex-wrap items-center gap-x-panel gap-y-stack border-border-subtle border-b px-panel py-micro text-2xs text-muted-foreground"
     >
       <div className="flex flex-wrap items-center gap-item-gap">

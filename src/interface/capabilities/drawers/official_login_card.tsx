@@ -52,7 +52,7 @@ export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
     if (userCode) {
       return (
         <>
-          <p className="text-sm">
+          <p data-testid="detail-oauth-user-code" className="text-sm">
             {texts.userCode}{' '}
             <strong data-testid="detail-oauth-code" className="select-all font-mono text-base">
               {userCode}
@@ -110,8 +110,11 @@ export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
         disabled={isWaiting && userCode === ''}
         onClick={login.start}
       >
-        {isReady ? texts.loginAgain : texts.login}
+        <span data-testid="btn-oauth-login">{isReady ? texts.loginAgain : texts.login}</span>
       </Button>
+      <p data-testid="detail-security-card" className="text-muted-foreground text-xs">
+        {texts.tokenKept}
+      </p>
     </section>
   );
 }

@@ -42,8 +42,8 @@ import { createProviderDetail } from '../provider_detail/provider_detail';
 import { isOwnProvider } from '../provider_detail/provider_edits';
 import { providerQuotas } from '../provider_quotas';
 import { DetailDrawer, SaveButtons } from './detail_drawer';
-import { OfficialLoginCard } from './official_login_card';
 import { ProviderHeading } from './provider_heading';
+import { SignInSections } from './sign_in_sections';
 
 interface ProviderDrawerProps {
   provider: ProviderRecord;
@@ -172,7 +172,13 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     >
       {question}
       <UnfinishedEntries value={unfinished}>
-        {isOauth && <OfficialLoginCard provider={provider} />}
+        {isOauth && (
+          <SignInSections
+            provider={provider}
+            alias={edits.displayName}
+            onAliasChange={(displayName) => detail.edit({ displayName })}
+          />
+        )}
         <ProviderAccountsPanel
           {...ping}
           providerName={name}

@@ -7,13 +7,14 @@ import { useSettingsFormTexts } from './settings_form_texts';
 interface SecretInputProps {
   id: string;
   label: string;
+  toggleTestid: string;
   placeholder: string;
   value: string;
   onValueChange(value: string): void;
 }
 
 /** A secret to be stored. What is stored already never shows here. */
-export function SecretInput({ id, label, ...rest }: SecretInputProps) {
+export function SecretInput({ id, label, toggleTestid, ...rest }: SecretInputProps) {
   const texts = useSettingsFormTexts();
   const [isShown, setShown] = useState(false);
   const toggleLabel = isShown ? texts.hide(label) : texts.show(label);
@@ -32,6 +33,7 @@ export function SecretInput({ id, label, ...rest }: SecretInputProps) {
         type="button"
         variant="ghost"
         size="icon-xs"
+        testid={toggleTestid}
         label={toggleLabel}
         tip={toggleLabel}
         className="absolute inset-y-0 right-stack my-auto min-h-none min-w-none text-muted-foreground"

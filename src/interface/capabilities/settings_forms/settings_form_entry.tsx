@@ -26,6 +26,7 @@ function Field({ input, row, index, form }: FieldProps) {
   const id = `${input.elementId}-${index}`;
   const stored = row.values[name];
   const value = typeof stored === 'string' || typeof stored === 'number' ? String(stored) : '';
+  const secretKept = form.spec.kind === 'zuli' ? texts.tokenKept : texts.secretKept;
   const set = (next: string | boolean) => form.changeValue(row.key, name, next);
 
   function draw() {
@@ -36,7 +37,8 @@ function Field({ input, row, index, form }: FieldProps) {
         <SecretInput
           id={id}
           label={label}
-          placeholder={hasStoredSecret(row, name) ? texts.secretKept : placeholder}
+          toggleTestid={`${input.elementId}-toggle-${index}`}
+          placeholder={hasStoredSecret(row, name) ? secretKept : placeholder}
           value={row.secrets[name] ?? ''}
           onValueChange={(secret) => form.changeSecret(row.key, name, secret)}
         />
@@ -95,6 +97,7 @@ export function SettingsFormEntry({ row, index, form, layout }: SettingsFormEntr
   const { kind } = form.spec;
   const words = texts.kinds[kind];
   const title = words.entry(index + 1);
+  const shortTitle = `${words.noun} #${index + 1}`;
   const id = (textOf(row.values, 'appId') || textOf(row.values, 'id')).trim();
   const secretFields = layout.inputs.filter((input) => input.kind === 'password');
   const hasSecrets = secretFields.every(({ name }) => hasStoredSecret(row, name));
@@ -134,7 +137,7 @@ export function SettingsFormEntry({ row, index, form, layout }: SettingsFormEntr
             <Switch
               size="sm"
               testid={`plugin-settings-row-enabled-${index}`}
-              aria-label={`${title}: ${texts.enable}`}
+              aria-label={`${texts.enable} ${shortTitle}`}
               checked={row.values[enableField] !== false}
               onCheckedChange={(isOn) => form.changeValue(row.key, enableField, isOn)}
             />
@@ -145,8 +148,8 @@ export function SettingsFormEntry({ row, index, form, layout }: SettingsFormEntr
           variant="ghost"
           size="icon-sm"
           testid={`plugin-settings-row-remove-${index}`}
-          label={texts.removeEntry(title)}
-          tip={texts.removeEntry(title)}
+          label={texts.removeEntry(shortTitle)}
+          tip={texts.removeEntry(shortTitle)}
           onClick={() => form.removeRow(row.key)}
         >
           <Trash2 aria-hidden />

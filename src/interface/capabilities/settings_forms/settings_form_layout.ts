@@ -20,7 +20,7 @@ const feishuInputs = (texts: SettingsFormTexts): readonly FixedInput[] => [
   ['name', 'plugin-feishu-name', texts.name, texts.feishuNameExample],
   ['appId', 'plugin-feishu-appid', 'App ID', 'cli_xxxxxxxxxxxxxxxx'],
   ['domain', 'plugin-feishu-domain', texts.site, ''],
-  ['appSecret', 'plugin-feishu-secret', 'App Secret', texts.enterSecret('App Secret')],
+  ['appSecret', 'plugin-feishu-secret', 'App Secret', texts.enterFeishuSecret],
 ];
 
 const zuliInputs = (texts: SettingsFormTexts): readonly FixedInput[] => [

@@ -99,6 +99,13 @@ interface MenuLook {
   empty: { text: string; testId?: string };
 }
 
+/** What a menu is called outside the chat. */
+export interface MenuNames {
+  testId: string;
+  label: string;
+  empty: string;
+}
+
 function useMenuLook(menu: OpenMenu): MenuLook {
   const t = useMessages();
   const texts = useComposerTexts();
@@ -143,10 +150,15 @@ function useMenuLook(menu: OpenMenu): MenuLook {
 interface ComposerMenuProps {
   menus: ComposerMenus;
   id: string;
+  names?: Partial<Record<OpenMenu['kind'], MenuNames>>;
 }
 
-function MenuList({ menu, menus, id }: ComposerMenuProps & { menu: OpenMenu }) {
-  const { testId, label, options, empty } = useMenuLook(menu);
+function MenuList({ menu, menus, id, names }: ComposerMenuProps & { menu: OpenMenu }) {
+  const look = useMenuLook(menu);
+  const { options } = look;
+  const own = names?.[menu.kind];
+  const { testId, label } = own ?? look;
+  const empty = own ? { text: own.empty } : look.empty;
   const list = useRef<HTMLDivElement>(null);
   const { highlight } = menu;
   useEffect(() => {
@@ -204,7 +216,7 @@ function MenuList({ menu, menus, id }: ComposerMenuProps & { menu: OpenMenu }) {
 }
 
 /** The list that the last word of the draft has opened. */
-export function ComposerMenu({ menus, id }: ComposerMenuProps) {
+export function ComposerMenu({ menus, id, names }: ComposerMenuProps) {
   const menu = useStore(menus.open);
-  return menu && <MenuList key={menu.kind} menu={menu} menus={menus} id={id} />;
+  return menu && <MenuList key={menu.kind} menu={menu} menus={menus} id={id} names={names} />;
 }

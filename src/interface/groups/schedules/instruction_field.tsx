@@ -100,7 +100,14 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
             onKeyDown={pressKey}
           />
         </PopoverAnchor>
-        <ComposerMenu menus={menus} id={menuId} />
+        <ComposerMenu
+          menus={menus}
+          id={menuId}
+          names={{
+            file: { testId: 'schedule-file-mention-menu', label: texts.files, empty: texts.noFiles },
+            skill: { testId: 'schedule-skill-reference-menu', label: texts.skills, empty: texts.noSkills },
+          }}
+        />
       </Popover>
     </div>
   );

@@ -155,7 +155,12 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
   return (
     <>
       {/* Its drafts and places stay while another tab shows. */}
-      <div className="work-body" hidden={tab !== 'conversation'} data-testid="conversation-keep-alive">
+      <div
+        className="work-body"
+        hidden={tab !== 'conversation'}
+        data-testid="conversation-keep-alive"
+        data-conversation-shell={tab === 'conversation' ? '' : undefined}
+      >
         <ProjectRail
           team={team}
           experts={experts}
