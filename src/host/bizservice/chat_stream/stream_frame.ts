@@ -44,12 +44,22 @@ export function readChatFrame(frame: unknown): ReadFrame {
   };
 }
 
+/** Something stands in the answer also when the daemon names no reason. */
+function wordsOfFailure({ isError }: AgUiStreamEvent, kind: StreamEventKind): string | undefined {
+  if (kind === 'turn_failed') return 'Stream error';
+  return kind === 'tool_result' && isError ? 'tool execution failed' : undefined;
+}
+
 /** For the assistant's page, which gets only some events. There a failed turn is over, too. */
 export function readAssistantFrame(frame: unknown): ReadFrame {
   const event = normalizeAgUiStreamEvent(frame);
   const kind = kindOfEvent(event);
   if (kind && ASSISTANT_EVENT_KINDS.has(kind)) {
-    return { event: { ...event, eventType: kind }, isTurnEnd: endsTurn(event) };
+    const words = event.toolResult || wordsOfFailure(event, kind);
+    return {
+      event: { ...event, eventType: kind, ...(words && { toolResult: words }) },
+      isTurnEnd: endsTurn(event),
+    };
   }
   // Any event may bring the news that another group of models answers.
   if (!event.groupFallbackApplied) return { event, isTurnEnd: false, isHidden: true };

@@ -30,7 +30,7 @@ export class WindowLink {
       createChannel: createConnectRpcChannel,
       labels: () => daemonTexts(),
       describeFailure: (message) => {
-        logDaemonStartupFailure(message, { phase: 'connect-startup' });
+        logDaemonStartupFailure(message || 'Failed to start daemon', { phase: 'connect-startup' });
         return () => classifyDaemonStartupError(message);
       },
       notifyWindow: (binding) => this.notifyStatus(binding),

@@ -65,7 +65,7 @@ function stateAfterEvent(
   if (event.memberId || kind === 'steer_pending' || kind === 'steer_pending_cleared') return RUNNING;
   if (kind === 'turn_completed' || kind === 'cancelled') return TURN_ENDED;
   if (kind === 'turn_failed') {
-    const reason = textOf(event, 'toolResult', 'message', 'error');
+    const reason = textOf(event, 'toolResult', 'message', 'error') || 'Run error';
     return { ...TURN_ENDED, errorText: formatChatErrorText(reason, t) };
   }
   const isOfOtherTurn = event.turnId && seqTracker?.turnId && event.turnId !== seqTracker.turnId;
