@@ -113,7 +113,11 @@ export const setToolModuleEnabled = requestOperation('setToolModuleEnabled', not
 const noDaemon = refusal({ zh: '没有连上守护进程。', en: 'The daemon isn’t connected.' });
 
 /** Runs a tool of an extension, as its settings name it; answers what the tool gives. */
-export async function runExtensionTool(tool: string, input: JsonRecord = {}): Promise<unknown> {
+export async function runExtensionTool(
+  tool: string,
+  input: JsonRecord = {},
+  failedText = inLocale({ zh: `${tool} 执行失败`, en: `${tool} failed` }),
+): Promise<unknown> {
   const { success, errorMessage, output } = await requireRequest(
     'runTool',
     noDaemon,
@@ -121,7 +125,6 @@ export async function runExtensionTool(tool: string, input: JsonRecord = {}): Pr
     tool,
     arguments: input,
   });
-  if (success === false)
-    throw new Error(errorMessage || inLocale({ zh: `${tool} 执行失败`, en: `${tool} failed` }));
+  if (success === false) throw new Error(errorMessage || failedText);
   return output;
 }

@@ -58,9 +58,7 @@ export async function listZuliRobots(): Promise<MessengerRobot[]> {
   const tool = textOf(settings.loadTool);
   const result = await runTool({ tool, arguments: {} });
   if (result.success !== true)
-    throw new Error(
-      result.errorMessage || inLocale({ zh: '插件工具调用失败', en: 'The extension’s tool failed' }),
-    );
+    throw new Error(result.errorMessage || inLocale({ zh: `${tool} 执行失败`, en: `${tool} failed` }));
 
   const stateKey = textOf(settings.statePath).replace(/^\//, '').split('/')[0] || 'items';
   const robots = isRecord(result.output) ? result.output[stateKey] : undefined;

@@ -240,7 +240,11 @@ interface ConnectorEditorProps extends Omit<ConnectorEditorSurroundings, 'runToo
 export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorProps) {
   const texts = useConnectorTexts();
   const [editor] = useState(() =>
-    createConnectorEditor({ ...surroundings, runTool: runExtensionTool, listExtensionBundles }),
+    createConnectorEditor({
+      ...surroundings,
+      runTool: (tool, input) => runExtensionTool(tool, input, texts.toolFailed),
+      listExtensionBundles,
+    }),
   );
   const { step, form, plugins, isSaving } = useStore(editor.state);
   // They decide whether the connector can be saved.
