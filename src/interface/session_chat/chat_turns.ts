@@ -23,7 +23,7 @@ import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
 import { answerIdOf, changeMessages, endRunningAnswers, isRunning, userMessageIdOf } from './chat_state';
 import type { Conversation } from './conversation';
-import { ASK_AGAIN, describeFailedTurn, withoutOffer } from './messages/failed_turns';
+import { ASK_AGAIN, describeFailedTurn, offerAnotherTry, withoutOffer } from './messages/failed_turns';
 import { breakOffAnswer, withTurnId } from './messages/followed_turns';
 import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
@@ -296,6 +296,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     if (!sessionId || !state.isTurnRunning.get()) return;
     clearPendingSteers(sessionId);
     endRunningAnswers(state, stopAnswer);
+    changeMessages(state, offerAnotherTry);
     stream.endTurns();
     const own = state.request.get();
     // For the user it has stopped now, however long the daemon takes; what still comes of it is not wanted.

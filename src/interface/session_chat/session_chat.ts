@@ -6,6 +6,7 @@ import type { ChatDraft } from './chat_draft';
 import { changeMessages } from './chat_state';
 import { type ChatTurnsOptions, createChatTurns } from './chat_turns';
 import { type ConversationOptions, createConversation } from './conversation';
+import { withoutAttempt } from './messages/failed_turns';
 import { submissionOfMessage } from './messages/outgoing_message';
 
 type SessionChatOptions = ChatTurnsOptions & Omit<ConversationOptions, 'rules'>;
@@ -29,9 +30,9 @@ export function createSessionChat(options: SessionChatOptions) {
     async retry(message: ChatMessage, draft: ChatDraft): Promise<void> {
       if (!options.isConnected.get()) return;
       const submission = submissionOfMessage(message);
-      if (message.failedReason) {
-        changeMessages(state, (messages) => messages.filter(({ id }) => id !== message.id));
-      }
+      // The button that was pressed goes with the question.
+      draft.editor.focus();
+      changeMessages(state, (messages) => withoutAttempt(messages, message.id));
       await turns.send(submission, draft.sent(submission));
     },
 

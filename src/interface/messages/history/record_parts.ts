@@ -8,6 +8,7 @@ import { buildOrderedMessageParts } from './ordered_message_parts';
 import { type ListedCall, listedCallsOf, type StoredRecord } from './stored_record';
 import { cutToolText, type ToolResultIndex } from './tool_results';
 
+const CANCEL_NOTICE = '_canceled';
 const IMAGE_CAPTION = /（图片\s+([^）]+)）|[（(]图片\s+([^）)]+)[）)]/g;
 
 /** The parts of a stored message; `key` ends their ids. */
@@ -29,8 +30,11 @@ export function buildRecordParts(
     zh: '本轮已取消，没有生成最终回复',
     en: 'This turn was canceled before there was an answer',
   });
-  return [...parts, textPart(`p_txt_${key}_canceled`, notice)];
+  return [...parts, textPart(`p_txt_${key}${CANCEL_NOTICE}`, notice)];
 }
+
+/** Whether the part stands in the place of an answer that was stopped before its first word. */
+export const isCancelNotice = ({ id }: MessagePart): boolean => id.endsWith(CANCEL_NOTICE);
 
 /** The text that is still being written: like the stream's, it is drawn at the pace of the words. */
 function keepGrowing({ isStreaming }: StoredRecord, parts: MessagePart[]): MessagePart[] {

@@ -1,4 +1,5 @@
 import type { StreamFailure } from '../../../shared/api/sessions/types';
+import { isCancelNotice } from '../../messages/history/record_parts';
 import { classifyAssistantError } from '../../messages/records/chat_errors';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { changeEach } from '../../messages/records/message_parts';
@@ -24,25 +25,34 @@ export function describeFailedTurn(failure: string | StreamFailure, modelName: s
 
 const isQuestion = ({ role, inputMode }: ChatMessage): boolean => role === 'user' && inputMode !== 'steer';
 
-/** An answer that has got as far as its error. */
-const isUnspoken = ({ role, error, parts }: ChatMessage): boolean =>
-  role === 'assistant' && Boolean(error) && parts.every(({ type }) => type === 'error');
+/** A turn that ended before its first word: its answer tells only how. */
+const isUnspoken = ({ role, status, error, parts }: ChatMessage): boolean =>
+  role === 'assistant' &&
+  status !== 'streaming' &&
+  (Boolean(error) || parts.length > 0) &&
+  parts.every((part) => part.type === 'error' || part.type === 'status' || isCancelNotice(part));
 
 /**
- * A turn that failed before its first word stands on its question, which can be asked again; once it was, the first
- * attempt is forgotten. The latest question can also be asked again when its answer broke off.
+ * A turn that failed before its first word stands on its question. Without an answer, or with one that broke off, the
+ * latest question can be asked again; once it was, an attempt without an answer is forgotten.
  */
 export function foldFailedTurns(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const latest = messages.findLastIndex(isQuestion);
+  const isAskedAgain = (question: ChatMessage, index: number) => {
+    const next = messages.slice(index + 1).find(isQuestion);
+    return next !== undefined && contentOf(next) === contentOf(question);
+  };
   return messages.flatMap((message, index) => {
-    const previous = messages[index - 1];
-    if (isUnspoken(message) && previous && isQuestion(previous)) return [];
+    const question = messages[index - 1];
+    if (question && isQuestion(question) && isUnspoken(message)) {
+      return message.error || isAskedAgain(question, index) ? [] : message;
+    }
     const answer = messages[index + 1];
-    if (!isQuestion(message) || !answer?.error) return message;
-    if (!isUnspoken(answer)) return index === latest ? { ...message, ...ASK_AGAIN } : message;
-    const next = messages.slice(index + 2).find(isQuestion);
-    if (next && contentOf(next) === contentOf(message)) return [];
-    return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
+    if (!answer || !isQuestion(message) || !(answer.error || isUnspoken(answer))) return message;
+    if (isUnspoken(answer) && isAskedAgain(message, index)) return [];
+    if (isUnspoken(answer) && answer.error)
+      return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
+    return index === latest ? { ...message, ...ASK_AGAIN } : message;
   });
 }
 
@@ -50,8 +60,18 @@ export function foldFailedTurns(messages: readonly ChatMessage[]): readonly Chat
 export function offerAnotherTry(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const latest = messages.findLastIndex(isQuestion);
   const question = messages[latest];
-  const hasFailed = messages
-    .slice(latest + 1)
-    .some(({ error, parts }) => Boolean(error) || parts.some(({ type }) => type === 'error'));
-  return question && hasFailed ? messages.with(latest, { ...question, ...ASK_AGAIN }) : messages;
+  const [answer, ...others] = messages.slice(latest + 1);
+  if (!question || !answer || question.failedReason !== undefined) return messages;
+  const hasFailed = [answer, ...others].some(
+    ({ error, parts }) => Boolean(error) || parts.some(({ type }) => type === 'error'),
+  );
+  return hasFailed || isUnspoken(answer) ? messages.with(latest, { ...question, ...ASK_AGAIN }) : messages;
+}
+
+/** The conversation without a question that is asked once more, unless it has got an answer. */
+export function withoutAttempt(messages: readonly ChatMessage[], questionId: string): readonly ChatMessage[] {
+  const index = messages.findIndex(({ id }) => id === questionId);
+  const answer = messages[index + 1];
+  if (answer?.role !== 'assistant') return messages.filter(({ id }) => id !== questionId);
+  return isUnspoken(answer) ? messages.toSpliced(index, 2) : messages;
 }

@@ -12,6 +12,8 @@ const say = (content: string, status = 'completed', error?: string): JsonRecord 
   metadataJson: JSON.stringify({ error }),
 });
 
+const stop = { ...say('', 'canceled'), orderedParts: [{ type: 'status', status: 'stopped' }] };
+
 it.each<[what: string, stored: JsonRecord[], shown: string[]]>([
   [
     'a turn that failed before its first word',
@@ -29,6 +31,8 @@ it.each<[what: string, stored: JsonRecord[], shown: string[]]>([
     [ask('Hi'), say('Hel', 'failed', 'lost'), ask('So?'), say('Yes.')],
     ['Hi', 'Hel ✕', 'So?', 'Yes.'],
   ],
+  ['a question that was stopped before its answer', [ask('Hi'), stop], ['Hi ↻', '已停止']],
+  ['one that was asked again', [ask('Hi'), stop, ask('Hi'), say('Hello.')], ['Hi', 'Hello.']],
   ['an answer that the user has stopped', [ask('Hi'), say('Hel', 'canceled')], ['Hi', 'Hel status']],
 ])('shows %s', (_what, stored, shown) => {
   const outline = readStoredConversation(stored, 's').map(({ parts, failedReason, error }) =>
