@@ -3,6 +3,7 @@ import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { redactArguments } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
+import { extractToolDiff, type ToolDiffModel } from '../../tool_cards/diff/tool_diff';
 
 /** `ended`: the turn was over before the user had decided. */
 type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
@@ -31,12 +32,28 @@ export function makeApprovalDecision(
   return { callId: call, decision, runId: runId ?? '', approvalId: approvalId || call };
 }
 
-/** The arguments that the user decides about; empty when there are none. */
+/** The arguments that the user decides about; empty when there are none. Texts of several lines stand as they are. */
 export function readableArguments(part: MessagePart): string {
   const text = part.argumentsJson?.trim() ?? '';
   const record = parseRecord(text);
   if (!record) return text;
-  return Object.keys(record).length > 0 ? JSON.stringify(redactArguments(record), null, 2) : '';
+  const entries = Object.entries(redactArguments(record));
+  if (entries.length === 0) return '';
+  const isLong = (value: unknown): value is string => typeof value === 'string' && value.includes('\n');
+  if (!entries.some(([, value]) => isLong(value)))
+    return JSON.stringify(Object.fromEntries(entries), null, 2);
+  return entries
+    .map(([name, value]) => {
+      if (isLong(value)) return `${name}:\n${value.trimEnd()}`;
+      return `${name}: ${typeof value === 'string' ? value : JSON.stringify(value)}`;
+    })
+    .join('\n');
+}
+
+/** What the call would change in a file. */
+export function proposedChange({ name = '', argumentsJson = '' }: MessagePart): ToolDiffModel | undefined {
+  const diff = extractToolDiff(name, parseRecord(argumentsJson), undefined);
+  return diff && diff.status !== 'parse-error' ? { ...diff, status: 'proposed' } : undefined;
 }
 
 /** The messenger from which a call comes that somebody has caused there. */

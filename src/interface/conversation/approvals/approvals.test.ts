@@ -93,8 +93,10 @@ it.each([
 it('tells what a call is about and who caused it', () => {
   const part = { id: 'p', type: 'tool-approval', sessionId: 'im_channel_feishu_1' } as const;
   expect(
-    ['{"a":[1]}', ' {} ', 'rm -r'].map((argumentsJson) => readableArguments({ ...part, argumentsJson })),
-  ).toEqual(['{\n  "a": [\n    1\n  ]\n}', '', 'rm -r']);
+    ['{"a":[1]}', ' {} ', 'rm -r', '{"path":"a.md","content":"One\\nTwo\\n"}'].map((argumentsJson) =>
+      readableArguments({ ...part, argumentsJson }),
+    ),
+  ).toEqual(['{\n  "a": [\n    1\n  ]\n}', '', 'rm -r', 'path: a.md\ncontent:\nOne\nTwo']);
   expect([messengerOf(part), messengerOf({ ...part, sessionId: 's' })]).toEqual(['飞书 IM', undefined]);
   expect(makeApprovalDecision({ ...part, callId: 'c' }, 'denied')).toEqual({
     callId: 'c',

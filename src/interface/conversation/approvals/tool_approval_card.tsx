@@ -15,8 +15,15 @@ import { toolDisplayName } from '../../messages/names/tool_names';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
+import { ToolDiffView } from '../../tool_cards/diff/tool_diff_view';
 import { describeApprovalTarget } from './approval_target';
-import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
+import {
+  approvalStateOf,
+  makeApprovalDecision,
+  messengerOf,
+  proposedChange,
+  readableArguments,
+} from './approval_view';
 
 interface ToolApprovalCardProps {
   part: MessagePart;
@@ -180,7 +187,8 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
 /** What the call is about: the page that it works on, its arguments, and who caused it. */
 function ApprovalDetails({ part }: { part: MessagePart }) {
   const target = describeApprovalTarget(part);
-  const input = readableArguments(part);
+  const change = proposedChange(part);
+  const input = change ? '' : readableArguments(part);
   const messenger = messengerOf(part);
   return (
     <>
@@ -216,6 +224,7 @@ function ApprovalDetails({ part }: { part: MessagePart }) {
           )}
         </div>
       )}
+      {change && <ToolDiffView callId={part.callId || part.id} model={change} />}
       {input && (
         <ScrollBox className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]">
           {input}

@@ -20,6 +20,7 @@ import { useWorkTexts } from '../work_texts';
 import { LeadComposer } from './lead_composer';
 import { createLeadComposing } from './lead_composing';
 import { EmptyConversation, MessageList } from './member_chat_messages';
+import { MemberQuestion } from './member_question';
 import { ReadOnlyFoot } from './read_only_foot';
 import './member_chat.css';
 
@@ -32,6 +33,7 @@ export function MemberChat({
   memberId,
   onInspectLeadSession,
   onOpenLeadChat,
+  onOpenMember,
 }: MemberChatProps) {
   useEffect(() => {
     const inspect = () => {
@@ -43,7 +45,12 @@ export function MemberChat({
 
   if (memberId === null && !leadOf(team)) return <NoLead teamId={team.id} />;
   return memberId === null ? (
-    <LeadConversation key={`${spaceId}:${team.id}`} teamId={team.id} spaceId={spaceId ?? ''} />
+    <LeadConversation
+      key={`${spaceId}:${team.id}`}
+      team={team}
+      spaceId={spaceId ?? ''}
+      onOpenMember={onOpenMember}
+    />
   ) : (
     <MemberConversation
       key={`${team.id}:${memberId}`}
@@ -75,8 +82,13 @@ function NoLead({ teamId }: { teamId: string }) {
   );
 }
 
+interface LeadConversationProps extends Pick<MemberChatProps, 'team' | 'onOpenMember'> {
+  spaceId: string;
+}
+
 /** Several groups' drafts stay apart, so each has its own. */
-function LeadConversation({ teamId, spaceId }: { teamId: string; spaceId: string }) {
+function LeadConversation({ team, spaceId, onOpenMember }: LeadConversationProps) {
+  const { id: teamId } = team;
   const [composing] = useState(() => createLeadComposing(groupLiveStore, spaceId, teamId));
   useEffect(() => composing.connect(), [composing]);
   const getQuoteScope = useMemo(() => () => composing, [composing]);
@@ -99,7 +111,10 @@ function LeadConversation({ teamId, spaceId }: { teamId: string; spaceId: string
         isSending={isSending}
         onRetry={composing.retry}
         composer={
-          <LeadComposer composing={composing} teamId={teamId} spaceId={spaceId} sessionId={sessionId} />
+          <>
+            <MemberQuestion team={team} spaceId={spaceId} onOpenMember={onOpenMember} />
+            <LeadComposer composing={composing} teamId={teamId} spaceId={spaceId} sessionId={sessionId} />
+          </>
         }
       />
     </MessageQuoteScopeProvider>

@@ -1,4 +1,4 @@
-import type { Team, TeamAgentSession } from '../../../shared/api/team_records';
+import type { Team, TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
 
 export interface MemberChatProps {
   team: Team;
@@ -8,6 +8,8 @@ export interface MemberChatProps {
   /** Shows what the lead does inside. */
   onInspectLeadSession(): void;
   onOpenLeadChat(): void;
+  /** Shows what a member works on. */
+  onOpenMember(member: TeamMember): void;
 }
 
 export interface MemberSessionProps {

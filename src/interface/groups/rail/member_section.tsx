@@ -8,7 +8,9 @@ import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
 import type { ProjectRailProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
+import { memberQuestions } from '../member_questions';
 import { leadFirst } from '../settings/roster';
+import { useWorkTexts } from '../work_texts';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { findMainSession, sessionLabel, stripNameFromTitle } from './rail_sessions';
@@ -75,6 +77,8 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const faceOf = useMemberFaces({ experts });
   const { resourceKeyBySessionId } = controller.attribution();
   const members = leadFirst(team.members);
+  const questions = useStore(memberQuestions);
+  const { asks } = useWorkTexts();
   useStore(groupLiveStore.paginationByOwner); // Tells which conversation is the present one.
   return (
     <RailSection label={texts.members} testid="team-agents-section">
@@ -137,7 +141,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                   data-testid={`member-busy-${agentId}`}
                   className="shrink-0 text-2xs text-warning-foreground-aa"
                 >
-                  {isLead ? texts.thinking : texts.working}
+                  {questions[isLead ? PRINCIPAL : member.id] ? asks : isLead ? texts.thinking : texts.working}
                 </span>
               )}
             </RailRow>

@@ -215,6 +215,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
       memberId={conversation.type === 'agent' ? conversation.memberId : null}
       onInspectLeadSession={controller.openLeadSession}
       onOpenLeadChat={controller.openDirectChat}
+      onOpenMember={controller.openMemberMain}
     />
   );
 }

@@ -42,3 +42,7 @@ export function historyAwaitsReply(messages: Messages): boolean {
   const answer = messages.slice(lastUser + 1).find(isAnswer);
   return answer === undefined || isDraftOrStreaming(answer);
 }
+
+/** The first call in the message that waits for the user's word. */
+export const findQuestion = ({ parts }: ChatMessage): MessagePart | undefined =>
+  parts.find(({ type, state }) => type === 'tool-approval' && state === 'pending_approval');

@@ -9,7 +9,7 @@ import { type DiffRows, linesOf, MAX_DIFF_INPUT_CHARS } from './diff_rows';
 import { buildLineDiff, MAX_DIFF_LINES } from './line_diff';
 import { isUnifiedDiff, parseUnifiedDiff } from './unified_diff';
 
-export type DiffStatus = 'success' | 'running' | 'failed' | 'parse-error';
+export type DiffStatus = 'proposed' | 'success' | 'running' | 'failed' | 'parse-error';
 
 /** The change that an editing tool made to a file. */
 export interface ToolDiffModel extends DiffRows {

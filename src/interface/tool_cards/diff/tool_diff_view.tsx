@@ -16,12 +16,14 @@ const MAX_ROWS = 400;
 const FIRST_ROWS = 300;
 
 const statusLabels: Record<DiffStatus, BilingualText> = {
+  proposed: { zh: '提议', en: 'Proposed' },
   success: { zh: '已应用', en: 'Applied' },
   running: { zh: '执行中', en: 'Running' },
   failed: { zh: '失败', en: 'Failed' },
   'parse-error': { zh: '解析失败', en: 'Unreadable' },
 };
 const statusColours: Record<DiffStatus, string> = {
+  proposed: 'text-muted-foreground',
   success: 'text-success-foreground-aa',
   running: 'text-warning-foreground-aa',
   failed: 'text-destructive-text',

@@ -32,8 +32,9 @@ const GROUP_EXEMPT_TOOL_NAMES: ReadonlySet<string> = new Set([
   'skill',
 ]);
 
-/** Calls that change something the user decides about. */
+/** Calls that change something the user decides about, and work that others do. */
 const DECISIVE_TOOL_NAMES: ReadonlySet<string> = new Set([
+  'chat.send',
   'shell.run',
   'work.mutate',
   'goal.update',

@@ -1,13 +1,10 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { WorkView } from '../../groups/work_view';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
-import { isAnswer, type Messages } from '../../messages/records/message_reading';
+import type { ChatMessage } from '../../messages/records/chat_message';
+import { findQuestion, isAnswer, type Messages } from '../../messages/records/message_reading';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
-
-const findQuestion = ({ parts }: ChatMessage): MessagePart | undefined =>
-  parts.find(({ type, state }) => type === 'tool-approval' && state === 'pending_approval');
 
 /** The last answer, by which unread marks tell what the user has seen; empty when there is none. */
 function lastAnswerMark(messages: Messages): string {
