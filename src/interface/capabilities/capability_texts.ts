@@ -248,7 +248,7 @@ const english: CapabilityTexts = {
   package: 'Extension',
   runtime: 'Runtime',
   protocol: 'Protocol',
-  runsLocally: 'Runs on this computer, under control',
+  runsLocally: 'Runs locally, supervised',
   environment: 'Environment',
   isolation: 'Isolation',
   command: 'Command',

@@ -3,6 +3,7 @@ import { computed, type ReadableAtom } from 'nanostores';
 import type { ComponentType } from 'react';
 import type { RendererTarget } from '../../shared/api/window_records';
 import { onTaskEvent } from '../data/task_operations';
+import { hasRoomForBoth } from './drawer_room';
 import { executionTaskPanel as panel } from './executions/execution_task_panel';
 import { fetchedPart } from './fetched_part';
 import { pluginTabs } from './renderers/plugin_tabs';
@@ -38,12 +39,13 @@ export interface SidePanels {
 }
 
 function Drawers() {
-  const { tabs, open: hidesExecutions } = useStore(pluginTabs.state);
+  const { tabs, open: isTabShown } = useStore(pluginTabs.state);
   const { open } = useStore(panel.state);
+  const hasRoom = useStore(hasRoomForBoth);
   return (
     <>
       {tabs.length > 0 && <PluginTabDrawer />}
-      {open && !hidesExecutions && <ExecutionTaskSidebar />}
+      {open && (hasRoom || !isTabShown) && <ExecutionTaskSidebar />}
     </>
   );
 }
@@ -52,8 +54,8 @@ function closePreview(): void {
   if (panel.state.get().view === 'preview') panel.close();
 }
 
-// What was asked for last takes the place of what showed before: two drawers would leave the page no room. Only an
-// execution comes back when the tab that was opened from it closes.
+// An execution stands beside a tab in a wide window. Elsewhere what was asked for last takes the place of what showed
+// before, and an execution comes back when the tab that was opened from it closes.
 
 function openTab(target: RendererTarget): boolean {
   const isShown = pluginTabs.openTab(target) !== null;
@@ -68,7 +70,7 @@ function openPreview(preview: PreviewRequest): void {
 }
 
 function openTask(executionId: string): void {
-  pluginTabs.closeDrawer();
+  if (!hasRoomForBoth.get()) pluginTabs.closeDrawer();
   panel.openTask(executionId);
 }
 
