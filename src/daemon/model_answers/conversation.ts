@@ -118,12 +118,22 @@ export function repeatConversation(
   return repeated.slice(repeated.findIndex(({ role }) => role === 'user'));
 }
 
+/** About how much of a model's room a conversation takes. */
+export const countTokens = (messages: readonly ModelMessage[]): number =>
+  messages.reduce((sum, message) => sum + estimateTokens(textOf(message)), 0);
+
 /** A message that a model was given, for people to read; of a picture only that there was one. */
-export function describeSent({ role, content }: ModelMessage, index: number): object {
+export const describeSent = (message: ModelMessage, index: number): object => ({
+  id: `message-${index}`,
+  role: message.role,
+  content: textOf(message),
+});
+
+function textOf({ content }: ModelMessage): string {
   const parts = typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
   const texts = parts.map((part) => {
     if (part.type === 'text' || part.type === 'reasoning') return part.text;
     return part.type === 'image' ? '[image]' : JSON.stringify(part);
   });
-  return { id: `message-${index}`, role, content: texts.join('\n\n') };
+  return texts.join('\n\n');
 }

@@ -142,8 +142,10 @@ test('goes on with the summary that the model has written of a compacted convers
   await chat({ ...session, modelId: 'steady', userPrompt: 'And then?' });
   expect(service.requests.at(-1)?.body.messages).toEqual([
     { role: 'system', content: expect.anything() },
-    { role: 'user', content: expect.stringMatching(/before:.*You said: Write the summary now\.$/s) },
-    { role: 'user', content: 'And then?' },
+    {
+      role: 'user',
+      content: expect.stringMatching(/before:.*You said: Write the summary now\.\n\nAnd then\?$/s),
+    },
   ]);
 });
 

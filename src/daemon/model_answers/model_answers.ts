@@ -13,9 +13,13 @@ import { isScripted } from '../providers/scripted_models';
 import { followScripts, languageOf } from '../scripts/follow_scripts';
 import { isReflection, playReflection } from '../scripts/reflection';
 import type { AnswerParts } from './answer_parts';
+import { makeRoom } from './compaction';
 import { describeSent, repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
+
+/** Well below the 45 seconds that clients wait for an event. */
+const SIGN_OF_LIFE_MS = 10_000;
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 12;
@@ -29,7 +33,8 @@ export class ModelAnswers {
   private readonly candidates: ModelCandidate[];
   private readonly instructions: string;
   private readonly functions: readonly ModelFunction<AnswerParts>[];
-  private readonly messages: ModelMessage[] = [];
+  private messages: ModelMessage[] = [];
+  private hasLeftOut = false;
 
   constructor(
     private readonly daemon: AnswerParts,
@@ -46,7 +51,7 @@ export class ModelAnswers {
   /** Answers the latest message of the session, which is the given one. */
   async answer(message: ChatMessage): Promise<void> {
     if (!isScripted(this.turn.model)) {
-      this.takeIn();
+      await this.takeIn();
       await this.showLostFiles();
     }
     for (let round = 0; round < MAX_ROUNDS; round += 1) {
@@ -66,15 +71,22 @@ export class ModelAnswers {
   }
 
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */
-  private takeIn(): void {
+  private async takeIn(): Promise<void> {
     const { attachments, sessions } = this.daemon;
     const { session } = this.turn;
     const history = sessions.history(session);
     if (this.messages.length === 0) {
+      const instructed = estimateTokens(this.instructions);
       // Each of them may have to answer.
-      const windows = this.candidates.map(({ model }) => model.maxContextTokens - model.maxOutputTokens);
-      const room = Math.min(...windows) - estimateTokens(this.instructions);
-      this.messages.push(...repeatConversation(attachments, session.sessionId, history, room));
+      const rooms = this.candidates.map(({ model }) =>
+        Math.min(
+          model.maxContextTokens - model.maxOutputTokens,
+          this.daemon.services.roomOf(model) + instructed,
+        ),
+      );
+      const room = Math.min(...rooms);
+      await this.makeRoom(room);
+      this.messages = repeatConversation(attachments, session.sessionId, history, room - instructed);
       return;
     }
     const latest = history.messages.at(-1);
@@ -98,6 +110,38 @@ export class ModelAnswers {
     }
   }
 
+  private async makeRoom(room: number): Promise<void> {
+    const { daemon, turn, instructions } = this;
+    try {
+      const compaction = await this.showLife(makeRoom(daemon, turn, instructions, room));
+      if (!compaction) return;
+      const { tokensBefore, tokensAfter } = compaction;
+      await turn.emit('context_compacted', { tokensBefore, tokensAfter });
+    } catch (error) {
+      turn.signal.throwIfAborted();
+      // The conversation is cut to what the model can take.
+      console.error(error);
+      this.noteLeftOut();
+    }
+  }
+
+  /** Tells the user, once, that the model doesn't see the whole conversation. */
+  private noteLeftOut(): void {
+    if (!this.hasLeftOut) void this.turn.emit('context_compacted', { reason: 'left_out' });
+    this.hasLeftOut = true;
+  }
+
+  /** Sends events without any content meanwhile: clients take a long silence for a broken connection. */
+  private async showLife<Value>(work: Promise<Value>): Promise<Value> {
+    const show = () => void this.turn.emit('thinking_delta', { thinkingDelta: '' });
+    const timer = setInterval(show, SIGN_OF_LIFE_MS);
+    try {
+      return await work;
+    } finally {
+      clearInterval(timer);
+    }
+  }
+
   /** The reply of the first model that gives one; null when it was one of the scripted. */
   private async ask(message: ChatMessage): Promise<Extract<ModelReply, { kind: 'answered' }> | null> {
     const { turn } = this;
@@ -115,9 +159,13 @@ export class ModelAnswers {
         functions,
         retries: next ? 0 : 1,
         signal: turn.signal,
+        noteShortened: (kept: readonly ModelMessage[]) => {
+          this.messages = [...kept];
+          this.noteLeftOut();
+        },
       };
-      const reply = await this.daemon.services.ask(candidate, question, (type, text) =>
-        this.voice.passOn(type, text),
+      const reply = await this.showLife(
+        this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
       );
       if (reply.kind === 'answered') {
         if (reply.tokens) turn.counts.push(reply.tokens);

@@ -1,26 +1,40 @@
 import type { ModelMessage } from 'ai';
+import type { ModelIdentity } from '../../shared/api/model_records';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
-import { causeOf, type FailureCause } from '../model_client/model_failure';
+import { causeOf, type FailureCause, hasOwnReason } from '../model_client/model_failure';
 import {
   ANSWERING_PROTOCOLS,
   type AnsweringProtocol,
   type HearPiece,
   type ModelReply,
   type ModelRequest,
+  type ServiceFailure,
 } from '../model_client/model_request';
 import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
 import { AccountPool, type ServiceAccount } from '../providers/account_pool';
+import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
+import { addressesOf } from '../providers/test_provider';
+import { countTokens } from './conversation';
+import { takeTurns, withInstructions } from './turn_order';
 
-type Question = Pick<ModelRequest, 'instructions' | 'messages' | 'functions' | 'retries' | 'signal'>;
+interface Question
+  extends Pick<ModelRequest, 'instructions' | 'messages' | 'functions' | 'retries' | 'signal'> {
+  /** Learns which messages are left when the service had no room for all of them. */
+  noteShortened?: (messages: readonly ModelMessage[]) => void;
+}
 
 /** In which form a model takes requests; found out by asking, as no service tells. */
 interface Manners {
   protocol: AnsweringProtocol;
   /** Which of the protocol's tunings. */
   tuning: number;
+  /** Which of the places where the service may be meant. */
+  address: number;
+  /** Instructions may stand before the conversation. */
+  takesInstructions: boolean;
   seesPictures: boolean;
   takesFunctions: boolean;
 }
@@ -38,21 +52,42 @@ function withoutPictures(messages: readonly ModelMessage[]): ModelMessage[] {
   });
 }
 
+/** What else there is to try for a model. */
+interface Alternatives {
+  tunings: number;
+  addresses: number;
+  /** What the model's name or list entry says that it speaks, and what its provider speaks by itself. */
+  named: AnsweringProtocol;
+  own: AnsweringProtocol;
+}
+
+const isUnknownThere = (status: number | null) => status !== null && [404, 405, 501].includes(status);
+const isTurnedAway = (status: number | null) => status === 401 || status === 403;
+
 /** Another form for a request that was refused in this one; null when the form is not to blame. */
 function changeManners(
   manners: Manners,
   reply: ModelReply,
-  tuningCount: number,
+  { tunings, addresses, named, own }: Alternatives,
   { messages, functions }: Question,
 ): Manners | null {
   if (reply.kind !== 'failed' || reply.hasSpoken) return null;
   const { status, detail } = reply;
-  if (manners.protocol !== 'openai-compatible' && status !== null && [404, 405, 501].includes(status)) {
-    return { ...manners, protocol: 'openai-compatible', tuning: 0 };
+  if (manners.protocol === named) {
+    // A gateway may name a model that by itself speaks another protocol, and look for its key in one way only.
+    const other = isUnknownThere(status) ? 'openai-compatible' : isTurnedAway(status) ? own : named;
+    if (other !== named) return { ...manners, protocol: other, tuning: 0 };
+  }
+  if (isUnknownThere(status) && manners.address + 1 < addresses) {
+    return { ...manners, address: manners.address + 1 };
   }
   if (status !== null && [401, 402, 403, 429].includes(status)) return null;
-  if (manners.tuning + 1 < tuningCount && /reason|think|effort|budget|tier|option/i.test(detail)) {
+  if (manners.tuning + 1 < tunings && /reason|think|effort|budget|tier|option/i.test(detail)) {
     return { ...manners, tuning: manners.tuning + 1 };
+  }
+  const isAboutInstructions = /system.{0,20}(role|prompt|message|instruction)|role.{0,30}system/i;
+  if (manners.takesInstructions && isAboutInstructions.test(detail)) {
+    return { ...manners, takesInstructions: false };
   }
   const isAboutPictures = /image|vision|visual|multi-?modal|modalit/i.test(detail);
   if (isAboutPictures && manners.seesPictures && hasPictures(messages)) {
@@ -62,6 +97,15 @@ function changeManners(
   return isAboutFunctions && manners.takesFunctions && functions.length > 0
     ? { ...manners, takesFunctions: false }
     : null;
+}
+
+/**
+ * The refusal that tells most. When a model is looked for under other forms and places, the first answer may be the
+ * true one, and the last only say that nothing is there.
+ */
+function chooseReason(refusals: readonly ServiceFailure[], last: ServiceFailure): ServiceFailure {
+  const isAboutPlace = last.kind === 'failed' && (isUnknownThere(last.status) || isTurnedAway(last.status));
+  return isAboutPlace ? (refusals.find(hasOwnReason) ?? refusals[0] ?? last) : last;
 }
 
 /** The later half of a conversation, from one of the user's messages on; null when there is no such half. */
@@ -76,6 +120,9 @@ function hideKey(reply: ModelReply, key: string | null): ModelReply {
   return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
 }
 
+const roomIdOf = ({ providerInstanceId, modelId }: ModelIdentity): string =>
+  `${providerInstanceId}/${modelId}`;
+
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
 
@@ -83,19 +130,27 @@ const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'bus
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
   private readonly manners = new Map<string, Manners>();
+  /** The sizes of conversations that were too long for their models. */
+  private readonly rooms = new Map<string, number>();
 
   constructor(private readonly providers: ProviderStore) {}
+
+  /** How long a conversation may be at most, as far as the model's service has shown. */
+  roomOf(model: ModelIdentity): number {
+    return this.rooms.get(roomIdOf(model)) ?? Number.POSITIVE_INFINITY;
+  }
 
   /** The reply of the first account that the service doesn't turn down. */
   async ask(candidate: ModelCandidate, question: Question, hear: HearPiece): Promise<ModelReply> {
     const name = candidate.model.providerInstanceId;
     const provider = this.providers.find(name);
     if (!provider) throw new Refusal('not_found', `Provider not found: ${name}`);
+    const own = ownProtocolOf(provider);
     const accounts = this.accounts.order(provider);
     for (const [index, account] of accounts.entries()) {
       const isLast = index + 1 === accounts.length;
       const retries = isLast ? question.retries : 0;
-      const reply = await this.askAccount(candidate, account, { ...question, retries }, hear);
+      const reply = await this.askAccount(candidate, account, own, { ...question, retries }, hear);
       const isTurnedDown = reply.kind !== 'answered' && ACCOUNT_CAUSES.has(causeOf(reply));
       this.accounts.note(provider, account, isTurnedDown);
       if (reply.kind === 'answered' || reply.hasSpoken || !isTurnedDown || isLast) return reply;
@@ -111,30 +166,38 @@ export class ServiceCalls {
 
   private async askAccount(
     candidate: ModelCandidate,
-    { key, ...address }: ServiceAccount,
+    { key, baseUrl, proxy }: ServiceAccount,
+    own: AnsweringProtocol,
     question: Question,
     hear: HearPiece,
   ): Promise<ModelReply> {
     const { model } = candidate;
-    const id = `${model.providerInstanceId}/${model.modelId}/${model.wireProtocol}`;
+    const id = `${roomIdOf(model)}/${model.wireProtocol}/${baseUrl}`;
+    const named = ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible';
+    const addresses = addressesOf(baseUrl);
     let manners = this.manners.get(id) ?? {
-      protocol: ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible',
+      protocol: named,
       tuning: 0,
+      address: 0,
+      takesInstructions: true,
       seesPictures: true,
       takesFunctions: true,
     };
     let { messages } = question;
+    const refusals: ServiceFailure[] = [];
     // The client library is large, and most starts of the daemon never need it.
     const { askModel } = await import('../model_client/model_client');
     for (;;) {
-      const { protocol, tuning, seesPictures, takesFunctions } = manners;
+      const { protocol, tuning, address, takesInstructions, seesPictures, takesFunctions } = manners;
       const tunings = listTunings(protocol, candidate);
-      const { functions } = question;
+      const { instructions, functions } = question;
+      const seen = seesPictures ? messages : withoutPictures(messages);
       const request: ModelRequest = {
         ...question,
-        messages: seesPictures ? messages : withoutPictures(messages),
+        instructions: takesInstructions ? instructions : '',
+        messages: takesInstructions ? takeTurns(seen) : withInstructions(seen, instructions),
         functions: takesFunctions ? functions : [],
-        address: { ...address, key },
+        address: { baseUrl: addresses[address] ?? baseUrl, key, proxy },
         protocol,
         modelId: model.modelId,
         tuning: tunings[tuning] ?? tunings[0],
@@ -146,14 +209,18 @@ export class ServiceCalls {
         return reply;
       }
       if (causeOf(reply) === 'tooLong' && !reply.hasSpoken) {
-        // Few services tell how much room their models have.
         const shorter = shorten(messages);
         if (!shorter) return reply;
+        // Few services tell how much room their models have.
+        if (!hasPictures(messages)) this.rooms.set(roomIdOf(model), countTokens(messages));
         messages = shorter;
+        question.noteShortened?.(messages);
         continue;
       }
-      const changed = changeManners(manners, reply, tunings.length, question);
-      if (!changed) return reply;
+      refusals.push(reply);
+      const alternatives = { tunings: tunings.length, addresses: addresses.length, named, own };
+      const changed = changeManners(manners, reply, alternatives, question);
+      if (!changed) return chooseReason(refusals, reply);
       manners = changed;
     }
   }

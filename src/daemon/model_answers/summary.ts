@@ -4,7 +4,7 @@ import { describeFailure } from '../model_client/model_failure';
 import { type ChosenModel, chooseModel } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
-import type { SessionRecord } from '../sessions/session_records';
+import type { SessionHistory, SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
 import { repeatConversation } from './conversation';
 
@@ -25,18 +25,25 @@ export function findAnsweringModel(daemon: AnswerParts, session: SessionRecord):
   });
 }
 
+interface SummaryRequest {
+  /** As far as it is to be summarised. */
+  history: SessionHistory;
+  focus: string | null;
+  /** Ends the work; otherwise it has a limited time. */
+  signal?: AbortSignal;
+}
+
 /** What the session's model keeps of the conversation; null where scripts answer, which keep nothing. */
 export async function summarise(
   daemon: AnswerParts,
   session: SessionRecord,
   chosen: ChosenModel,
-  focus: string | null,
+  { history, focus, signal }: SummaryRequest,
 ): Promise<string | null> {
   const { model } = chosen;
   if (isScripted(model)) return null;
   const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
   const room = model.maxContextTokens - model.maxOutputTokens - estimateTokens(instructions);
-  const history = daemon.sessions.history(session);
   const messages = repeatConversation(daemon.attachments, session.sessionId, history, room);
   let summary = '';
   const question = {
@@ -44,7 +51,7 @@ export async function summarise(
     messages: [...messages, { role: 'user' as const, content: 'Write the summary now.' }],
     functions: [],
     retries: 1,
-    signal: AbortSignal.timeout(TIME_LIMIT_MS),
+    signal: signal ?? AbortSignal.timeout(TIME_LIMIT_MS),
   };
   const reply = await daemon.services.ask(chosen, question, async (type, text) => {
     if (type === 'text') summary += text;

@@ -15,6 +15,7 @@ import {
   wrapLanguageModel,
 } from 'ai';
 import { isRecord, recordOf } from '../../shared/api/json_record';
+import { BrokenOff } from './broken_off';
 import type {
   FunctionCall,
   FunctionOffer,
@@ -24,7 +25,8 @@ import type {
   ServiceFailure,
   ServiceTokens,
 } from './model_request';
-import type { ProxiedFetch } from './proxied_fetch';
+import { openServiceFetch, type ServiceFetch } from './service_fetch';
+import { reasonIn } from './service_reason';
 import { SERVICE_NAME } from './tunings';
 
 /*
@@ -37,7 +39,7 @@ globalThis.AI_SDK_LOG_WARNINGS = false;
 
 function openModel(
   { protocol, address, modelId }: ModelRequest,
-  fetch: ProxiedFetch['fetch'] | undefined,
+  fetch: ServiceFetch['fetch'],
 ): LanguageModel {
   const baseURL = address.baseUrl.replace(/\/+$/, '');
   // Without a key of its own the library would look for one in the environment.
@@ -66,6 +68,18 @@ function openModel(
   }
 }
 
+/** Some services refuse with a status of success, and a plain record in place of the stream. */
+function refuseRecords({ fetch }: ServiceFetch): ServiceFetch['fetch'] {
+  return async (input, init) => {
+    const response = await fetch(input, init);
+    if (!response.ok || !response.headers.get('content-type')?.includes('json')) return response;
+    const text = await response.text();
+    const detail = reasonIn(text);
+    if (detail) throw new BrokenOff({ kind: 'failed', status: null, detail }, detail);
+    return new Response(text, response);
+  };
+}
+
 function offerTools(functions: readonly FunctionOffer[]) {
   return Object.fromEntries(
     functions.map(({ name, description, parameters }) => [
@@ -92,6 +106,10 @@ function tokensOf(usage: LanguageModelUsage): ServiceTokens | null {
 /** What went wrong, with the service's own words where it has any. */
 function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
   const last = RetryError.isInstance(error) ? error.lastError : error;
+  // The library wraps what goes wrong in the middle of an answer.
+  for (const reason of [last, last instanceof Error && last.cause]) {
+    if (reason instanceof BrokenOff) return reason.describe(hasSpoken);
+  }
   if (APICallError.isInstance(last) && last.statusCode !== undefined) {
     const { statusCode: status, message: detail } = last;
     // A request that began well and failed later has lost its connection.
@@ -112,7 +130,7 @@ function describeFailure(error: unknown, hasSpoken: boolean): ServiceFailure {
 /** Asks a model and passes its words on as they come. Fails only when it is stopped. */
 export async function askModel(request: ModelRequest, hear: HearPiece): Promise<ModelReply> {
   const { address, signal } = request;
-  const proxy = address.proxy ? (await import('./proxied_fetch')).openProxiedFetch(address.proxy) : null;
+  const service = openServiceFetch(address.proxy);
   const calls: FunctionCall[] = [];
   let tokens: ServiceTokens | null = null;
   let isWhole = false;
@@ -123,8 +141,8 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   };
   try {
     const answer = streamText({
-      model: openModel(request, proxy?.fetch),
-      system: request.instructions,
+      model: openModel(request, refuseRecords(service)),
+      system: request.instructions || undefined,
       messages: [...request.messages],
       tools: offerTools(request.functions),
       providerOptions: request.tuning,
@@ -153,6 +171,6 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
     signal.throwIfAborted();
     return describeFailure(error, hasSpoken);
   } finally {
-    await proxy?.close();
+    await service.close();
   }
 }

@@ -59,6 +59,9 @@ export type ServiceFailure = {
   | { kind: 'failed'; status: number | null; detail: string }
   /** The connection ended before the answer did. */
   | { kind: 'cut' }
+  | { kind: 'endless' }
+  /** The service sent the request on to somebody else, who got nothing of it. */
+  | { kind: 'moved'; origin: string }
 );
 
 export type ModelReply =

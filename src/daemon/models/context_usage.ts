@@ -24,9 +24,15 @@ function toolTokens(message: StoredMessage): number {
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 /** What the service counted for the latest answer that it counted, and the messages since. */
-function findCount(messages: readonly StoredMessage[]): { tokens: number; since: StoredMessage[] } | null {
+function findCount(
+  messages: readonly StoredMessage[],
+  compactedAtUnixMs: number,
+): { tokens: number; since: StoredMessage[] } | null {
   for (let index = messages.length - 1; index >= 0; index -= 1) {
-    const tokens = parseRecord(messages[index]?.metadataJson ?? '')?.countedTokens;
+    const message = messages[index];
+    // Before that the service was given more.
+    if (!message || message.createdAtUnixMs < compactedAtUnixMs) return null;
+    const tokens = parseRecord(message.metadataJson ?? '')?.countedTokens;
     if (typeof tokens === 'number') return { tokens, since: messages.slice(index + 1) };
   }
   return null;
@@ -70,7 +76,7 @@ export function measureContext(
     reference: draft.attachmentCount * TOKENS_PER_ATTACHMENT,
     other: messages.length * FRAMING_TOKENS_PER_MESSAGE,
   };
-  const counted = findCount(messages);
+  const counted = findCount(messages, compaction?.createdAtUnixMs ?? 0);
   const counts = counted ? fitShares(shares, counted.tokens + textTokens(counted.since) + drafted) : shares;
   const isExact = counted !== null && counted.since.length === 0 && drafted === 0;
   return {

@@ -1,6 +1,7 @@
-import type { ProviderDriverSpec } from '../../shared/api/provider_records';
+import type { ProviderDriverSpec, ProviderSaveInput } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../common/core_extension_id';
 import { inSystemLanguage } from '../common/language';
+import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/model_request';
 
 export const ownProviderName = inSystemLanguage({ zh: '脚本模型', en: 'Scripts' });
 
@@ -18,6 +19,12 @@ const vendor = {
   placeholderKey: 'sk-…',
   description: inSystemLanguage({ zh: '官方接口，需要密钥。', en: 'The official interface, with your key.' }),
 };
+
+/** The protocol that a provider's service speaks for every model, whatever these are called. */
+export function ownProtocolOf({ driverKey }: Pick<ProviderSaveInput, 'driverKey'>): AnsweringProtocol {
+  const driver = coreDrivers.find((candidate) => candidate.driverKey === driverKey);
+  return ANSWERING_PROTOCOLS.find((known) => known === driver?.defaultProtocols?.[0]) ?? 'openai-compatible';
+}
 
 /** The kinds of provider that need no extension: an address and a key are enough. */
 export const coreDrivers: readonly ProviderDriverSpec[] = [

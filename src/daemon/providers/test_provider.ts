@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseRecord, textOf } from '../../shared/api/json_record';
 import type {
   ProviderModelObject,
   ProviderTestFailure,
@@ -6,8 +6,10 @@ import type {
   ProviderTestResult,
 } from '../../shared/api/provider_records';
 import { inSystemLanguage } from '../common/language';
+import { BrokenOff } from '../model_client/broken_off';
 import { causeOf, describeFailure, type FailureCause } from '../model_client/model_failure';
 import type { ServiceFailure } from '../model_client/model_request';
+import { reasonIn } from '../model_client/service_reason';
 import { findAddressFault } from './provider_store';
 
 const TIME_LIMIT_MS = 10_000;
@@ -47,70 +49,87 @@ const testCauses: Partial<Record<FailureCause, ProviderTestFailure>> = {
   model: 'foreign',
 };
 
-const LONGEST_REASON = 300;
-
-/** What a service says of a refusal. */
-function reasonIn(text: string): string {
-  const { error, message } = parseRecord(text) ?? {};
-  return textOf({ error, message, inner: recordOf(error).message }, 'inner', 'message', 'error').slice(
-    0,
-    LONGEST_REASON,
-  );
+/** Where a service may be meant: people leave out the version that most interfaces have in their paths. */
+export function addressesOf(address: string): readonly string[] {
+  const baseUrl = address.trim().replace(/\/+$/, '');
+  return /\/v\d+\w*$/.test(baseUrl) ? [baseUrl] : [baseUrl, `${baseUrl}/v1`];
 }
+
+type Outcome = Omit<ProviderTestResult, 'latencyMs'>;
 
 /** Asks a service for its models, which tells whether address and key are right. */
 export async function testProvider(input: ProviderTestInput): Promise<ProviderTestResult> {
-  const { providerName = '', key } = input;
-  const baseUrl = input.baseUrl?.trim().replace(/\/+$/, '');
   const startedAt = performance.now();
-  const outcome = (success: boolean, more: Partial<ProviderTestResult>): ProviderTestResult => ({
-    success,
-    latencyMs: Math.round(performance.now() - startedAt),
-    models: [],
-    ...more,
-  });
-  const fail = (failure: Pick<Extract<ServiceFailure, { kind: 'failed' }>, 'status' | 'detail'>) => {
-    const service = { provider: providerName || (baseUrl ?? ''), model: '' };
-    const described = describeFailure(
-      { kind: 'failed', hasSpoken: false, ...failure },
-      service,
-      inSystemLanguage,
-    );
-    const cause = testCauses[causeOf({ kind: 'failed', hasSpoken: false, ...failure })];
-    return outcome(false, { cause, errorMessage: key ? described.replaceAll(key, '••••') : described });
-  };
-  if (!baseUrl) {
-    return outcome(false, {
+  const outcome = await findModels(input);
+  return { ...outcome, latencyMs: Math.round(performance.now() - startedAt) };
+}
+
+async function findModels(input: ProviderTestInput): Promise<Outcome> {
+  const { baseUrl = '' } = input;
+  if (baseUrl.trim() === '') {
+    return {
+      success: false,
       errorMessage: inSystemLanguage({ zh: '请填写服务端点。', en: 'There is no address to ask.' }),
-    });
+    };
   }
   const fault = findAddressFault(input);
-  if (fault !== null) return outcome(false, { errorMessage: fault });
-  const proxy = input.proxy
-    ? (await import('../model_client/proxied_fetch')).openProxiedFetch(input.proxy)
-    : null;
+  if (fault !== null) return { success: false, errorMessage: fault };
+  const { openServiceFetch } = await import('../model_client/service_fetch');
+  const service = openServiceFetch(input.proxy ?? null);
   try {
-    const ask = proxy?.fetch ?? fetch;
-    let answer: Response | undefined;
-    for (const { headers, query = '' } of listRequests(key, input.protocols)) {
-      const signal = AbortSignal.timeout(TIME_LIMIT_MS);
-      answer = await ask(`${baseUrl}/models${query}`, { headers, signal });
-      if (answer.ok) break;
-    }
-    const text = (await answer?.text()) ?? '';
-    if (!answer?.ok) return fail({ status: answer?.status ?? null, detail: reasonIn(text) });
-    const modelObjects = readModels(parseRecord(text) ?? {});
-    if (!modelObjects) {
-      const errorMessage = inSystemLanguage({
-        zh: '该服务没有给出模型列表。',
-        en: 'The service lists no models.',
-      });
-      return outcome(false, { cause: 'foreign', errorMessage });
-    }
-    return outcome(true, { models: modelObjects.map(({ id }) => id), modelObjects });
-  } catch {
-    return fail({ status: null, detail: '' });
+    const [address = baseUrl, other] = addressesOf(baseUrl);
+    const outcome = await askForModels(input, address, service.fetch);
+    if (outcome.cause !== 'foreign' || !other) return outcome;
+    const next = await askForModels(input, other, service.fetch);
+    return next.cause === 'foreign' ? outcome : { ...next, baseUrl: other };
   } finally {
-    await proxy?.close();
+    await service.close();
+  }
+}
+
+async function askForModels(
+  { providerName, key, protocols }: ProviderTestInput,
+  baseUrl: string,
+  ask: typeof fetch,
+): Promise<Outcome> {
+  const fail = (failure: ServiceFailure): Outcome => {
+    const service = { provider: providerName || baseUrl, model: '' };
+    const described = describeFailure(failure, service, inSystemLanguage);
+    return {
+      success: false,
+      models: [],
+      cause: testCauses[causeOf(failure)],
+      errorMessage: key ? described.replaceAll(key, '••••') : described,
+    };
+  };
+  const foreign: Outcome = {
+    success: false,
+    models: [],
+    cause: 'foreign',
+    errorMessage: inSystemLanguage({ zh: '该服务没有给出模型列表。', en: 'The service lists no models.' }),
+  };
+  let outcome = foreign;
+  try {
+    for (const { headers, query = '' } of listRequests(key, protocols)) {
+      const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+      const answer = await ask(`${baseUrl}/models${query}`, { headers, signal });
+      const { ok, status } = answer;
+      const text = await answer.text();
+      if (ok) {
+        const modelObjects = readModels(parseRecord(text) ?? {});
+        return modelObjects
+          ? { success: true, models: modelObjects.map(({ id }) => id), modelObjects }
+          : foreign;
+      }
+      outcome = fail({ kind: 'failed', hasSpoken: false, status, detail: reasonIn(text) });
+    }
+    return outcome;
+  } catch (error) {
+    const hasSpoken = false;
+    return fail(
+      error instanceof BrokenOff
+        ? error.describe(hasSpoken)
+        : { kind: 'failed', hasSpoken, status: null, detail: '' },
+    );
   }
 }

@@ -8,14 +8,14 @@ export interface PlannedCall {
 
 /** The frames of a streamed answer in one of the protocols that model providers speak. */
 export interface Dialect {
-  begin(): object[];
+  /** `input` is what the service counts of the request. */
+  begin(input: number): object[];
   think?(text: string): object[];
   say(text: string): object[];
-  end(calls: readonly PlannedCall[]): object[];
+  end(input: number, calls: readonly PlannedCall[]): object[];
 }
 
-const TOKENS = { input: 1200, output: 34 };
-const { input, output } = TOKENS;
+const output = 34;
 
 const chunk = (delta: object, finish_reason: string | null = null) => ({
   id: 'c1',
@@ -26,7 +26,7 @@ const completions: Dialect = {
   begin: () => [chunk({ role: 'assistant' })],
   think: (text) => [chunk({ reasoning_content: text })],
   say: (text) => [chunk({ content: text })],
-  end: (calls) => [
+  end: (input, calls) => [
     ...(calls.length > 0 ? [chunk({ tool_calls: calls.map(describeCall) })] : []),
     chunk({}, calls.length > 0 ? 'tool_calls' : 'stop'),
     {
@@ -57,14 +57,14 @@ const responses: Dialect = {
   say: (delta) => [
     { type: 'response.output_text.delta', item_id: 'm1', output_index: 0, content_index: 0, delta },
   ],
-  end: () => [
+  end: (input) => [
     { type: 'response.output_item.done', output_index: 0, item },
     { type: 'response.completed', response: { usage: { input_tokens: input, output_tokens: output } } },
   ],
 };
 
 const messages: Dialect = {
-  begin: () => [
+  begin: (input) => [
     {
       type: 'message_start',
       message: {
@@ -78,7 +78,7 @@ const messages: Dialect = {
     { type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } },
   ],
   say: (text) => [{ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text } }],
-  end: () => [
+  end: (_input) => [
     { type: 'content_block_stop', index: 0 },
     { type: 'message_delta', delta: { stop_reason: 'end_turn' }, usage: { output_tokens: output } },
     { type: 'message_stop' },
@@ -91,7 +91,7 @@ const candidate = (text: string, finishReason?: string) => ({
 const contents: Dialect = {
   begin: () => [],
   say: (text) => [candidate(text)],
-  end: () => [
+  end: (input) => [
     {
       ...candidate('', 'STOP'),
       usageMetadata: {

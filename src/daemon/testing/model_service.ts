@@ -19,6 +19,7 @@ import { type Dialect, findDialect, type PlannedCall } from './model_dialects';
 export const SERVICE_KEY = 'sk-of-the-test-service';
 const MODELS = ['steady', 'slow', 'endless', 'cut', 'busy', 'simple'];
 const WORDS_BEFORE_THE_CUT = 3;
+const FEWEST_TOKENS = 1200;
 
 interface ReceivedRequest {
   path: string;
@@ -72,6 +73,12 @@ function echo(body: JsonRecord): PlannedAnswer {
   return { text: `I was given ${given}. You said: ${textOf(texts.at(-1) ?? {}, 'text')}` };
 }
 
+const lengthOf = (body: JsonRecord): number =>
+  listOf(body.messages)
+    .map(recordOf)
+    .flatMap(partsOf)
+    .reduce((sum, part) => sum + textOf(part, 'text').length, 0);
+
 /** Why a template can't take a conversation; null when it can. Calls and their results don't count as turns. */
 function findRefusal(body: JsonRecord, demands: Demands): string | null {
   const messages = listOf(body.messages).map(recordOf);
@@ -83,7 +90,7 @@ function findRefusal(body: JsonRecord, demands: Demands): string | null {
   if (alternatingRoles && turns.some(({ role }, index) => (role === 'user') !== (index % 2 === 0))) {
     return 'Conversation roles must alternate user/assistant/user/assistant/...';
   }
-  const length = messages.flatMap(partsOf).reduce((sum, part) => sum + textOf(part, 'text').length, 0);
+  const length = lengthOf(body);
   return length > longestContext
     ? `This model's maximum context length is ${longestContext}. Your messages resulted in ${length}.`
     : null;
@@ -108,13 +115,15 @@ async function stream(
   dialect: Dialect,
   model: string,
   { text, calls = [] }: PlannedAnswer,
+  length: number,
 ): Promise<void> {
+  const tokens = Math.max(FEWEST_TOKENS, Math.ceil(length / 4));
   const send = (frames: object[] = []) => {
     for (const frame of frames) response.write(`data: ${JSON.stringify(frame)}\n\n`);
   };
   const words = text.split(/(?<= )/);
   response.writeHead(200, { 'content-type': 'text/event-stream' });
-  send(dialect.begin());
+  send(dialect.begin(tokens));
   if (text) send(dialect.think?.('Let me see.'));
   for (let index = 0; index < words.length || model === 'endless'; index += 1) {
     if (response.destroyed) return;
@@ -125,7 +134,7 @@ async function stream(
     send(dialect.say(words[index % words.length] ?? ''));
     await wait(model === 'slow' ? 200 : 5);
   }
-  send(dialect.end(calls));
+  send(dialect.end(tokens, calls));
   response.end('data: [DONE]\n\n');
 }
 
@@ -170,7 +179,7 @@ export async function startModelService(
     const refusal = findRefusal(body, demands);
     if (refusal !== null) return refuse(response, 400, refusal);
     await wait(demands.firstWordAfterMs ?? 0);
-    await stream(response, dialect, model, plan(body) ?? echo(body));
+    await stream(response, dialect, model, plan(body) ?? echo(body), lengthOf(body));
   }
 
   const server = createServer((request, response) => {

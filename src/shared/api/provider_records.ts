@@ -128,6 +128,8 @@ export interface ProviderTestResult {
   success: boolean;
   /** Where the daemon knows. */
   cause?: ProviderTestFailure;
+  /** Where the service was found, when it wasn't quite at the address that was asked. */
+  baseUrl?: string;
   latencyMs: number;
   models?: string[];
   modelObjects?: ProviderModelObject[];

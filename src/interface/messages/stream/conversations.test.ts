@@ -74,6 +74,7 @@ it.each<[what: string, run: Run, inSession: string[], inGroup?: string[]]>([
       ['turn_started', { groupFallbackApplied: { requestedGroupId: 'g', reason: 'group_deleted' } }],
       ['model_fallback', models],
       ['context_compacted', { beforeTokens: 3400, afterTokens: 1200 }],
+      ['context_compacted', { reason: 'left_out' }],
       text('Here.'),
     ],
     [
@@ -81,6 +82,7 @@ it.each<[what: string, run: Run, inSession: string[], inGroup?: string[]]>([
       'system_group_fallback_t_g complete | status done 已回退至默认模型组',
       'system_fallback_t_2 complete | status done 已切换模型 p/m → q/n',
       'system_compact_t_3 complete | status done 已压缩上下文 (3.4k → 1.2k)',
+      'system_compact_t_4 complete | status done 较早的消息未发给模型',
     ],
   ],
   [

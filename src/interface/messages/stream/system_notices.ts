@@ -44,10 +44,16 @@ export function noticeGroupFallback(scene: Scene): readonly ChatMessage[] {
 
 export function noticeCompaction(scene: Scene): readonly ChatMessage[] {
   const { event, t } = scene;
+  const id = `system_compact_${event.turnId || 't'}_${event.ordinal}`;
+  const kind = 'context_compact';
+  if (event.reason === 'left_out') {
+    const [text, tooltip] = [t('chat.contextLeftOutNotice'), t('chat.contextLeftOutTooltip')];
+    return addNotice(scene, { id, kind, text, tooltip });
+  }
   const usage = describeUsage(event);
   return addNotice(scene, {
-    id: `system_compact_${event.turnId || 't'}_${event.ordinal}`,
-    kind: 'context_compact',
+    id,
+    kind,
     text: usage ? t('chat.contextCompactedWithUsageNotice', { usage }) : t('chat.contextCompactedNotice'),
     tooltip: t('chat.contextCompactedTooltip'),
   });

@@ -4,6 +4,9 @@ export const context: typeof reference = {
   toolTokens: 'Tools & Results',
   contextCompactedNotice: 'Context compacted',
   contextCompactedWithUsageNotice: 'Context compacted ({{usage}})',
+  contextLeftOutNotice: 'Older messages were left out',
+  contextLeftOutTooltip:
+    'The model had no room for the whole conversation, so this answer was given without the older messages',
   contextCompactedTooltip: 'Earlier context was compacted so the conversation can go on smoothly',
   contextUsage: 'Context Window Usage',
   contextUnknownCapacity: 'Capacity unknown',

@@ -2,6 +2,8 @@ export const context = {
   toolTokens: '工具与执行结果',
   contextCompactedNotice: '已压缩上下文',
   contextCompactedWithUsageNotice: '已压缩上下文 ({{usage}})',
+  contextLeftOutNotice: '较早的消息未发给模型',
+  contextLeftOutTooltip: '对话超出了模型的长度上限，这次回答没有参考较早的消息',
   contextCompactedTooltip: '为保证推演流畅，已将过往历史上下文自动压缩',
   contextUsage: '上下文窗口占用',
   contextUnknownCapacity: '容量未知',

@@ -1,0 +1,114 @@
+import { recordOf } from '../../shared/api/json_record';
+import { numberOrNull } from '../../shared/api/json_value';
+import type { Turn } from '../chat/turn';
+import type { ChosenModel } from '../models/choose_model';
+import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
+import { isScripted } from '../providers/scripted_models';
+import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from '../sessions/session_records';
+import type { SpaceSettings } from '../settings/space_settings';
+import { newId } from '../state/new_id';
+import type { AnswerParts } from './answer_parts';
+import { countTokens, repeatConversation, repeatMessage } from './conversation';
+import { describeTask } from './instructions';
+import { summarise } from './summary';
+
+/** What scripts, which write no summary, would have made of a conversation. */
+const SUMMARY_SHARE = 0.2;
+
+interface CompactionRequest {
+  strategy: string;
+  focus: string | null;
+  /** The first message that the model goes on seeing as it is; without one the summary stands for them all. */
+  fromSeq?: number;
+  signal?: AbortSignal;
+}
+
+/** Replaces what the model is given of the conversation by a summary; the history itself stays. */
+export async function compact(
+  daemon: AnswerParts,
+  session: SessionRecord,
+  chosen: ChosenModel,
+  { strategy, focus, fromSeq, signal }: CompactionRequest,
+): Promise<Compaction> {
+  const history = daemon.sessions.history(session);
+  // The conversation may go on while the summary is being written.
+  const firstKept = fromSeq ?? history.nextSeq;
+  const earlier = { ...history, messages: history.messages.filter(({ seq }) => seq < firstKept) };
+  const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
+  const instructions = isScripted(chosen.model) ? undefined : describeTask(daemon, session);
+  const measure = (measured: SessionHistory | null) =>
+    measureContext(chosen.model, measured, NO_DRAFT, instructions).usedTokens;
+  const tokensBefore = measure(history);
+  const compaction: Compaction = {
+    id: newId('cmp'),
+    createdAtUnixMs: Date.now(),
+    strategy,
+    focus,
+    tokensBefore,
+    tokensAfter: 0,
+    fromSeq: firstKept,
+    summaryTokens: summary
+      ? estimateTokens(summary)
+      : Math.ceil((tokensBefore - measure(null)) * SUMMARY_SHARE),
+    ...(summary && { summary }),
+  };
+  compaction.tokensAfter = measure({ ...history, compactions: [compaction] });
+  daemon.sessions.addCompaction(session, compaction);
+  return compaction;
+}
+
+/** When a full context is compacted, and what is left of it, as the settings of the space say. */
+function readStrategy({ all }: SpaceSettings, window: number) {
+  const strategy = recordOf(all.contextStrategy);
+  const read = (name: string, usual: number) => numberOrNull(strategy[name]) ?? usual;
+  const isInTokens = strategy.watermarkMode === 'absolute_tokens';
+  const inWindow = (percent: number) => (window * percent) / 100;
+  return {
+    isOn: strategy.enabled !== false,
+    limit: isInTokens ? read('hardWatermarkTokens', 160_000) : inWindow(read('hardWatermarkPercent', 85)),
+    target: isInTokens
+      ? read('targetAfterCompactTokens', 48_000)
+      : inWindow(read('targetAfterCompactPercent', 30)),
+    keptTokens: read('protectedTailTokens', 24_000),
+    keptTurns: read('protectedTailMinTurns', 4),
+  };
+}
+
+/**
+ * Has the earlier conversation summarised when it is about to outgrow the model; null as long as it isn't. `room` is what
+ * the model can take beside its answer.
+ */
+export async function makeRoom(
+  daemon: AnswerParts,
+  { session, chosen, signal }: Pick<Turn, 'session' | 'chosen' | 'signal'>,
+  instructions: string,
+  room: number,
+): Promise<Compaction | null> {
+  const { attachments, sessions, settings } = daemon;
+  const history = sessions.history(session);
+  const strategy = readStrategy(settings, Math.min(chosen.model.maxContextTokens, room));
+  const limit = Math.min(strategy.limit, room);
+  const whole = repeatConversation(attachments, session.sessionId, history, Number.POSITIVE_INFINITY);
+  // What a service has counted is exact, but it may have counted less than all of it.
+  const used = Math.max(
+    measureContext(chosen.model, history, NO_DRAFT, instructions).usedTokens,
+    countTokens(whole) + estimateTokens(instructions),
+  );
+  if (!strategy.isOn || used <= limit) return null;
+
+  const firstSeq = history.compactions.at(-1)?.fromSeq ?? 0;
+  let [tokens, turns] = [0, 0];
+  let first: StoredMessage | undefined;
+  for (const message of history.messages.filter(({ seq }) => seq >= firstSeq).reverse()) {
+    tokens += repeatMessage(attachments, session.sessionId, message)?.tokens ?? 0;
+    // The latest turns stay as long as they leave half of the room.
+    const most = turns < strategy.keptTurns ? limit / 2 : Math.min(strategy.target, strategy.keptTokens);
+    // The latest message is the one to be answered.
+    if (first && tokens > most) {
+      return compact(daemon, session, chosen, { strategy: 'auto', focus: null, fromSeq: first.seq, signal });
+    }
+    if (message.role === 'user') turns += 1;
+    first = message;
+  }
+  return null;
+}

@@ -1,0 +1,159 @@
+import { once } from 'node:events';
+import { createServer, type ServerResponse } from 'node:http';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
+import { DaemonClient } from '../testing/daemon_client';
+import { type Demands, SERVICE_KEY, startModelService } from '../testing/model_service';
+import { startDaemon, type TestDaemon } from '../testing/start_daemon';
+
+let daemon: TestDaemon;
+let client: DaemonClient;
+const endings: (() => unknown)[] = [];
+
+beforeAll(async () => {
+  daemon = await startDaemon();
+  client = new DaemonClient(daemon);
+});
+afterAll(() => Promise.all([daemon.stop(), ...endings.map((end) => end())]));
+
+async function addService(name: string, demands: Demands, changes: object = {}) {
+  const service = await startModelService(undefined, demands);
+  endings.push(() => service.stop());
+  await addProvider(name, { baseUrl: service.baseUrl, key: SERVICE_KEY, ...changes });
+  return service;
+}
+
+const addProvider = (name: string, changes: object) =>
+  client.call('UpsertProvider', { name, protocols: ['openai-compatible'], models: ['steady'], ...changes });
+
+const openSession = () => client.call('CreateSession', { projectId: '__assistant__' });
+
+async function chat(session: JsonRecord, providerName: string | null, userPrompt: string) {
+  const events: JsonRecord[] = [];
+  const model = providerName === null ? {} : { providerName, modelId: 'steady' };
+  const request = { ...session, ...model, requestId: 'request', userPrompt };
+  for await (const event of client.stream('StreamChat', request)) events.push(event);
+  return events;
+}
+
+const noticesIn = (events: JsonRecord[]) =>
+  events.filter(({ eventType }) => eventType === 'context_compacted');
+const answerOf = (events: JsonRecord[]) => events.map(({ textDelta = '' }) => textDelta).join('');
+
+test('a conversation goes on with a service whose template wants roles to alternate and knows no system role', async () => {
+  const service = await addService('Strict', { alternatingRoles: true, noSystemRole: true });
+  const session = await openSession();
+  // What scripts have answered is not repeated to a model, so two questions follow each other.
+  await chat(session, null, 'table');
+  expect(answerOf(await chat(session, 'Strict', 'And then?'))).toMatch(
+    /^I was given 1 messages.*And then\?$/s,
+  );
+  await chat(session, 'Strict', 'Why?');
+  const { messages } = service.requests.at(-1)?.body ?? {};
+  expect(listOf(messages).map((message) => recordOf(message).role)).toEqual(['user', 'assistant', 'user']);
+});
+
+test('a full context is compacted, and what a service has no room for is left out, both in plain sight', async () => {
+  const long = (length: number) => 'x'.repeat(length);
+  await addService('Small', {}, { modelObjects: [{ id: 'steady', maxContextTokens: 8000 }] });
+  const session = await openSession();
+  await chat(session, 'Small', long(6000));
+  await chat(session, 'Small', long(6000));
+  const full = await chat(session, 'Small', 'Where were we?');
+  expect(noticesIn(full)).toMatchObject([{ tokensBefore: expect.any(Number) }]);
+  expect(answerOf(full)).toMatch(/^I was given 3 messages.*Where were we\?$/s);
+  expect(noticesIn(await chat(session, 'Small', 'Next'))).toEqual([]);
+
+  await addService('Silent about its size', { longestContext: 16_000 });
+  const other = await openSession();
+  for (const count of [4000, 4000]) await chat(other, 'Silent about its size', long(count));
+  const refused = await chat(other, 'Silent about its size', 'Still there?');
+  expect(noticesIn(refused)).toMatchObject([{ reason: 'left_out' }]);
+  // By now its size is known.
+  const next = await chat(other, 'Silent about its size', 'And now?');
+  expect(noticesIn(next)).toMatchObject([{ tokensAfter: expect.any(Number) }]);
+});
+
+test('a late first word is announced by signs of life', async () => {
+  await addService('Slow', { firstWordAfterMs: 11_000 });
+  const events = await chat(await openSession(), 'Slow', 'Hello');
+  expect(events.filter(({ thinkingDelta }) => thinkingDelta === '')).toHaveLength(1);
+  expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed' });
+}, 30_000);
+
+test('a gateway answers for a model whose name belongs to another protocol, and without /v1 in its address', async () => {
+  const service = await addService(
+    'Gateway',
+    {},
+    {
+      modelObjects: [{ id: 'steady', protocol: 'anthropic' }],
+    },
+  );
+
+  expect((await chat(await openSession(), 'Gateway', 'Hello')).at(-2)).toMatchObject({
+    eventType: 'turn_completed',
+  });
+
+  const baseUrl = service.baseUrl.replace('/v1', '');
+  expect(await client.call('TestProvider', { baseUrl, key: SERVICE_KEY })).toMatchObject({
+    success: true,
+    baseUrl: service.baseUrl,
+  });
+  await addProvider('Short', { baseUrl, key: SERVICE_KEY });
+  expect((await chat(await openSession(), 'Short', 'Hello')).at(-2)).toMatchObject({
+    eventType: 'turn_completed',
+  });
+});
+
+test('neither key nor conversation follow a redirect to another origin', async () => {
+  const stranger = await startModelService();
+  endings.push(() => stranger.stop());
+  const service = await addService('Moved', { movedTo: stranger.baseUrl });
+  const { origin } = new URL(stranger.baseUrl);
+  const error = expect.stringContaining(`another address, ${origin}`);
+  expect((await chat(await openSession(), 'Moved', 'Hello')).at(-2)).toMatchObject({ error });
+  expect(await client.call('TestProvider', { providerName: 'Moved' })).toMatchObject({
+    success: false,
+    errorMessage: error,
+  });
+  expect([service.requests, stranger.requests]).toEqual([[], []]);
+});
+
+test.each<[string, string, (response: ServerResponse) => unknown]>([
+  [
+    'a refusal in place of the stream',
+    'Odd has too many requests at the moment. Try again later. (Model is overloaded)',
+    (response) =>
+      response
+        .writeHead(200, { 'content-type': 'application/json' })
+        .end('{"error":{"message":"Model is overloaded"}}'),
+  ],
+  [
+    'a refusal in the stream',
+    'Odd has too many requests at the moment. Try again later. (Model is overloaded)',
+    (response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/event-stream' })
+        .end('data: {"error":{"message":"Model is overloaded"}}\n\n'),
+  ],
+  [
+    'a line without end',
+    'The answer of Odd had no end, so it was cut off.',
+    (response) => {
+      response.writeHead(200, { 'content-type': 'text/event-stream' }).write('data: ');
+      const flood = () => {
+        while (!response.destroyed && response.write('x'.repeat(65_536)));
+      };
+      response.on('drain', flood);
+      flood();
+    },
+  ],
+])('the user learns of %s', async (_case, error, answer) => {
+  const server = createServer((request, response) => {
+    request.resume().once('end', () => answer(response));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  endings.push(() => server.close().closeAllConnections());
+  await addProvider('Odd', { baseUrl: `http://127.0.0.1:${recordOf(server.address()).port}/v1` });
+  expect((await chat(await openSession(), 'Odd', 'Hello')).at(-2)).toMatchObject({ error });
+});

@@ -1,0 +1,18 @@
+import type { ServiceFailure } from './model_request';
+
+/** A request that this side broke off, and why. */
+export class BrokenOff extends Error {
+  constructor(
+    private readonly reason:
+      | { kind: 'endless' }
+      | { kind: 'moved'; origin: string }
+      | { kind: 'failed'; status: null; detail: string },
+    message: string,
+  ) {
+    super(message);
+  }
+
+  describe(hasSpoken: boolean): ServiceFailure {
+    return { ...this.reason, hasSpoken };
+  }
+}

@@ -1,0 +1,76 @@
+import { Agent, type Dispatcher, fetch, ProxyAgent, type Response, Socks5ProxyAgent } from 'undici';
+import { BrokenOff } from './broken_off';
+
+/** Small computers need minutes to read a long conversation before they say a word. */
+const LONGEST_SILENCE_MS = 30 * 60_000;
+const MOST_REDIRECTS = 5;
+const MIB = 1024 * 1024;
+/** A line holds one piece of an answer, or a whole list of models. */
+const LONGEST_LINE = 8 * MIB;
+/** Services wrap each word in some hundred characters. */
+const LONGEST_ANSWER = 64 * MIB;
+const LINE_FEED = 10;
+
+/** The body as it comes, until a line or all of it is longer than any honest answer. */
+function limitBody({ body }: Response): ReadableStream<Uint8Array> | null {
+  if (!body) return null;
+  let total = 0;
+  let line = 0;
+  const check = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, controller) {
+      total += chunk.length;
+      const lineEnd = chunk.lastIndexOf(LINE_FEED);
+      line = lineEnd === -1 ? line + chunk.length : chunk.length - lineEnd - 1;
+      if (total > LONGEST_ANSWER || line > LONGEST_LINE) {
+        throw new BrokenOff({ kind: 'endless' }, 'The answer has no end.');
+      }
+      controller.enqueue(chunk);
+    },
+  });
+  return body.pipeThrough(check);
+}
+
+export interface ServiceFetch {
+  fetch: typeof globalThis.fetch;
+  close(): Promise<void>;
+}
+
+/** A `fetch` for requests that carry a provider's key; its connections last until it is closed. */
+export function openServiceFetch(proxy: string | null): ServiceFetch {
+  const patience = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILENCE_MS };
+  const dispatcher: Dispatcher =
+    proxy === null
+      ? new Agent(patience)
+      : /^socks/i.test(proxy)
+        ? new Socks5ProxyAgent(proxy, patience)
+        : new ProxyAgent({ uri: proxy, ...patience });
+
+  async function ask(input: string | URL | Request, init: RequestInit = {}): Promise<globalThis.Response> {
+    let url = new URL(input instanceof Request ? input.url : input);
+    for (let redirects = 0; ; redirects += 1) {
+      const response = await fetch(url, {
+        method: init.method,
+        headers: [...new Headers(init.headers)],
+        body: typeof init.body === 'string' ? init.body : undefined,
+        signal: init.signal,
+        redirect: 'manual',
+        dispatcher,
+      });
+      const { status, headers } = response;
+      const location = headers.get('location');
+      if (status < 300 || status > 399 || location === null || redirects === MOST_REDIRECTS) {
+        return new globalThis.Response(limitBody(response), { status, headers: [...headers] });
+      }
+      await response.body?.cancel();
+      const next = new URL(location, url);
+      // Whoever stands there would get the key and the conversation.
+      if (next.origin !== url.origin) {
+        const { origin } = next;
+        throw new BrokenOff({ kind: 'moved', origin }, `The service sends its callers on to ${origin}.`);
+      }
+      url = next;
+    }
+  }
+
+  return { fetch: ask, close: () => dispatcher.destroy() };
+}
