@@ -8,6 +8,7 @@ import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
 import type { NewMessage, SessionHistory, SessionRecord, StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
+import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
 import type { ConnectStream } from '../wire/connect_stream';
 import type { EventHub } from '../wire/event_hub';
@@ -114,7 +115,10 @@ export class ChatService {
     const { events, sessions } = this.services;
     // A turn in a conversation that can't be read could not even end.
     sessions.history(session);
-    const turn = new Turn(session, chat.requestId, chosen, open?.() ?? null, events, chat.message.origin);
+    const turn = new Turn(session, chat.requestId, chosen, events, chat.message.origin);
+    // Refused at once where it can't be kept: an answer to it would have lost its question.
+    this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
+    if (open) turn.openStream(open());
     this.turns.set(session.sessionId, turn);
     this.latestTurns.set(session.sessionId, turn);
     turn.done = this.run(turn, chat);
@@ -189,13 +193,15 @@ export class ChatService {
     const lostTasks = tasks.abandon(() => true);
     for (const { sessionId, messages, steers = [] } of this.unfinished.list()) {
       if (!store(sessionId, messages)) continue;
-      const session = sessions.find(sessionId);
-      if (session) {
-        const heard = new Set(sessions.history(session).messages.map(({ steerId }) => steerId));
-        const leftSteers = steers.filter(({ steerId }) => !heard.has(steerId));
-        this.onTurnEnd({ session, end: 'failed', leftSteers });
-      }
-      this.unfinished.forget(sessionId);
+      followUp(() => {
+        const session = sessions.find(sessionId);
+        if (session) {
+          const heard = new Set(sessions.history(session).messages.map(({ steerId }) => steerId));
+          const leftSteers = steers.filter(({ steerId }) => !heard.has(steerId));
+          this.onTurnEnd({ session, end: 'failed', leftSteers });
+        }
+        this.unfinished.forget(sessionId);
+      });
     }
     for (const task of lostTasks) store(task.sessionId ?? '', [taskResultMessage(task)]);
   }
@@ -267,7 +273,6 @@ export class ChatService {
   }
 
   private async follow(turn: Turn, chat: ChatRequest): Promise<void> {
-    this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
     await turn.emit('turn_started');
     const { missingGroupId } = chat.chosen;
     if (missingGroupId) {

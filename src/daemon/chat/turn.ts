@@ -47,6 +47,8 @@ export class Turn {
   done: Promise<TurnEnd> = Promise.resolve('completed');
   private readonly abortion = new AbortController();
   private servingModel: CatalogModel;
+  /** Whoever asked for the turn; a turn of the queue has nobody there. */
+  private caller: ConnectStream | null = null;
   private nextSeq = 0;
   private step = 0;
 
@@ -55,8 +57,6 @@ export class Turn {
     readonly requestId: string,
     /** What was asked for. */
     readonly chosen: ChosenModel,
-    /** Whoever asked for the turn; a turn of the queue has nobody there. */
-    private caller: ConnectStream | null,
     private readonly events: EventHub,
     private readonly origin?: MessageOrigin,
   ) {
@@ -129,6 +129,10 @@ export class Turn {
       ...this.origin,
       ...fields,
     };
+  }
+
+  openStream(caller: ConnectStream): void {
+    this.caller = caller;
   }
 
   endStream(refusal?: Refusal): void {

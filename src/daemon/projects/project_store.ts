@@ -8,24 +8,24 @@ import { newId } from '../state/new_id';
 import { samplePicture } from './sample_picture';
 
 export interface LinkedDirectory {
-  id: string;
-  name: string;
-  path: string;
-  readOnly: boolean;
-  isPrimary: boolean;
+  readonly id: string;
+  readonly name: string;
+  readonly path: string;
+  readonly readOnly: boolean;
+  readonly isPrimary: boolean;
 }
 
 export interface ProjectRecord {
-  id: string;
-  name: string;
-  rootPath: string;
-  linkedDirectories: LinkedDirectory[];
-  createdAtUnixMs: number;
-  updatedAtUnixMs: number;
+  readonly id: string;
+  readonly name: string;
+  readonly rootPath: string;
+  readonly linkedDirectories: readonly LinkedDirectory[];
+  readonly createdAtUnixMs: number;
+  readonly updatedAtUnixMs: number;
 }
 
 interface ProjectList {
-  projects: ProjectRecord[];
+  projects: readonly ProjectRecord[];
 }
 
 const isProjectList = (value: unknown): value is ProjectList =>
@@ -68,7 +68,7 @@ export class ProjectStore {
     this.file = new JsonFile(join(folder, 'projects.json'), isProjectList, () => ({
       projects: [createFirstProject(join(projectsFolder, 'default'))],
     }));
-    if (this.file.isNew) this.file.save();
+    if (this.file.isNew) this.file.replace(this.file.value);
   }
 
   list(): readonly ProjectRecord[] {
@@ -91,20 +91,16 @@ export class ProjectStore {
     const known = this.list().find((project) => project.rootPath === rootPath);
     if (known) return known;
     const project = newProject(name ?? basename(rootPath), rootPath);
-    this.file.value.projects.push(project);
-    this.file.save();
+    this.file.replace({ projects: [...this.list(), project] });
     return project;
   }
 
   rename(project: ProjectRecord, name: string): ProjectRecord {
-    return this.change(project, () => {
-      project.name = name;
-    });
+    return this.change(project, { name });
   }
 
   remove(project: ProjectRecord): void {
-    this.file.value.projects = this.list().filter((other) => other !== project);
-    this.file.save();
+    this.file.replace({ projects: this.list().filter((other) => other !== project) });
   }
 
   link(project: ProjectRecord, directory: Omit<LinkedDirectory, 'id'>): ProjectRecord {
@@ -112,27 +108,22 @@ export class ProjectStore {
     if (project.linkedDirectories.some((other) => other.path === path)) {
       throw new Refusal('already_exists', `The folder already belongs to the project: ${path}`);
     }
-    return this.change(project, () => {
-      const linked = { ...directory, id: newId('dir'), path };
-      project.linkedDirectories.push(linked);
-      if (directory.isPrimary) this.markPrimary(project, linked);
+    const linked = { ...directory, id: newId('dir'), path };
+    const linkedDirectories = [...project.linkedDirectories, linked];
+    return this.change(project, {
+      linkedDirectories: linked.isPrimary ? markPrimary(linkedDirectories, linked) : linkedDirectories,
     });
   }
 
   unlink(project: ProjectRecord, directoryId: string): ProjectRecord {
     const directory = this.requireDirectory(project, directoryId);
-    return this.change(project, () => {
-      project.linkedDirectories = project.linkedDirectories.filter((other) => other !== directory);
-    });
+    const linkedDirectories = project.linkedDirectories.filter((other) => other !== directory);
+    return this.change(project, { linkedDirectories });
   }
 
   setPrimary(project: ProjectRecord, directoryId: string): ProjectRecord {
     const directory = this.requireDirectory(project, directoryId);
-    return this.change(project, () => this.markPrimary(project, directory));
-  }
-
-  private markPrimary(project: ProjectRecord, directory: LinkedDirectory): void {
-    for (const other of project.linkedDirectories) other.isPrimary = other === directory;
+    return this.change(project, { linkedDirectories: markPrimary(project.linkedDirectories, directory) });
   }
 
   private requireDirectory(project: ProjectRecord, directoryId: string): LinkedDirectory {
@@ -141,10 +132,12 @@ export class ProjectStore {
     return directory;
   }
 
-  private change(project: ProjectRecord, edit: () => void): ProjectRecord {
-    edit();
-    project.updatedAtUnixMs = Date.now();
-    this.file.save();
-    return project;
+  private change(project: ProjectRecord, changes: Partial<ProjectRecord>): ProjectRecord {
+    const changed = { ...project, ...changes, updatedAtUnixMs: Date.now() };
+    this.file.replace({ projects: this.list().map((other) => (other === project ? changed : other)) });
+    return changed;
   }
 }
+
+const markPrimary = (directories: readonly LinkedDirectory[], primary: LinkedDirectory): LinkedDirectory[] =>
+  directories.map((directory) => ({ ...directory, isPrimary: directory === primary }));

@@ -9,6 +9,7 @@ import type { ModelTarget } from '../models/choose_model';
 import type { ProviderStore } from '../providers/provider_store';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SpaceSettings } from '../settings/space_settings';
+import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
 import type { EventHub } from '../wire/event_hub';
 import type { Queue, QueueItem, QueueStore } from './queue_store';
@@ -43,7 +44,14 @@ export class QueueService {
   }
 
   enqueue(session: SessionRecord, item: NewItem): QueueItem {
-    const added: QueueItem = {
+    const added = this.createItem(session, item);
+    const { items } = this.change(session, (queue) => ({ items: [...queue.items, added] }));
+    this.deliverSoon(session);
+    return items.at(-1) ?? added;
+  }
+
+  private createItem(session: SessionRecord, item: NewItem): QueueItem {
+    return {
       queueItemId: newId('que'),
       status: 'pending',
       position: 0,
@@ -56,9 +64,6 @@ export class QueueService {
       createdAtUnixMs: Date.now(),
       ...(item.origin && { origin: item.origin }),
     };
-    this.change(session, (queue) => queue.items.push(added));
-    this.deliverSoon(session);
-    return added;
   }
 
   /** A message that names no model is for the one that is answering. */
@@ -70,37 +75,39 @@ export class QueueService {
 
   cancel(session: SessionRecord, queueItemId: string): object {
     const item = this.requirePending(session, queueItemId);
-    this.remove(session, [queueItemId]);
+    this.change(session, ({ items }) => ({ items: items.filter((other) => other !== item) }));
     return { ...item, status: 'canceled' };
   }
 
   edit(session: SessionRecord, queueItemId: string, content: string): QueueItem {
     const item = this.requirePending(session, queueItemId);
-    this.change(session, () => {
-      item.content = content;
-    });
-    return item;
+    const edited = { ...item, content };
+    this.change(session, ({ items }) => ({
+      items: items.map((other) => (other === item ? edited : other)),
+    }));
+    return edited;
   }
 
   /** Holds the next message, in merge mode all of them, for a turn that the caller starts itself. */
   reserve(session: SessionRecord): QueueItem[] {
     const queue = this.state(session);
     const pending = queue.items.filter((item) => item.status === 'pending');
-    const reserved = queue.consumptionMode === 'merge' ? pending : pending.slice(0, 1);
-    this.change(session, () => {
-      for (const item of reserved) item.status = 'delivering';
-    });
+    const next = queue.consumptionMode === 'merge' ? pending : pending.slice(0, 1);
+    const reserved = next.map((item) => ({ ...item, status: 'delivering' as const }));
+    this.note(session, ({ items }) => ({
+      items: items.map(
+        (item) => reserved.find(({ queueItemId }) => queueItemId === item.queueItemId) ?? item,
+      ),
+    }));
     return reserved;
   }
 
   release(session: SessionRecord, queueItemIds: readonly string[], reason: string): Queue {
-    return this.change(session, (queue) => {
-      for (const item of queue.items) {
-        if (!queueItemIds.includes(item.queueItemId)) continue;
-        item.status = 'pending';
-        item.holdReason = reason;
-      }
-    });
+    return this.note(session, ({ items }) => ({
+      items: items.map((item) =>
+        queueItemIds.includes(item.queueItemId) ? { ...item, status: 'pending', holdReason: reason } : item,
+      ),
+    }));
   }
 
   /** Takes out the messages that a turn is about to answer. */
@@ -109,9 +116,7 @@ export class QueueService {
   }
 
   setMode(session: SessionRecord, mode: QueueConsumptionMode): Queue {
-    return this.change(session, (queue) => {
-      queue.consumptionMode = mode;
-    });
+    return this.change(session, () => ({ consumptionMode: mode }));
   }
 
   /** Puts the named messages first, in the order given; the others keep theirs. */
@@ -120,33 +125,43 @@ export class QueueService {
       const index = orderedIds.indexOf(item.queueItemId);
       return index === -1 ? orderedIds.length : index;
     };
-    return this.change(session, (queue) => queue.items.sort((left, right) => rank(left) - rank(right)));
+    return this.change(session, ({ items }) => ({
+      items: items.toSorted((left, right) => rank(left) - rank(right)),
+    }));
   }
 
   resume(session: SessionRecord): Queue {
-    const queue = this.change(session, (frozen) => {
-      frozen.frozen = false;
-      frozen.frozenReason = null;
-      for (const item of frozen.items) item.holdReason = null;
-    });
+    const queue = this.note(session, ({ items }) => ({
+      frozen: false,
+      frozenReason: null,
+      items: items.map((item) => ({ ...item, holdReason: null })),
+    }));
     this.deliverSoon(session);
     return queue;
   }
 
   drop(session: SessionRecord): void {
-    this.change(session, (queue) => {
-      queue.items = [];
-    });
+    this.note(session, () => ({ items: [] }));
   }
 
   /** Goes on after a good end; after any other the user has to say so. */
   handleTurnEnd({ session, end, leftSteers }: EndedTurn): void {
-    for (const { message, steerId, target } of leftSteers) {
-      this.enqueue(session, { ...message, target, degradedFromSteer: true, sourceSteerId: steerId });
+    const left = leftSteers.map(({ message, steerId, target }) =>
+      this.createItem(session, { ...message, target, degradedFromSteer: true, sourceSteerId: steerId }),
+    );
+    if (left.length === 0 && !this.hasWaiting(session)) return;
+    try {
+      // Fails where they can't be written down: who still has them elsewhere must keep them there.
+      if (left.length > 0)
+        this.store.note(applyEdit(this.state(session), ({ items }) => ({ items: [...items, ...left] })));
+    } finally {
+      if (end === 'completed') {
+        this.announce(session);
+        this.deliverSoon(session);
+      } else {
+        this.freeze(session, end === 'failed' ? 'turn_failed' : 'turn_stopped');
+      }
     }
-    if (!this.hasWaiting(session)) return;
-    if (end === 'completed') this.deliverSoon(session);
-    else this.freeze(session, end === 'failed' ? 'turn_failed' : 'turn_stopped');
   }
 
   private deliverSoon(session: SessionRecord): void {
@@ -162,12 +177,13 @@ export class QueueService {
     const ids = items.map((item) => item.queueItemId);
     try {
       this.startTurn(session, items, first.target);
-      this.remove(session, ids);
     } catch (error) {
       console.error(error);
       this.release(session, ids, 'dispatch_failed');
       this.freeze(session, 'dispatch_failed');
+      return;
     }
+    this.remove(session, ids);
   }
 
   private startTurn(session: SessionRecord, items: readonly QueueItem[], target: QueueItem['target']): void {
@@ -182,10 +198,7 @@ export class QueueService {
   }
 
   private freeze(session: SessionRecord, reason: string): void {
-    this.change(session, (queue) => {
-      queue.frozen = true;
-      queue.frozenReason = reason;
-    });
+    this.note(session, () => ({ frozen: true, frozenReason: reason }));
   }
 
   private requirePending(session: SessionRecord, queueItemId: string): QueueItem {
@@ -198,21 +211,34 @@ export class QueueService {
   }
 
   private remove(session: SessionRecord, queueItemIds: readonly string[]): void {
-    this.change(session, (queue) => {
-      queue.items = queue.items.filter((item) => !queueItemIds.includes(item.queueItemId));
-    });
+    this.note(session, ({ items }) => ({
+      items: items.filter((item) => !queueItemIds.includes(item.queueItemId)),
+    }));
   }
 
-  private change(session: SessionRecord, edit: (queue: Queue) => void): Queue {
+  /** What the user decides. */
+  private change(session: SessionRecord, edit: QueueEdit): Queue {
+    this.store.decide(applyEdit(this.state(session), edit));
+    return this.announce(session);
+  }
+
+  /** What comes of the turns. */
+  private note(session: SessionRecord, edit: QueueEdit): Queue {
+    followUp(() => this.store.note(applyEdit(this.state(session), edit)));
+    return this.announce(session);
+  }
+
+  private announce(session: SessionRecord): Queue {
     const queue = this.state(session);
-    edit(queue);
-    if (queue.items.length === 0) {
-      // There is nothing left that the user could let go on.
-      queue.frozen = false;
-      queue.frozenReason = null;
-    }
-    this.store.save();
     this.services.events.publish('queue_updated', queue);
     return queue;
   }
+}
+
+type QueueEdit = (queue: Queue) => Partial<Queue>;
+
+function applyEdit(queue: Queue, edit: QueueEdit): Queue {
+  const edited = { ...queue, ...edit(queue) };
+  // Without a message there is nothing that the user could let go on.
+  return edited.items.length > 0 ? edited : { ...edited, frozen: false, frozenReason: null };
 }

@@ -6,81 +6,96 @@ import type { ModelTarget } from '../models/choose_model';
 import { JsonFile } from '../state/json_file';
 
 export interface QueueItem {
-  queueItemId: string;
-  status: 'pending' | 'delivering';
-  position: number;
-  content: string;
-  attachmentIds: string[];
+  readonly queueItemId: string;
+  readonly status: 'pending' | 'delivering';
+  readonly position: number;
+  readonly content: string;
+  readonly attachmentIds: string[];
   /** Why the message is back in the queue. */
-  holdReason: string | null;
-  degradedFromSteer: boolean;
-  sourceSteerId: string | null;
+  readonly holdReason: string | null;
+  readonly degradedFromSteer: boolean;
+  readonly sourceSteerId: string | null;
   /** The model that was chosen for the message. */
-  target: ModelTarget;
-  createdAtUnixMs: number;
-  origin?: MessageOrigin;
+  readonly target: ModelTarget;
+  readonly createdAtUnixMs: number;
+  readonly origin?: MessageOrigin;
 }
 
 export interface Queue {
-  sessionId: string;
-  projectId: string;
-  items: QueueItem[];
-  consumptionMode: QueueConsumptionMode;
+  readonly sessionId: string;
+  readonly projectId: string;
+  readonly items: readonly QueueItem[];
+  readonly consumptionMode: QueueConsumptionMode;
   /** Nothing is sent until the user says so. */
-  frozen: boolean;
-  frozenReason: string | null;
+  readonly frozen: boolean;
+  readonly frozenReason: string | null;
 }
 
 interface QueueDocument {
-  queues: Queue[];
+  readonly queues: readonly Queue[];
 }
 
 const isDocument = (value: unknown): value is QueueDocument => isRecord(value) && Array.isArray(value.queues);
 
+/** A default one is not worth keeping. */
+const isKept = (queue: Queue) => queue.items.length > 0 || queue.consumptionMode !== 'one_by_one';
+
+/** The turn that was to take these messages ended with the daemon. */
+function recover(queue: Queue): Queue {
+  const frozen = queue.items.length > 0;
+  return {
+    ...queue,
+    items: queue.items.map((item) => ({
+      ...item,
+      status: 'pending',
+      holdReason: item.status === 'delivering' ? 'reservation_lost' : item.holdReason,
+    })),
+    frozen,
+    frozenReason: frozen ? 'turn_stopped' : null,
+  };
+}
+
 /** The queues that hold messages or another mode than the usual one. */
 export class QueueStore {
   private readonly file: JsonFile<QueueDocument>;
+  private queues: readonly Queue[];
 
   constructor(folder: string) {
     this.file = new JsonFile(join(folder, 'queues.json'), isDocument, () => ({ queues: [] }));
-    for (const queue of this.file.value.queues) this.recover(queue);
+    this.queues = this.file.value.queues.map(recover);
   }
 
   of({ sessionId, projectId }: { sessionId: string; projectId: string }): Queue {
-    const known = this.file.value.queues.find((queue) => queue.sessionId === sessionId);
-    if (known) return known;
-    const queue: Queue = {
-      sessionId,
-      projectId,
-      items: [],
-      consumptionMode: 'one_by_one',
-      frozen: false,
-      frozenReason: null,
-    };
-    this.file.value.queues.push(queue);
-    return queue;
+    const known = this.queues.find((queue) => queue.sessionId === sessionId);
+    return (
+      known ?? {
+        sessionId,
+        projectId,
+        items: [],
+        consumptionMode: 'one_by_one',
+        frozen: false,
+        frozenReason: null,
+      }
+    );
   }
 
-  /** Numbers the items anew and writes the queues down. */
-  save(): void {
-    const { queues } = this.file.value;
-    for (const queue of queues) {
-      queue.items.forEach((item, index) => {
-        item.position = index + 1;
-      });
-    }
-    const kept = queues.filter((queue) => queue.items.length > 0 || queue.consumptionMode !== 'one_by_one');
-    this.file.value = { queues: kept };
-    this.file.save();
+  /** Keeps what the user has decided; what can't be written down doesn't happen. */
+  decide(queue: Queue): void {
+    const queues = this.with(queue);
+    this.file.replace({ queues });
+    this.queues = queues;
   }
 
-  /** The turn that was to take these messages ended with the daemon. */
-  private recover(queue: Queue): void {
-    for (const item of queue.items) {
-      if (item.status === 'delivering') item.holdReason = 'reservation_lost';
-      item.status = 'pending';
-    }
-    queue.frozen = queue.items.length > 0;
-    queue.frozenReason = queue.frozen ? 'turn_stopped' : null;
+  /** Keeps what has come about. It holds also when it can't be written down, which the caller learns. */
+  note(queue: Queue): void {
+    this.queues = this.with(queue);
+    this.file.replace({ queues: this.queues });
+  }
+
+  /** All of them, with this one as it is now and its items numbered anew. */
+  private with(changed: Queue): Queue[] {
+    const items = changed.items.map((item, index) => ({ ...item, position: index + 1 }));
+    const others = this.queues.filter(({ sessionId }) => sessionId !== changed.sessionId);
+    return [...others, { ...changed, items }].filter(isKept);
   }
 }

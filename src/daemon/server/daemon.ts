@@ -27,6 +27,7 @@ import type { SessionRecord } from '../sessions/session_records';
 import { SessionStore } from '../sessions/session_store';
 import { SpaceSettings } from '../settings/space_settings';
 import { SpaceStore } from '../spaces/space_store';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
@@ -166,8 +167,8 @@ export class Daemon {
 
   /** Removes a session with everything that belongs to it. */
   removeSession(session: SessionRecord): void {
-    this.queues.drop(session);
-    this.attachments.removeSession(session.sessionId);
     this.sessions.remove(session);
+    this.queues.drop(session);
+    followUp(() => this.attachments.removeSession(session.sessionId));
   }
 }

@@ -1,10 +1,10 @@
 export interface SessionRecord {
-  sessionId: string;
-  projectId: string;
-  title: string;
-  createdAtUnixMs: number;
-  updatedAtUnixMs: number;
-  archived: boolean;
+  readonly sessionId: string;
+  readonly projectId: string;
+  readonly title: string;
+  readonly createdAtUnixMs: number;
+  readonly updatedAtUnixMs: number;
+  readonly archived: boolean;
 }
 
 export type OrderedPart =
@@ -58,10 +58,11 @@ export interface Compaction {
   summary?: string;
 }
 
+/** As it was when it was read: whatever comes later makes a new one. */
 export interface SessionHistory {
-  messages: StoredMessage[];
-  nextSeq: number;
-  compactions: Compaction[];
+  readonly messages: readonly StoredMessage[];
+  readonly nextSeq: number;
+  readonly compactions: readonly Compaction[];
   /** Counts the changes of the history. */
-  revision: number;
+  readonly revision: number;
 }

@@ -7,7 +7,7 @@ import { newId } from '../state/new_id';
 import type { Compaction, NewMessage, SessionHistory, SessionRecord } from './session_records';
 
 interface SessionIndex {
-  sessions: SessionRecord[];
+  readonly sessions: readonly SessionRecord[];
 }
 
 const isIndex = (value: unknown): value is SessionIndex => isRecord(value) && Array.isArray(value.sessions);
@@ -42,8 +42,7 @@ export class SessionStore {
       updatedAtUnixMs: now,
       archived: false,
     };
-    this.index.value.sessions.push(session);
-    this.index.save();
+    this.index.replace({ sessions: [...this.all(), session] });
     return session;
   }
 
@@ -61,8 +60,7 @@ export class SessionStore {
   }
 
   remove(session: SessionRecord): void {
-    this.index.value.sessions = this.all().filter((other) => other !== session);
-    this.index.save();
+    this.index.replace({ sessions: this.all().filter(({ sessionId }) => sessionId !== session.sessionId) });
     this.histories.delete(session.sessionId);
     rmSync(this.historyPath(session), { force: true });
   }
@@ -76,31 +74,26 @@ export class SessionStore {
   }
 
   append(session: SessionRecord, message: NewMessage): void {
-    this.change(session, (history) => {
-      history.messages.push({ ...message, seq: history.nextSeq });
-      history.nextSeq += 1;
-    });
+    const { messages, nextSeq } = this.history(session);
+    this.change(session, { messages: [...messages, { ...message, seq: nextSeq }], nextSeq: nextSeq + 1 });
   }
 
   /** Forgets what was said; the numbering goes on, so no cursor or id comes up twice. */
   clear(session: SessionRecord): void {
-    this.change(session, (history) => {
-      history.messages = [];
-      history.compactions = [];
-    });
+    this.change(session, { messages: [], compactions: [] });
   }
 
   addCompaction(session: SessionRecord, compaction: Compaction): void {
-    this.change(session, (history) => history.compactions.push(compaction));
+    this.change(session, { compactions: [...this.history(session).compactions, compaction] });
   }
 
-  private change(session: SessionRecord, edit: (history: SessionHistory) => void): void {
+  private change(session: SessionRecord, changes: Partial<SessionHistory>): void {
     const file = this.historyFile(session);
-    edit(file.value);
-    file.value.revision += 1;
-    file.save();
-    session.updatedAtUnixMs = Date.now();
-    this.index.save();
+    // The time comes first: without the change it does no harm, but a change without it would count as refused.
+    const touch = (other: SessionRecord) =>
+      other.sessionId === session.sessionId ? { ...other, updatedAtUnixMs: Date.now() } : other;
+    this.index.replace({ sessions: this.all().map(touch) });
+    file.replace({ ...file.value, ...changes, revision: file.value.revision + 1 });
   }
 
   private historyFile(session: SessionRecord): JsonFile<SessionHistory> {

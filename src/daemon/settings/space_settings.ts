@@ -100,7 +100,7 @@ export class SpaceSettings {
       settings: firstSettings(),
       updatedAtUnixMs: Date.now(),
     }));
-    if (this.file.isNew) this.file.save();
+    if (this.file.isNew) this.file.replace(this.file.value);
   }
 
   get all(): JsonRecord {
@@ -166,7 +166,6 @@ export class SpaceSettings {
   }
 
   private store(settings: JsonRecord): void {
-    this.file.value = { settings, updatedAtUnixMs: Date.now() };
-    this.file.save();
+    this.file.replace({ settings, updatedAtUnixMs: Date.now() });
   }
 }

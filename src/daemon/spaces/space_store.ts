@@ -39,8 +39,7 @@ export class SpaceStore {
   ensure(spaceId: string, name: string): SpaceRecord {
     const space = { id: spaceId, name };
     const spaces = this.list().map((other) => (other.id === spaceId ? space : other));
-    this.file.value = { spaces: spaces.includes(space) ? spaces : [...spaces, space] };
-    this.file.save();
+    this.file.replace({ spaces: spaces.includes(space) ? spaces : [...spaces, space] });
     return space;
   }
 

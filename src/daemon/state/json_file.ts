@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { hasErrorCode } from '../common/process_state';
 import { replaceFile } from './replace_file';
 
-/** One document of the daemon's state, held in memory and written with every `save`. */
+/** One document of the daemon's state, held in memory: always what the file says, also after a failed write. */
 export class JsonFile<Value> {
-  value: Value;
+  private current: Value;
   /** Nothing has been written yet: what `createFirst` can't make again has to be saved. */
   readonly isNew: boolean;
 
@@ -16,16 +16,22 @@ export class JsonFile<Value> {
     const stored = this.read();
     this.isNew = stored === undefined;
     if (stored === undefined) {
-      this.value = createFirst();
+      this.current = createFirst();
     } else if (isValue(stored)) {
-      this.value = stored;
+      this.current = stored;
     } else {
       throw new Error(`${path} is damaged; move it away to start afresh.`);
     }
   }
 
-  save(): void {
-    replaceFile(this.path, `${JSON.stringify(this.value)}\n`);
+  /** To be read only: a change in place would stand although it can't be written. */
+  get value(): Value {
+    return this.current;
+  }
+
+  replace(value: Value): void {
+    replaceFile(this.path, `${JSON.stringify(value)}\n`);
+    this.current = value;
   }
 
   private read(): unknown {

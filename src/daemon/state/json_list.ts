@@ -10,7 +10,7 @@ interface ListOptions<Item> {
 
 /** Records of one kind in one document, in the order in which they came. */
 export class JsonList<Item extends object> {
-  private readonly file: JsonFile<Item[]>;
+  private readonly file: JsonFile<readonly Item[]>;
 
   constructor(
     path: string,
@@ -18,7 +18,7 @@ export class JsonList<Item extends object> {
   ) {
     const isList = (value: unknown): value is Item[] => Array.isArray(value);
     this.file = new JsonFile(path, isList, options.createFirst ?? (() => []));
-    if (this.file.isNew && options.createFirst) this.file.save();
+    if (this.file.isNew && options.createFirst) this.file.replace(this.items);
   }
 
   get items(): readonly Item[] {
@@ -39,15 +39,12 @@ export class JsonList<Item extends object> {
   put(item: Item): Item {
     const id = this.options.idOf(item);
     const index = this.items.findIndex((other) => this.options.idOf(other) === id);
-    this.file.value = index < 0 ? [...this.items, item] : this.items.with(index, item);
-    this.file.save();
+    this.file.replace(index < 0 ? [...this.items, item] : this.items.with(index, item));
     return item;
   }
 
   removeWhere(isGone: (item: Item) => boolean): void {
     const kept = this.items.filter((item) => !isGone(item));
-    if (kept.length === this.items.length) return;
-    this.file.value = kept;
-    this.file.save();
+    if (kept.length < this.items.length) this.file.replace(kept);
   }
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { ExecutionTask } from '../../shared/api/task_records';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 
 const KEPT_TASKS = 200;
@@ -43,7 +44,7 @@ export class TaskStore {
       updatedAtUnixMs: now,
     });
     const outdated = new Set(this.list().slice(KEPT_TASKS));
-    this.tasks.removeWhere((other) => outdated.has(other));
+    followUp(() => this.tasks.removeWhere((other) => outdated.has(other)));
     return task;
   }
 }

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { ConnectorEvent, TeamConnector, TeamConnectorInput } from '../../shared/api/team_records';
 import { Refusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { StoredTeam } from './team_store';
@@ -49,13 +50,13 @@ export class ConnectorStore {
       mountedTools: [],
     });
     const eventType = input.id === undefined ? 'connector.created' : 'connector.updated';
-    this.note(connector, { direction: 'action', eventType, actorKind: 'user' });
+    followUp(() => this.note(connector, { direction: 'action', eventType, actorKind: 'user' }));
     return connector;
   }
 
   remove(connector: StoredConnector): void {
     this.connectors.removeWhere((other) => other === connector);
-    this.events.removeWhere((event) => event.connectorId === connector.id);
+    followUp(() => this.events.removeWhere((event) => event.connectorId === connector.id));
   }
 
   forget(team: StoredTeam): void {

@@ -7,6 +7,7 @@ import { startTurn, type TurnParts } from '../chat/start_turn';
 import type { TurnEnd } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import { nextDueTime } from '../schedules/schedule_expression';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { TeamSessions } from './team_sessions';
@@ -65,7 +66,7 @@ export class ScheduleService {
 
   remove(schedule: StoredSchedule): void {
     this.schedules.removeWhere((other) => other === schedule);
-    this.runs.removeWhere((run) => run.scheduleId === schedule.id);
+    followUp(() => this.runs.removeWhere((run) => run.scheduleId === schedule.id));
   }
 
   forget(team: StoredTeam): void {
@@ -80,7 +81,7 @@ export class ScheduleService {
   runDue(now: number): void {
     for (const schedule of this.schedules.items) {
       if (schedule.nextRunAtMs === null || schedule.nextRunAtMs > now) continue;
-      this.run(this.schedules.put(withNextRun(schedule)), 'timer');
+      followUp(() => this.run(this.schedules.put(withNextRun(schedule)), 'timer'));
     }
   }
 
@@ -122,10 +123,12 @@ export class ScheduleService {
 
   /** Keeps a run, and its outcome with the job. */
   private note(schedule: StoredSchedule, run: StoredRun): StoredRun {
-    this.runs.put(run);
-    const outdated = new Set(this.runsOf(schedule).slice(KEPT_RUNS));
-    this.runs.removeWhere((other) => outdated.has(other));
-    this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
+    followUp(() => {
+      this.runs.put(run);
+      const outdated = new Set(this.runsOf(schedule).slice(KEPT_RUNS));
+      this.runs.removeWhere((other) => outdated.has(other));
+      this.schedules.put({ ...schedule, lastRunAtMs: run.startedAtMs, lastRunStatus: run.status ?? null });
+    });
     return run;
   }
 }

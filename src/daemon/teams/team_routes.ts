@@ -14,6 +14,7 @@ import type { ProjectEvents } from '../projects/project_events';
 import type { QueueService } from '../queue/queue_service';
 import type { SessionStore } from '../sessions/session_store';
 import type { SpaceStore } from '../spaces/space_store';
+import { followUp } from '../state/follow_up';
 import type { RecordRouteTable } from '../wire/method_table';
 import type { ConnectorStore } from './connector_store';
 import type { KnowledgeStore } from './knowledge_store';
@@ -147,7 +148,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const team = teamOf(daemon, request);
     daemon.teams.remove(team);
     for (const part of [daemon.schedules, daemon.connectors, daemon.knowledge, daemon.teamSessions]) {
-      part.forget(team);
+      followUp(() => part.forget(team));
     }
     daemon.projectEvents.addOfTeam(team, 'team.deleted');
     return { deleted: true, teamId: team.id };

@@ -4,6 +4,7 @@ import type { ChatService } from '../chat/chat_service';
 import { Refusal } from '../common/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import type { StoredMember, StoredTeam } from './team_store';
 
@@ -48,8 +49,14 @@ export class TeamSessions {
     origin: SessionOrigin | { role: 'main' } = { role: 'main' },
   ): SessionRecord {
     if (member.agentId === '') throw new Refusal('failed_precondition', 'No agent holds this post.');
-    const session = this.services.sessions.create(member.agentId, title);
-    this.links.put({ ...origin, sessionId: session.sessionId, teamId: team.id, memberId: member.id });
+    const { sessions } = this.services;
+    const session = sessions.create(member.agentId, title);
+    try {
+      this.links.put({ ...origin, sessionId: session.sessionId, teamId: team.id, memberId: member.id });
+    } catch (error) {
+      followUp(() => sessions.remove(session));
+      throw error;
+    }
     return session;
   }
 

@@ -79,7 +79,7 @@ export class UsageLog {
     const currentUser = estimateTokens(asked.join(''));
     const countOf = (source: 'system' | 'history' | 'tools' | 'reference') =>
       usage.breakdown?.[source]?.count ?? 0;
-    this.file.value.calls.push({
+    const call: ModelCall = {
       id: turn.id,
       timestampUnixMs: turn.startedAtUnixMs,
       sessionId: turn.session.sessionId,
@@ -104,9 +104,8 @@ export class UsageLog {
         reference: countOf('reference'),
         currentUser,
       },
-    });
-    this.file.value.calls = this.file.value.calls.slice(-KEPT_CALLS);
-    this.file.save();
+    };
+    this.file.replace({ calls: [...this.calls, call].slice(-KEPT_CALLS) });
   }
 }
 

@@ -22,7 +22,6 @@ export class VaultStore {
   }
 
   replace(envelope: JsonRecord): void {
-    this.file.value = { vault: envelope };
-    this.file.save();
+    this.file.replace({ vault: envelope });
   }
 }

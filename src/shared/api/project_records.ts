@@ -15,7 +15,7 @@ export interface Project {
   name?: string;
   /** The project's own folder, beside the linked ones. */
   rootPath?: string;
-  linkedDirectories?: LinkedDirectory[];
+  linkedDirectories?: readonly LinkedDirectory[];
   createdAtUnixMs?: number;
   updatedAtUnixMs?: number;
 }
