@@ -3,7 +3,7 @@ import { mentionedFilesOf } from '../attachments/mentioned_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
-import type { Wording } from '../common/language';
+import type { Language, Wording } from '../common/language';
 import { describeFailure } from '../model_client/model_failure';
 import type { FunctionCall, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
@@ -58,7 +58,7 @@ export class ModelAnswers {
       const reply = await this.ask(message);
       if (!reply) return;
       this.messages.push(...reply.messages);
-      const content = await this.runFunctions(reply.calls);
+      const content = await this.runFunctions(reply.calls, languageOf(message.text));
       if (content.length > 0) this.messages.push({ role: 'tool', content });
       // Calls that nobody could read have been answered as such, and the model may try again.
       const hasUnreadCalls = reply.messages.at(-1)?.role === 'tool';
@@ -193,15 +193,15 @@ export class ModelAnswers {
       otherNames: daemon.agents.list(agent.spaceId).flatMap(({ name }) => name ?? []),
       memories: daemon.agents.memoriesOf(projectId),
       say: (text) => voice.say(text),
-      call: (name, input) => this.runFunction({ callId: '', name, input }),
+      call: (name, input) => this.runFunction({ callId: '', name, input }, languageOf(message.text)),
     });
   }
 
   /** One after the other, but for those that may run beside others. */
-  private async runFunctions(calls: readonly FunctionCall[]): Promise<ToolResultPart[]> {
+  private async runFunctions(calls: readonly FunctionCall[], language: Language): Promise<ToolResultPart[]> {
     const results: Promise<ToolResultPart>[] = [];
     for (const call of calls) {
-      const result = this.runFunction(call);
+      const result = this.runFunction(call, language);
       results.push(result);
       // Whatever fails here, as at a stop, fails below, where everybody has been waited for.
       if (!this.find(call)?.runsBesideOthers) await result.catch(() => undefined);
@@ -214,7 +214,7 @@ export class ModelAnswers {
     return this.functions.find((candidate) => candidate.name === name);
   }
 
-  private async runFunction(call: FunctionCall): Promise<ToolResultPart> {
+  private async runFunction(call: FunctionCall, language: Language): Promise<ToolResultPart> {
     const { daemon, voice } = this;
     const { session, signal } = this.turn;
     const wanted = this.find(call);
@@ -227,7 +227,7 @@ export class ModelAnswers {
       if (!wanted) throw new Error(`There is no function ${call.name}.`);
       const input = wanted.readInput?.(daemon, session, call.input) ?? call.input;
       shown.arguments = input;
-      shown.approvalReason = wanted.reasonToAsk?.(daemon, session, input);
+      shown.approvalReason = wanted.reasonToAsk?.(daemon, session, input)[language];
       run = () => wanted.run(daemon, session, input, signal);
     } catch (error) {
       run = () => {

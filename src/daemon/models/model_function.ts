@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../shared/api/json_record';
+import type { Wording } from '../common/language';
 import type { FunctionOffer } from '../model_client/model_request';
 import type { SessionRecord } from '../sessions/session_records';
 
@@ -11,7 +12,7 @@ export interface ModelFunction<Parts> extends FunctionOffer {
   /** Puts what the model has written into the form that clients know; refuses what makes no sense. */
   readInput?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => JsonRecord;
   /** Why the user has to agree first; without a reason nobody is asked. Refuses what isn't possible anyway. */
-  reasonToAsk?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => string;
+  reasonToAsk?: (daemon: Parts, session: SessionRecord, input: JsonRecord) => Wording;
   /** Several calls in one answer run side by side, while others wait for each other. */
   runsBesideOthers?: true;
   /** The answer goes to the model; so do the words of a `Refusal`. */

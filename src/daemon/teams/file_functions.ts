@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
-import { inSystemLanguage } from '../common/language';
+import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
@@ -68,14 +69,21 @@ function patchText(team: StoredTeam, input: JsonRecord): string {
   return before + String(input.new_text ?? '') + after;
 }
 
-/** Nobody is asked about what isn't possible anyway. */
-function reasonToWrite(daemon: GroupParts, session: SessionRecord, input: JsonRecord): string {
+/** What is about to happen, in the words of the question whether it may. */
+function describeWriting(
+  daemon: GroupParts,
+  session: SessionRecord,
+  input: JsonRecord,
+  verb: Wording,
+): Wording {
   const { assetFolder, title } = teamOf(daemon, session);
-  findPlace(assetFolder, requiredText(input, 'path'));
-  return inSystemLanguage({
-    zh: `这会修改项目组“${title}”共享目录中的文件。`,
-    en: `This changes a file in the shared folder of ${title}.`,
-  });
+  const name = requiredText(input, 'path');
+  // Nobody is asked about what isn't possible anyway.
+  findPlace(assetFolder, name);
+  return {
+    zh: `${verb.zh}项目组“${title}”共享目录中的 ${name}。`,
+    en: `${verb.en} ${name} in the shared folder of ${title}.`,
+  };
 }
 
 /** What a member of a project group may do in the folder that the group shares. */
@@ -129,7 +137,11 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
-    reasonToAsk: reasonToWrite,
+    reasonToAsk(daemon, session, input) {
+      const isNew = !existsSync(findPlace(teamOf(daemon, session).assetFolder, requiredText(input, 'path')));
+      const verb = isNew ? { zh: '新建', en: 'Creates' } : { zh: '整体替换', en: 'Replaces all of' };
+      return describeWriting(daemon, session, input, verb);
+    },
     run(daemon, session, input) {
       if (typeof input.content !== 'string') throw new Refusal('invalid_argument', 'content is required.');
       const name = requiredText(input, 'path');
@@ -154,7 +166,7 @@ export const fileFunctions: readonly FileFunction[] = [
     isOffered,
     reasonToAsk(daemon, session, input) {
       patchText(teamOf(daemon, session), input);
-      return reasonToWrite(daemon, session, input);
+      return describeWriting(daemon, session, input, { zh: '修改', en: 'Changes' });
     },
     run(daemon, session, input) {
       const team = teamOf(daemon, session);
