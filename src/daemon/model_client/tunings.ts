@@ -1,10 +1,10 @@
-import type { JSONObject } from '@ai-sdk/provider';
+import type { ProviderMetadata } from 'ai';
 import type { AnsweringProtocol } from './model_request';
 
 /** What the client library calls a service of the `openai-compatible` kind. */
 export const SERVICE_NAME = 'service';
 
-export type Tuning = Record<string, JSONObject>;
+export type Tuning = ProviderMetadata;
 
 const THINKING_TOKENS: Readonly<Record<string, number>> = {
   minimal: 1024,
@@ -44,7 +44,7 @@ export function listTunings(
         {},
       ];
     case 'gemini': {
-      const google = (thinking: JSONObject) => ({
+      const google = (thinking: Tuning[string]) => ({
         google: { thinkingConfig: { ...thinking, includeThoughts: true } },
       });
       if (!effort) return [google({}), {}];

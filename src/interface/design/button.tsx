@@ -24,7 +24,7 @@ export function Button({
   children,
   className,
   testid,
-  type,
+  type = 'button',
   ...rest
 }: ButtonProps) {
   const attributes = {

@@ -13,7 +13,7 @@ interface ToolServerDescription {
 }
 
 /** What is stored of a tool server; nothing for any other item. */
-export function parseToolServerItem(item: CapabilityItem | null | undefined): ToolServerDescription | null {
+function parseToolServerItem(item: CapabilityItem | null | undefined): ToolServerDescription | null {
   const stored = item?.category === 'mcp' ? parseRecord(item.content) : undefined;
   if (!item || !stored) return null;
   const { command, transport, tools, policy } = stored;

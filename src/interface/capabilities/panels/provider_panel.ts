@@ -121,10 +121,15 @@ export function createPanelRequests({ getPanel, getLook, saveModelConfig, invoke
       const config = pick(model?.config ?? {}, (key) => !SECRET_CONFIG_KEYS.includes(key.toLowerCase()));
       const { spaceId, driverId, providerInstanceId, editableConfigKeys } = panel;
       return {
-        ...{ spaceId, driverId, providerInstanceId, ...getLook() },
+        spaceId,
+        driverId,
+        providerInstanceId,
+        ...getLook(),
         sanitizedProvider: pick(panel.sanitizedProvider, (key) => PROVIDER_FIELDS.includes(key)),
         models: panel.models.map(({ modelId, displayName, protocol }) => ({
-          ...{ modelId, displayName: displayName.trim() || modelId, protocol },
+          modelId,
+          displayName: displayName.trim() || modelId,
+          protocol,
         })),
         ...(model && { selectedModelId: model.modelId }),
         editableConfigKeys: [...editableConfigKeys],

@@ -3,8 +3,8 @@ import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provide
 import { getDocumentTheme } from '../../design/document_theme';
 import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
+import { sealExtensionDocument } from '../../rich_content/renderers/sealed_document';
 import { useCapabilityTexts } from '../capability_texts';
-import { sealPanelDocument } from './panel_document';
 import { connectPanel } from './panel_port';
 import { createPanelRequests, type PanelModelWrite, type ProviderPanelDescriptor } from './provider_panel';
 
@@ -85,7 +85,7 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
         <ScriptedFrame
           title={texts.panelTitle}
           data-testid="driver-panel-frame"
-          html={sealPanelDocument(html)}
+          html={sealExtensionDocument(html)}
           onLoad={connect}
           className="h-chart min-h-empty-sm w-full resize-y rounded-lg border border-border-subtle bg-white"
         />

@@ -58,7 +58,11 @@ export function layOutForm({ kind, fields }: SettingsFormSpec, texts: SettingsFo
   const fixed = kind === 'feishu' ? feishuInputs(texts) : zuliInputs(texts);
   return {
     inputs: fixed.map(([name, elementId, label, placeholder]) => ({
-      ...{ name, elementId, label, placeholder, kind: FIXED_KINDS[name] ?? 'text' },
+      name,
+      elementId,
+      label,
+      placeholder,
+      kind: FIXED_KINDS[name] ?? 'text',
     })),
     enableField: firstSwitch ?? 'enabled',
   };

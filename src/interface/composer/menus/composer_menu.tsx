@@ -100,7 +100,7 @@ interface MenuLook {
 }
 
 /** What a menu is called outside the chat. */
-export interface MenuNames {
+interface MenuNames {
   testId: string;
   label: string;
   empty: string;

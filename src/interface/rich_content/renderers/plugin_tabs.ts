@@ -87,7 +87,14 @@ export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: Plu
       }
       openedTabs += 1;
       const tab: PluginTab = {
-        ...{ id: `ptab_${openedTabs}`, tabKey, rendererId, pluginId, title, icon, surface, target },
+        id: `ptab_${openedTabs}`,
+        tabKey,
+        rendererId,
+        pluginId,
+        title,
+        icon,
+        surface,
+        target,
         openedAtUnixMs: Date.now(),
       };
       change({ tabs: [...state.get().tabs, tab], activeTabId: tab.id, open: true });

@@ -126,7 +126,8 @@ function toRendererPayload(preview: FilePreviewPayload): PluginRendererPayload {
   return {
     title,
     target: toRendererTarget({
-      ...{ path, title: title || path },
+      path,
+      title: title || path,
       projectId: projectId ?? undefined,
       spaceId: spaceId ?? undefined,
       sessionId: sessionId ?? undefined,

@@ -19,7 +19,7 @@ import {
 } from './renderer_protocol';
 import { createRendererRequests, isInlinePlacement } from './renderer_requests';
 import { onRendererUpdated } from './renderer_updates';
-import { sealRendererDocument } from './sealed_document';
+import { sealExtensionDocument } from './sealed_document';
 
 /** Of a frame in a message, until its page asks for another. */
 const FIRST_HEIGHT = 160;
@@ -40,7 +40,7 @@ async function loadDocument(pluginId: string, rendererId: string, entry: string)
     throw new Error(inLocale(missing));
   }
   const { html } = await loadPluginRendererAsset({ pluginId, rendererId, entry });
-  if (html?.trim()) return sealRendererDocument(html);
+  if (html?.trim()) return sealExtensionDocument(html);
   throw new Error(inLocale({ zh: '插件渲染器入口内容为空。', en: 'The page of the renderer is empty.' }));
 }
 

@@ -1,4 +1,4 @@
-/** A renderer runs its own script and talks to nobody: no network, no frames, no forms. */
+/** A page of an extension runs its own script and talks to nobody: no network, no frames, no forms. */
 const POLICY = [
   "default-src 'none'",
   "script-src 'unsafe-inline'",
@@ -13,8 +13,8 @@ const POLICY = [
 ].join('; ');
 
 /**
- * The page of a renderer with its policy in front of everything that the extension wrote: behind a tag that only looks
- * like the head, in a comment for instance, it would not hold.
+ * The page of a renderer or of a provider's panel, with its policy in front of everything that the extension wrote:
+ * behind a tag that only looks like the head, in a comment for instance, it would not hold.
  */
-export const sealRendererDocument = (html: string): string =>
+export const sealExtensionDocument = (html: string): string =>
   `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}">${html}`;
