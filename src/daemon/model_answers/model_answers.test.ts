@@ -191,7 +191,7 @@ test.each([
   ['Stumble and stop', /^Well, $/, { eventType: 'turn_completed' }],
   [
     'Stumble on',
-    /^(Well, ){12}$/,
+    /^(Well, ){40}$/,
     {
       eventType: 'turn_failed',
       error: 'The model steady went on using tools without coming to an answer.',

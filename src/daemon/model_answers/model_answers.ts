@@ -22,7 +22,7 @@ import { modelFunctions } from './model_functions';
 const SIGN_OF_LIFE_MS = 10_000;
 
 /** A model that goes on calling functions has lost its way. */
-const MAX_ROUNDS = 12;
+const MAX_ROUNDS = 40;
 const lostItsWay: Wording = {
   zh: '模型 {model} 一直在调用工具，没有给出回答。',
   en: 'The model {model} went on using tools without coming to an answer.',

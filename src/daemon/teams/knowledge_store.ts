@@ -82,10 +82,10 @@ export class KnowledgeStore {
     return withoutVersions(this.documents.put({ ...document, status, updatedAtMs: Date.now() }));
   }
 
-  /** Somebody has read the document because it fitted; that is no change of it. */
-  countHit(docId: string): void {
+  /** For somebody who needs the document; that is counted, but is no change of it. */
+  recall(docId: string): StoredDocument {
     const document = this.documents.require(docId);
-    this.documents.put({ ...document, hitCount: (document.hitCount ?? 0) + 1 });
+    return this.documents.put({ ...document, hitCount: (document.hitCount ?? 0) + 1 });
   }
 
   remove(document: StoredDocument): void {

@@ -74,18 +74,19 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       const post = daemon.teamWork.postOf(session);
       return post !== null && documentsFor(daemon.knowledge, post).listed.length > 0;
     },
-    run(daemon, session, input) {
-      const post = daemon.teamWork.postOf(session);
+    readInput(daemon, session, input) {
       const wanted = requiredText(input, 'docId');
-      const document =
-        post &&
-        documentsFor(daemon.knowledge, post).listed.find(
-          ({ docId, title }) => docId === wanted || title === wanted,
-        );
+      const post = daemon.teamWork.postOf(session);
+      const documents = post ? documentsFor(daemon.knowledge, post).listed : [];
+      const document = documents.find(({ docId, title }) => docId === wanted || title === wanted);
       if (!document) throw new Refusal('not_found', `There is no such document: ${wanted}`);
-      daemon.knowledge.countHit(document.docId);
-      daemon.projectEvents.addOfTeam(post.team, 'team.knowledge.updated');
-      return document.contentMd ?? '';
+      return { title: document.title, docId: document.docId };
+    },
+    run(daemon, session, input) {
+      const { contentMd } = daemon.knowledge.recall(requiredText(input, 'docId'));
+      const post = daemon.teamWork.postOf(session);
+      if (post) daemon.projectEvents.addOfTeam(post.team, 'team.knowledge.updated');
+      return contentMd;
     },
   },
   ...fileFunctions,

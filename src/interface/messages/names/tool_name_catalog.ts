@@ -49,6 +49,7 @@ const tools: readonly (readonly [ids: string, key: string, zh: string, en: strin
   ],
   ['+chat.send', 'chat.toolName_chat_send', '发送房间消息', 'Send Chat Message'],
   ['+session.spawn_topic', 'chat.toolName_session_spawn_topic', '唤起专家话题会话', 'Spawn Topic Session'],
+  ['knowledge.read', 'chat.toolName_knowledge_read', '读取知识文档', 'Read Knowledge Document'],
   // Goals, work, plans and project tasks
   ['+goal.read', 'chat.toolName_goal_read', '读取项目目标与任务', 'Read Goal'],
   ['+goal.update', 'chat.toolName_goal_update', '更新目标与任务', 'Update Goal'],

@@ -12,7 +12,7 @@ afterEach(() => {
 });
 
 test('the catalog knows tools bare and behind their scopes', () => {
-  expect(TOOL_NAME_CATALOG.size).toBe(174);
+  expect(TOOL_NAME_CATALOG.size).toBe(175);
   expect(TOOL_NAME_CATALOG.get('@tessarin.core:provider.proxy_update')).toEqual({
     zh: '更新供应商代理',
     en: 'Update Provider Proxy',
