@@ -18,6 +18,7 @@ interface VoiceServiceOptions {
   resourcesPath: string;
   environment?: NodeJS.ProcessEnv;
   timeoutMs?: number;
+  minModelBytes?: number;
 }
 
 /** A piece of a recording, checked. */
@@ -44,7 +45,7 @@ export class VoiceBizService {
   private readonly timeoutMs: number;
 
   constructor(private readonly options: VoiceServiceOptions) {
-    this.model = new SpeechModel(this.findProgram, options.environment);
+    this.model = new SpeechModel(this.findProgram, options.environment, options.minModelBytes);
     this.timeoutMs = options.timeoutMs || DEFAULT_STT_TIMEOUT_MS;
   }
 

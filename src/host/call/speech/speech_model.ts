@@ -35,6 +35,8 @@ export class SpeechModel {
   constructor(
     private readonly findProgram: () => string | undefined,
     environment = process.env,
+    /** A shorter file is no whole model. */
+    private readonly minValidBytes = MIN_VALID_MODEL_BYTES,
   ) {
     this.path = join(resolveModelDirectory(environment), MODEL_FILENAME);
     this.url = environment.TESSARIN_MODEL_URL?.trim() || OFFICIAL_MODEL_URL;
@@ -75,7 +77,7 @@ export class SpeechModel {
   }
 
   private isValid({ size, mtimeMs }: { size: number; mtimeMs: number }): Promise<boolean> {
-    if (size < MIN_VALID_MODEL_BYTES) return Promise.resolve(false);
+    if (size < this.minValidBytes) return Promise.resolve(false);
     if (this.verdict?.mtimeMs !== mtimeMs) {
       const program = this.findProgram();
       const isValid = program ? checkModelLoadable(program, this.path) : Promise.resolve(true);
@@ -111,7 +113,7 @@ export class SpeechModel {
         const percent = totalBytes > 0 ? Math.round((bytesDownloaded / totalBytes) * 100) : 0;
         onProgress({ bytesDownloaded, totalBytes, percent });
       });
-      if (bytes < MIN_VALID_MODEL_BYTES)
+      if (bytes < this.minValidBytes)
         throw new Error(`Downloaded model file too small (${bytes} bytes). Download corrupted.`);
       const program = this.findProgram();
       if (program && !(await checkModelLoadable(program, temporary, signal)))

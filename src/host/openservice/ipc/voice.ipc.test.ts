@@ -8,7 +8,7 @@ import { FileServer } from '../testing/file_server';
 import { createTestBinding, createTestGate } from '../testing/test_binding';
 import { registerVoiceIpc } from './voice.ipc';
 
-const MODEL_BYTES = 141_557_760;
+const MODEL_BYTES = 4096;
 
 /** Tells what it heard; the first sample says how it behaves. */
 const PROGRAM = `#!/usr/bin/env node
@@ -61,7 +61,12 @@ function writeModel(code = 0) {
 }
 
 function openVoice(timeoutMs?: number) {
-  const service = new VoiceBizService({ resourcesPath: folder, environment, timeoutMs });
+  const service = new VoiceBizService({
+    resourcesPath: folder,
+    environment,
+    timeoutMs,
+    minModelBytes: MODEL_BYTES,
+  });
   services.push(service);
   const gate = createTestGate();
   registerVoiceIpc(gate, service);
