@@ -413,5 +413,13 @@ export class ChatService {
 }
 
 function describeSteer({ steerId, message, source, createdAtUnixMs }: Steer): object {
-  return { steerId, steerContent: message.text, source, createdAtUnixMs, inputMode: 'steer' };
+  const { text, contentParts } = message;
+  return {
+    steerId,
+    steerContent: text,
+    ...(contentParts && { content: contentParts }),
+    source,
+    createdAtUnixMs,
+    inputMode: 'steer',
+  };
 }

@@ -23,6 +23,7 @@ import {
   queueState,
 } from '../../data/queue_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { pageEvents } from '../../stores/page_events';
 import { listWaitingItems, swapNeighbours } from './queue_view';
 
@@ -151,11 +152,14 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
 
     start(): () => void {
       const stopUpdates = onQueueUpdated(receive);
+      // A daemon that died puts into the queue what its turn had not come to.
+      const stopReconnects = onDaemonReconnected(load);
       pageEvents.addEventListener(QUEUE_REFRESH_EVENT, refresh);
       load();
       return () => {
         version += 1;
         stopUpdates();
+        stopReconnects();
         pageEvents.removeEventListener(QUEUE_REFRESH_EVENT, refresh);
       };
     },

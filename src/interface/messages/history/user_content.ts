@@ -11,10 +11,15 @@ export interface HistoryImageRef {
 
 const readAttachmentId = (record: JsonRecord) => textOf(record, 'attachmentId', 'attachment_id').trim();
 
-/** What a user's message was made of, in its order. */
+/** What a user's message was made of, as its metadata tells. */
 export function parseContentParts(metadataText: string, messageId: string): MessagePart[] {
   const metadata = parseMetadata(metadataText);
   const content = metadata?.contentParts ?? metadata?.content_parts ?? metadata?.orderedContent;
+  return readContentParts(content, messageId);
+}
+
+/** The texts and files of a user's message, in their order. */
+export function readContentParts(content: unknown, messageId: string): MessagePart[] {
   const parts: MessagePart[] = [];
   for (const entry of recordsOf(content)) {
     const text = textOf(entry, 'text');

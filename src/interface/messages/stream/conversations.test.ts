@@ -120,6 +120,11 @@ it.each<[what: string, run: Run, inSession: string[], inGroup?: string[]]>([
     ['u_steer_t_1 complete | text done wait', 'a streaming | text streaming Yes.'],
   ],
   [
+    'a steer with a picture',
+    [['turn_steered', { steerContent: 'see', content: [{ type: 'image', attachmentId: 'i' }] }]],
+    ['u_steer_t_1 complete | image done | text done see', 'a streaming'],
+  ],
+  [
     'two steers, the first while a tool runs',
     [
       text('One.'),

@@ -1,8 +1,26 @@
 import { textOf } from '../../../shared/api/json_record';
-import { type ChatMessage, makeChatMessage, makeMessagePart } from '../records/chat_message';
+import { readContentParts } from '../history/user_content';
+import {
+  type ChatMessage,
+  type MessagePart,
+  makeChatMessage,
+  makeMessagePart,
+} from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
 import { finalizeStreamingParts } from '../records/message_parts';
 import { idsAfterSteer, indexOfMessage, type Reduction, type Scene } from './scene';
+
+/** The words, and the files that came with them. */
+function partsOfSteer(event: Scene['event'], id: string): readonly MessagePart[] {
+  const { content, turnId, ordinal } = event;
+  const parts = readContentParts(content, id);
+  const text = textOf(event, 'textDelta', 'content', 'steerContent').trim();
+  if (text === '' || parts.some(({ type }) => type === 'text')) return parts;
+  return [
+    ...parts,
+    makeMessagePart({ id: `p_steer_${turnId}_${ordinal}`, type: 'text', state: 'done', text }),
+  ];
+}
 
 /**
  * The agent has taken in what the user said meanwhile: it stands where the answer had got to, and the answer
@@ -10,19 +28,20 @@ import { idsAfterSteer, indexOfMessage, type Reduction, type Scene } from './sce
  */
 export function takeSteer(scene: Scene): Reduction {
   const { messages, assistantId, event, requestId } = scene;
-  const text = textOf(event, 'textDelta', 'content', 'steerContent').trim();
+  const id = `u_steer_${event.turnId}_${event.ordinal}`;
+  const parts = partsOfSteer(event, id);
   const steerId = event.steerId?.trim() || undefined;
   const isKnown = messages.some(
     (message) => message.role === 'user' && message.inputMode === 'steer' && message.steerId === steerId,
   );
-  if (text === '' || (steerId !== undefined && isKnown)) return { messages };
+  if (parts.length === 0 || (steerId !== undefined && isKnown)) return { messages };
 
-  const { turnId, ordinal } = event;
+  const { turnId } = event;
   const time = Math.max(1, Number(event.createdAtUnixMs ?? event.timestampUnixMs) || Date.now());
   const steer = makeChatMessage({
-    id: `u_steer_${turnId}_${ordinal}`,
+    id,
     role: 'user',
-    parts: [makeMessagePart({ id: `p_steer_${turnId}_${ordinal}`, type: 'text', state: 'done', text })],
+    parts,
     createdAt: toIsoTime(time),
     status: 'complete',
     inputMode: 'steer',

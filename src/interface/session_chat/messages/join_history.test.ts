@@ -102,6 +102,16 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], joined: string[]]>
     ['u_r Hi', 'a_r Hello there'],
   ],
   [
+    'adds the picture that came with a steer',
+    [
+      storedQuestion,
+      { ...message('user', 'm2', '', steer), parts: [{ id: 'p', type: 'image', attachmentId: 'i' }] },
+      { ...storedAnswer, id: 'm3' },
+    ],
+    [question, message('user', 'u_s', '[Image]', { ...own, ...steer }), answer],
+    ['u_r Hi', 'u_s image', 'a_r Hello'],
+  ],
+  [
     'forgets a failure once there is an answer',
     [storedQuestion, storedAnswer],
     [{ ...question, failedReason: 'silence' }],

@@ -102,7 +102,9 @@ const withCallDetails = (parts: ChatMessage['parts'], told: ChatMessage['parts']
 function renew(shown: ChatMessage | undefined, stored: ChatMessage, isAnswered: boolean): ChatMessage {
   if (!shown || shown.id === stored.id) return stored;
   const { id, requestId, parts, failedReason } = shown;
-  const isKept = isOfUser(shown) ? !(failedReason && isAnswered) : tellsAll(shown, stored);
+  // Of the files that came with a steer the stream may have told nothing.
+  const isCut = isSteer(shown) && contentOf(shown) !== contentOf(stored);
+  const isKept = isOfUser(shown) ? !isCut && !(failedReason && isAnswered) : tellsAll(shown, stored);
   const message = isKept ? shown : { ...stored, id, requestId, parts: withCallDetails(stored.parts, parts) };
   // Until its end is stored, an answer has no lasting id.
   return isRunning(stored) ? message : { ...message, storedId: stored.id };
