@@ -2,11 +2,11 @@ import type { ModelUsageRow, RecentModelCall, UsagePoint } from '../../../shared
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
 import type { Formats } from '../../texts/formats';
 import { DAY_MS, HOUR_MS, type RangePreset } from '../query/time_ranges';
+import { sum } from '../sum';
 
 const MINUTE_MS = 60_000;
 const SERIES_COLORS = 6;
 
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 const floorToHour = (unixMs: number): number => Math.floor(unixMs / HOUR_MS) * HOUR_MS;
 const midnightOf = (unixMs: number): number => new Date(unixMs).setHours(0, 0, 0, 0);
 

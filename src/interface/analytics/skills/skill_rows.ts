@@ -1,4 +1,5 @@
 import type { SkillUsageRow, UsageOverview } from '../../../shared/api/usage_records';
+import { sum } from '../sum';
 import { canonicalizeToolId } from '../tools/tool_identity';
 
 /** One skill with all that was reported under the forms of its id. */
@@ -13,8 +14,6 @@ export interface SkillStatsRow {
   errorRate: number;
   avgDurationMs: number;
 }
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 /** The skills that fail most first, then those that run most. */
 export function aggregateSkillRows(bySkill: readonly SkillUsageRow[]): SkillStatsRow[] {

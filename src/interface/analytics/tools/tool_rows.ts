@@ -1,4 +1,5 @@
 import type { RecentToolCall, ToolUsageRow } from '../../../shared/api/usage_records';
+import { sum } from '../sum';
 import { resolveCanonicalToolId } from './tool_identity';
 
 const HIGH_CONTEXT_SHARE = 0.1;
@@ -22,8 +23,6 @@ export interface AggregatedToolRow {
   contextShareRate?: number;
   highContext: boolean;
 }
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 /** The sum, or nothing as soon as one row doesn't know its part. */
 function sumKnown(rows: readonly ToolUsageRow[], read: (row: ToolUsageRow) => number | undefined) {

@@ -5,12 +5,11 @@ import {
   type PerfHistoryBucket,
   type PerfProcessBucket,
 } from '../../../../shared/api/perf_history';
+import { sum } from '../../sum';
 import { roundTo } from '../monitor/frame_baseline';
 
 /** The worst first. */
 const tiers: readonly FrameTier[] = ['red', 'orange', 'yellow'];
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 function joinFrames(frames: readonly PerfFrameBucket[], bucketStartUnixMs: number): PerfFrameBucket {
   return {
