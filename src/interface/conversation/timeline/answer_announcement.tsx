@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { useInLocale } from '../../texts/bilingual_text';
 import { speakerOf } from '../messages/message_names';
+import { findWholeAnswer } from './flow_rules';
 
 /** Between two steps of a turn, nothing streams for a moment. */
 const SETTLE_MS = 1500;
@@ -19,10 +20,8 @@ export function AnswerAnnouncement({ messages, sessionId, speakerName }: AnswerA
   /** Where an answer was being written. A new conversation gets its id meanwhile. */
   const answering = useRef<{ sessionId?: string }>(null);
   const isAnswering = messages.some(({ role, status }) => role === 'assistant' && status === 'streaming');
-  const latest = messages.findLast(({ role }) => role === 'assistant');
-  // An answer that was stopped or broken off says so itself.
-  const isWhole = latest?.status === 'complete' && !latest.error && latest.parts.at(-1)?.type !== 'status';
-  const name = isWhole ? speakerOf(latest, speakerName) : '';
+  const answer = findWholeAnswer(messages);
+  const name = answer ? speakerOf(answer, speakerName) : '';
 
   useEffect(() => {
     if (isAnswering) {

@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { applyDecisions, findOvertakenAnswer, isNewUserMessage, isTurnStart } from './flow_rules';
+import {
+  applyDecisions,
+  findOvertakenAnswer,
+  findWholeAnswer,
+  isNewUserMessage,
+  isTurnStart,
+} from './flow_rules';
 import { followList, openWindow, revealEarlier } from './history_window';
 
 /** `u` the user's, `s` a steer, `a` an answer, `a…` one that is still written, `n` a notice. */
@@ -14,16 +20,19 @@ const makeMessage = (word: string, index: number): ChatMessage => ({
 });
 
 it.each([
-  ['u a u a', [2], undefined],
-  ['u a… s', [], 'm1'],
-  ['u a… u', [2], 'm1'],
-  ['u a n u u a…', [], undefined],
-])('%s begins turns at %j', (line, starts, overtaken) => {
+  ['u a u a', [2], undefined, 'm3'],
+  ['u a n', [], undefined, 'm1'],
+  ['u a… s', [], 'm1', undefined],
+  ['u a… u', [2], 'm1', undefined],
+  ['u a u', [2], undefined, undefined],
+  ['u a n u u a…', [], undefined, undefined],
+])('%s begins turns at %j', (line, starts, overtaken, whole) => {
   const messages = line.split(' ').map(makeMessage);
   expect(
     messages.flatMap((message, index) => (isTurnStart(message, messages[index - 1]) ? index : [])),
   ).toEqual(starts);
   expect(findOvertakenAnswer(messages)?.id).toBe(overtaken);
+  expect(findWholeAnswer(messages)?.id).toBe(whole);
 });
 
 it('goes to a new message of the user, not to an old one under a new id', () => {

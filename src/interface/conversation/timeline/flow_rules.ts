@@ -17,6 +17,17 @@ export function findOvertakenAnswer(messages: readonly ChatMessage[]): ChatMessa
   return messages.findLast(({ role, status }) => role === 'assistant' && status === 'streaming');
 }
 
+/** The answer to what the user has said last. One that was stopped or broken off says so itself. */
+export function findWholeAnswer(messages: readonly ChatMessage[]): ChatMessage | undefined {
+  const latest = messages.findLast(({ role }) => role === 'assistant' || role === 'user');
+  const isWhole =
+    latest?.role === 'assistant' &&
+    latest.status === 'complete' &&
+    !latest.error &&
+    latest.parts.at(-1)?.type !== 'status';
+  return isWhole ? latest : undefined;
+}
+
 /** Whether the user has said something since, and not only got another id for what was said before. */
 export function isNewUserMessage(
   messages: readonly ChatMessage[],
