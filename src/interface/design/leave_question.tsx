@@ -3,6 +3,37 @@ import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import { ConfirmDialog } from './confirm_dialog';
 
+interface DiscardQuestion {
+  /** Does it at once where nothing would be lost. */
+  request(action: () => void, warning: string): void;
+  question: ReactNode;
+}
+
+/** Asks before something is done that takes away what is typed and not saved. */
+export function useDiscardQuestion(hasChanges: () => boolean): DiscardQuestion {
+  const t = useMessages();
+  const [asked, setAsked] = useState({ isOpen: false, warning: '', action: () => {} });
+  const close = () => setAsked((current) => ({ ...current, isOpen: false }));
+  return {
+    request: (action, warning) => (hasChanges() ? setAsked({ isOpen: true, warning, action }) : action()),
+    question: (
+      <ConfirmDialog
+        open={asked.isOpen}
+        title={t('settings.space.unsavedProviderTitle')}
+        question={asked.warning}
+        action={t('settings.space.unsavedProviderDiscard')}
+        dismissal={t('settings.space.unsavedProviderStay')}
+        testids={{ dialog: 'unsaved-changes', confirm: 'btn-discard-changes', cancel: 'btn-keep-editing' }}
+        onConfirm={() => {
+          close();
+          asked.action();
+        }}
+        onClose={close}
+      />
+    ),
+  };
+}
+
 interface LeaveQuestion {
   /** Leaves at once where nothing would be lost. */
   requestLeave(): void;
@@ -15,29 +46,11 @@ export function useLeaveQuestion(
   leave: () => void,
   warning?: string,
 ): LeaveQuestion {
-  const t = useMessages();
   const inLocale = useInLocale();
-  const [isAsking, setAsking] = useState(false);
   const usualWarning = inLocale({
     zh: '填写的内容尚未保存，离开后将丢失。',
     en: 'What you have entered isn’t saved. It will be lost if you leave.',
   });
-  return {
-    requestLeave: () => (hasChanges() ? setAsking(true) : leave()),
-    question: (
-      <ConfirmDialog
-        open={isAsking}
-        title={t('settings.space.unsavedProviderTitle')}
-        question={warning ?? usualWarning}
-        action={t('settings.space.unsavedProviderDiscard')}
-        dismissal={t('settings.space.unsavedProviderStay')}
-        testids={{ dialog: 'unsaved-changes', confirm: 'btn-discard-changes', cancel: 'btn-keep-editing' }}
-        onConfirm={() => {
-          setAsking(false);
-          leave();
-        }}
-        onClose={() => setAsking(false)}
-      />
-    ),
-  };
+  const { request, question } = useDiscardQuestion(hasChanges);
+  return { requestLeave: () => request(leave, warning ?? usualWarning), question };
 }

@@ -40,6 +40,8 @@ it('keeps what is being written while another tab shows, until it is saved', asy
   await expect.element(field).toHaveValue('');
   open('ana');
   await expect.element(field).toHaveValue('New');
+  await page.getByRole('tab', { name: /Episodic/ }).click();
+  await page.getByTestId('btn-keep-editing').click();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.element(field).toHaveValue('');
   expect(calls.filter(([name]) => name === 'saveAgentMemory')).toEqual([

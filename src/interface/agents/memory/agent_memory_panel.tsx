@@ -1,10 +1,12 @@
 import { useStore } from '@nanostores/react';
 import { RefreshCw, Search, Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
+import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
 import { useKept, useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
+import { useDiscardQuestion } from '../../design/leave_question';
 import { Textarea } from '../../design/textarea';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
@@ -43,6 +45,14 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
     setEditedId(id);
     setContent(text);
   };
+  const stored = memories.find(({ id }) => id === editedId)?.content ?? '';
+  const discarding = useDiscardQuestion(() => content.trim() !== '' && content !== stored);
+  const changeTier = (next: AgentMemoryTier) => {
+    setTier(next);
+    setCategory(null);
+    // A new memory may have been written before its tier was chosen.
+    if (editedId) edit();
+  };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (content.trim() !== '' && (await store.save(tier, content, editedId || undefined))) edit();
@@ -62,11 +72,9 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
           }))}
           active={tier}
           ariaLabel={texts.tiers}
-          onChange={(next) => {
-            setTier(next);
-            setCategory(null);
-            edit();
-          }}
+          onChange={(next) =>
+            editedId ? discarding.request(() => changeTier(next), texts.dropsEdit) : changeTier(next)
+          }
         />
         <Button variant="ghost" size="sm" disabled={isBusy} onClick={store.load}>
           <RefreshCw aria-hidden />
@@ -127,7 +135,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
             key={memory.id}
             memory={memory}
             isSaving={isSaving}
-            onEdit={() => edit(memory.id, memory.content)}
+            onEdit={() => discarding.request(() => edit(memory.id, memory.content), texts.dropsEdit)}
           />
         ))}
       </div>
@@ -154,6 +162,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
           )}
         </div>
       </form>
+      {discarding.question}
     </section>
   );
 }

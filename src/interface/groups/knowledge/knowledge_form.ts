@@ -73,6 +73,13 @@ export function hasChanges(fields: KnowledgeFields, doc: TeamKnowledgeDoc): bool
   return JSON.stringify(withoutLooseEnds(fields)) !== JSON.stringify(withoutLooseEnds(stored));
 }
 
+/** Whether something is written that would be lost with the draft. */
+export function hasUnsavedText({ base, fields }: KnowledgeDraft): boolean {
+  if (base) return hasChanges(fields, base);
+  const { title, trigger, role, tags, content, changeSummary } = fields;
+  return [title, trigger, role, tags, content, changeSummary].some((text) => text.trim() !== '');
+}
+
 export type RequiredField = 'title' | 'trigger' | 'content';
 
 /** The first field that keeps the document from being saved. */

@@ -9,7 +9,7 @@ import type {
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
-import type { KnowledgeDocSaveInput, KnowledgeDraft } from './knowledge_form';
+import { hasUnsavedText, type KnowledgeDocSaveInput, type KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
 
@@ -248,6 +248,12 @@ export function createKnowledgeStore(
 
     /** What was typed of the document, or of a new one, and not saved. */
     findDraft: (docId: string | undefined): KnowledgeDraft | undefined => drafts.get(draftKey(docId)),
+    /** Whether the form on show has something that no version holds. */
+    hasUnsavedText(): boolean {
+      const { isCreating, doc } = state.get();
+      const draft = drafts.get(draftKey(isCreating ? undefined : doc?.docId));
+      return draft !== undefined && hasUnsavedText(draft);
+    },
     keepDraft: (docId: string | undefined, draft: KnowledgeDraft): void => {
       drafts.set(draftKey(docId), draft);
     },

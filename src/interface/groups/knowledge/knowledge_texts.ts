@@ -45,6 +45,9 @@ const chinese = {
   confirmRemove: '确认删除',
   removing: '删除中…',
   cancel: '取消',
+  dropsNew: '填写的内容尚未保存，取消后将丢失。',
+  dropsForVersion: (version: number) => `编辑中的内容尚未保存，回滚至 v${version} 后将丢失。`,
+  dropsForLatest: '编辑中的内容尚未保存，加载最新版本后将丢失。需要保留的部分请先复制。',
   saving: '保存中…',
   saveNew: '创建条目',
   saveVersion: '保存新版本',
@@ -146,6 +149,11 @@ const english: KnowledgeTexts = {
   confirmRemove: 'Delete for good',
   removing: 'Deleting…',
   cancel: 'Cancel',
+  dropsNew: 'What you have written isn’t saved. It will be lost.',
+  dropsForVersion: (version) =>
+    `What you have written isn’t saved. It will be lost when you restore version ${version}.`,
+  dropsForLatest:
+    'What you have written isn’t saved. It will be lost when you load the latest version. Copy first what you want to keep.',
   saving: 'Saving…',
   saveNew: 'Create',
   saveVersion: 'Save as new version',

@@ -58,7 +58,12 @@ it('keeps every version of a document, compares them and brings one back', async
   await page.getByTestId('knowledge-history-toggle').click();
   await expect.poll(() => [diffRows('equal'), diffRows('add')]).toEqual([['测试', '发布'], ['通知']]);
   expect(await findAccessProblems(place)).toEqual([]);
+  await content.fill('未保存');
   await page.getByTestId('knowledge-rollback-v1').click();
+  await page.getByTestId('btn-keep-editing').click();
+  await expect.element(content).toHaveValue('未保存');
+  await page.getByTestId('knowledge-rollback-v1').click();
+  await page.getByTestId('btn-discard-changes').click();
   await expect.element(notice).toHaveTextContent('已回滚至 v1（生成新版本 v3）');
   await expect.element(content).toHaveValue('测试\n发布');
   await expect.element(page.getByTestId('knowledge-version-row-v3')).toHaveTextContent(/当前.*回滚自 v1/);
@@ -78,6 +83,7 @@ it('keeps every version of a document, compares them and brings one back', async
   await expect.element(page.getByTestId('knowledge-editor-version')).toHaveTextContent('v4');
   await expect.element(content).toHaveValue('我的改动');
   await page.getByTestId('knowledge-reload-latest').click();
+  await page.getByTestId('btn-discard-changes').click();
   await expect.element(content).toHaveValue('别人的改动');
   await page.getByTestId('knowledge-create-btn').click();
   await expect.element(content).toHaveValue('新的');

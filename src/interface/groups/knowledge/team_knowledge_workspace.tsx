@@ -8,6 +8,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
+import { useDiscardQuestion } from '../../design/leave_question';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
@@ -245,6 +246,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   const state = useStore(store.state);
   const { isCreating, doc, versions, isDocLoading, docError, selectedDocId, isHistoryOpen, busyAction } =
     state;
+  const discarding = useDiscardQuestion(store.hasUnsavedText);
   const wasCreating = useRef(false);
   useEffect(() => {
     // The form for the new document is another one than that for the stored.
@@ -304,11 +306,11 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
         findDraft={store.findDraft}
         onType={store.keepDraft}
         onSave={store.save}
-        onReloadLatest={store.reloadLatest}
+        onReloadLatest={() => discarding.request(store.reloadLatest, texts.dropsForLatest)}
         onToggleHistory={store.toggleHistory}
         onToggleStatus={store.toggleStatus}
         onDelete={store.deleteDoc}
-        onCancelCreate={store.cancelCreating}
+        onCancelCreate={() => discarding.request(store.cancelCreating, texts.dropsNew)}
         onOpenGoal={onOpenGoal}
       />
       {edited && isHistoryOpen && (
@@ -319,12 +321,15 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
             versions={versions}
             isBusy={busyAction !== null}
             error={state.rollbackError}
-            onRollback={store.rollBack}
+            onRollback={(version) =>
+              discarding.request(() => store.rollBack(version), texts.dropsForVersion(version))
+            }
             onClose={store.toggleHistory}
             onOpenGoal={onOpenGoal}
           />
         </div>
       )}
+      {discarding.question}
     </div>
   );
 }
