@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { type JsonRecord, recordOf } from '../shared/api/json_record';
+import { type JsonRecord, listOf, parseRecord, recordOf } from '../shared/api/json_record';
 import { scripts } from './scripts/script_table';
 import { DaemonClient } from './testing/daemon_client';
 import { bundleDaemon, startDaemon } from './testing/start_daemon';
@@ -270,5 +270,17 @@ test('gives a conversation as a whole, or page by page', async () => {
   });
   expect([newest.hasMore, rest.hasMore]).toEqual([true, false]);
   expect([rest.messages, newest.messages].flat()).toEqual(whole.messages);
+
+  // Cleared, it begins anew, and what was said stays on the disk.
+  await client.call('ClearSessionContext', session);
+  expect(await client.call('GetSessionHistory', session)).toMatchObject({ messages: [] });
+  const { sessions } = await client.call('GetSessions', assistant);
+  expect(listOf(sessions).map((each) => recordOf(each).archived)).not.toContain(true);
+  const index = parseRecord(readFileSync(join(daemon.dataDir, 'stand-in/sessions.json'), 'utf8'));
+  const archived = listOf(index?.sessions)
+    .map(recordOf)
+    .find((each) => each.archived);
+  const kept = await client.call('GetSessionHistory', { sessionId: archived?.sessionId });
+  expect(kept.messages).toEqual(whole.messages);
   await daemon.stop();
 });

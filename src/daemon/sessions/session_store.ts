@@ -27,9 +27,9 @@ export class SessionStore {
     return this.index.value.sessions;
   }
 
-  /** The sessions of a project, the oldest first. */
+  /** The sessions of a project that are in use, the oldest first. */
   list(projectId: string): SessionRecord[] {
-    return this.all().filter((session) => session.projectId === projectId);
+    return this.all().filter((session) => session.projectId === projectId && !session.archived);
   }
 
   create(projectId: string, title: string): SessionRecord {
@@ -78,8 +78,17 @@ export class SessionStore {
     this.change(session, { messages: [...messages, { ...message, seq: nextSeq }], nextSeq: nextSeq + 1 });
   }
 
-  /** Forgets what was said; the numbering goes on, so no cursor or id comes up twice. */
+  /**
+   * Empties the session for its next turns, and keeps what was said in an archived one. The numbering goes on, so no
+   * cursor or id comes up twice.
+   */
   clear(session: SessionRecord): void {
+    const { messages, compactions, nextSeq } = this.history(session);
+    if (messages.length > 0) {
+      const archived = { ...session, sessionId: newId('ses'), archived: true };
+      this.historyFile(archived).replace({ messages, compactions, nextSeq, revision: 1 });
+      this.index.replace({ sessions: [...this.all(), archived] });
+    }
     this.change(session, { messages: [], compactions: [] });
   }
 

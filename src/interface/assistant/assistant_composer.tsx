@@ -7,6 +7,7 @@ import { UploadError, useComposing } from '../session_chat/use_composing';
 import { spaceSettings } from '../stores/space_settings_store';
 import { workspaceStore } from '../stores/workspace_store';
 import { setYoloModeWithToast } from '../stores/yolo_mode';
+import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import type { AssistantChat } from './assistant_chat';
 
@@ -16,6 +17,7 @@ const openModelSettings = (): void => {
 
 export function AssistantComposer({ chat }: { chat: AssistantChat }) {
   const t = useMessages();
+  const inLocale = useInLocale();
   const { models, composing } = chat;
   const { fields, canSend } = useComposing(composing);
   const { settings, error, providers } = useStore(models.models);
@@ -67,6 +69,10 @@ export function AssistantComposer({ chat }: { chat: AssistantChat }) {
         // The numbers change with each clearing, and with each turn.
         contextRevision={2 * useStore(chat.contextRevision) + Number(isTurnRunning)}
         onClearContext={chat.clearContext}
+        clearWarning={inLocale({
+          zh: '当前对话也会从此页面消失，之后无法再在 tessarin 中打开。',
+          en: 'The conversation also leaves this page, and tessarin can’t open it again.',
+        })}
         queueEnabled
         queueScope="assistant"
         queueResumeContext={queueResumeContext}

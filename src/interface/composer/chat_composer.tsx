@@ -142,7 +142,7 @@ export function ChatComposer(props: ChatComposerProps) {
             </div>
             <ComposerToolbar host={props} composer={composer} />
             <VoiceRecordingPanel voice={composer.voice} onEnd={composer.draft.focus} />
-            <ClearContextDialog actions={composer.context} />
+            <ClearContextDialog actions={composer.context} warning={props.clearWarning} />
           </section>
         </PopoverAnchor>
         <ComposerMenu menus={composer.menus} id={menuId} />

@@ -91,6 +91,8 @@ export interface ChatComposerProps {
   onSelectModel?(choice: ModelChoiceCommand): void;
   onModeChange?(mode: 'solo' | 'team'): void;
   onYoloChange?(isEnabled: boolean): void;
+  /** What is lost with the context, for the question before it is cleared. */
+  clearWarning?: string;
   /** Does the clearing in place of the composer. */
   onClearContext?(): unknown;
   onContextCleared?(): void;

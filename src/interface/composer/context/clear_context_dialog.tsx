@@ -3,7 +3,13 @@ import { ConfirmDialog } from '../../design/confirm_dialog';
 import { useMessages } from '../../texts/message_formatter';
 import type { ContextActions } from './context_actions';
 
-export function ClearContextDialog({ actions }: { actions: ContextActions }) {
+interface ClearContextDialogProps {
+  actions: ContextActions;
+  /** What else is lost. */
+  warning?: string;
+}
+
+export function ClearContextDialog({ actions, warning }: ClearContextDialogProps) {
   const t = useMessages();
   const { isConfirmingClear } = useStore(actions.state);
   return (
@@ -15,6 +21,8 @@ export function ClearContextDialog({ actions }: { actions: ContextActions }) {
       testids={{ dialog: 'context-clear-confirm-dialog', confirm: 'context-clear-confirm-button' }}
       onConfirm={actions.clear}
       onClose={() => actions.change({ isConfirmingClear: false })}
-    />
+    >
+      {warning && <p className="text-sm leading-relaxed">{warning}</p>}
+    </ConfirmDialog>
   );
 }
