@@ -1,6 +1,7 @@
 import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
+import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
 import { writeContained } from '../projects/contained_files';
 import { isInside, mediaTypeOf } from '../projects/project_files';
@@ -19,7 +20,7 @@ export class TeamFiles {
 
   /** Everything below a folder, each folder before what it holds; passes over what is locked or just gone. */
   async list(subpath: string): Promise<TeamFileList> {
-    const rootPath = await realpath(this.team.assetFolder);
+    const rootPath = await this.root();
     const folders = [subpath === '' ? rootPath : await this.placeOf(subpath)];
     const paths: string[] = [];
     for (const folder of folders) {
@@ -80,9 +81,17 @@ export class TeamFiles {
     return Promise.all(places.map((place) => this.entry(place)));
   }
 
+  private async root(): Promise<string> {
+    const { assetFolder } = this.team;
+    return realpath(assetFolder).catch((error) => {
+      if (!hasErrorCode(error, 'ENOENT')) throw error;
+      throw new Refusal('not_found', `The shared folder is gone: ${assetFolder}`);
+    });
+  }
+
   /** Where a path lies on the disk; its folder has to exist, itself it need not. */
   private async placeOf(path: string): Promise<string> {
-    const rootPath = await realpath(this.team.assetFolder);
+    const rootPath = await this.root();
     const folder = await realpath(dirname(join(rootPath, path))).catch(() => null);
     if (folder === null) throw new Refusal('not_found', `No such folder: ${dirname(path)}`);
     const place = join(folder, basename(path));
@@ -105,7 +114,7 @@ export class TeamFiles {
   }
 
   private async entry(place: string): Promise<TeamWorkspaceEntry> {
-    return describe(await realpath(this.team.assetFolder), place);
+    return describe(await this.root(), place);
   }
 }
 

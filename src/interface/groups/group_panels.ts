@@ -69,6 +69,7 @@ export interface FilesTabProps {
   team: Team;
   spaceId: string | null;
   onQuoteToConversation(parts: readonly DraftPart[]): void;
+  onOpenSettings(): void;
 }
 
 export interface SettingsTabProps {

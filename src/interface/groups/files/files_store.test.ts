@@ -16,17 +16,17 @@ const makeEntry = (path: string, fields: Partial<TeamWorkspaceEntry> = {}): Team
 
 let entries: TeamWorkspaceEntry[];
 let store: FilesStore;
+/** Whether the shared folder can be read, and else whether it is there. */
+let folder: 'listed' | 'locked' | 'gone';
 let uploads: { dirPath: string; names: string[] }[];
 const reads = vi.fn<(path: string) => string>();
 const storage = createMemoryPageStorage();
 
 const client = {
-  listTeamWorkspaceFiles: async () => ({
-    teamId: 't1',
-    rootPath: '/shared',
-    truncated: false,
-    entries: [...entries],
-  }),
+  async listTeamWorkspaceFiles() {
+    if (folder !== 'listed') throw new Error(folder);
+    return { teamId: 't1', rootPath: '/shared', truncated: false, entries: [...entries] };
+  },
   async createTeamWorkspaceFolder({ path }) {
     entries.push(makeEntry(path));
     return {};
@@ -45,6 +45,7 @@ const client = {
     entries = entries.filter((entry) => entry.path !== path);
     return {};
   },
+  isDirectory: async () => folder !== 'gone',
   revealInFinder: async () => false,
   openPluginRendererWindow: async () => false,
 } satisfies FilesSurroundings['client'];
@@ -54,6 +55,7 @@ const released = vi.fn();
 beforeEach(async () => {
   entries = ['docs', 'docs/a.md', 'docs/b.txt', 'c.png'].map((path) => makeEntry(path));
   uploads = [];
+  folder = 'listed';
   reads.mockReset().mockImplementation((path) => `text of ${path}`);
   released.mockReset();
   store = openStore();
@@ -91,6 +93,20 @@ function openStore(): FilesStore {
 const settle = () =>
   vi.waitFor(() => expect(store.state.get().isLoading || store.preview.get().isLoading).toBe(false));
 const select = (path: string) => store.showInTree(path, {});
+
+it('tells a folder that has gone from one that cannot be read, and from an empty one', async () => {
+  const shown = async () => {
+    await store.refresh();
+    const { entries: listed, isFolderGone, error } = store.state.get();
+    return [listed.length, isFolderGone, error];
+  };
+  folder = 'locked';
+  expect(await shown()).toEqual([4, false, 'locked']);
+  folder = 'gone';
+  expect(await shown()).toEqual([0, true, '']);
+  folder = 'listed';
+  expect(await shown()).toEqual([4, false, '']);
+});
 
 it('walks the tree by keyboard', () => {
   const keys = [

@@ -39,6 +39,10 @@ interface FilesState {
   rootPath: string;
   isTruncated: boolean;
   isLoading: boolean;
+  /** Whether what the folder holds is known. */
+  isListed: boolean;
+  /** The folder itself isn't there any more. */
+  isFolderGone: boolean;
   error: string;
   notice: string;
   selectedPath: string | null;
@@ -64,7 +68,11 @@ type FilesClient = Pick<
   | 'uploadTeamWorkspaceFiles'
   | 'renameTeamWorkspaceEntry'
   | 'deleteTeamWorkspaceEntry'
-> & { revealInFinder: typeof revealInFinder; openPluginRendererWindow: typeof openPluginRendererWindow };
+> & {
+  isDirectory(path: string): Promise<boolean>;
+  revealInFinder: typeof revealInFinder;
+  openPluginRendererWindow: typeof openPluginRendererWindow;
+};
 
 export interface FilesSurroundings {
   team: Team;
@@ -106,6 +114,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     rootPath: '',
     isTruncated: false,
     isLoading: true,
+    isListed: false,
+    isFolderGone: false,
     error: '',
     notice: '',
     selectedPath: null,
@@ -178,6 +188,17 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     });
   }
 
+  /** Answers whether the listing has failed because there is no folder, and shows it. */
+  async function findFolderGone(): Promise<boolean> {
+    const folder = rootFolder();
+    const isFolderGone = folder !== '' && !(await client.isDirectory(folder).catch(() => true));
+    if (isFolderGone) {
+      change({ entries: [], tree: [], openTabs: [], selectedPath: null, isListed: false, isFolderGone });
+      followSelection();
+    }
+    return isFolderGone;
+  }
+
   async function loadEntries({ selectPath }: LoadOptions = {}): Promise<void> {
     loads += 1;
     const ownLoad = loads;
@@ -194,6 +215,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
           tree: buildWorkspaceTree(entries),
           rootPath: list.rootPath,
           isTruncated: list.truncated,
+          isListed: true,
+          isFolderGone: false,
           expanded: expandByMode(treeMode, entries, expanded),
           openTabs: openTabs.filter(isFile),
         });
@@ -211,7 +234,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       }
       followSelection();
     } catch (error) {
-      fail(error);
+      if (!(await findFolderGone())) fail(error);
     } finally {
       if (ownLoad === loads) change({ isLoading: false });
     }

@@ -301,7 +301,7 @@ export function FilesTreePane(props: PaneProps) {
   const texts = useFilesTexts();
   const { store } = props;
   const state = useStore(store.state);
-  const { entries, tree, scope, searchText, isLoading, error, notice, isTruncated } = state;
+  const { entries, tree, scope, searchText, isLoading, isListed, error, notice, isTruncated } = state;
   const roots = useMemo(() => rootsInScope(tree, scope), [tree, scope]);
 
   function renderBody() {
@@ -312,6 +312,8 @@ export function FilesTreePane(props: PaneProps) {
         </p>
       );
     }
+    // What is wrong stands above, or in the middle of the tab.
+    if (!isListed) return null;
     if (searchText.trim()) return <SearchResults store={store} />;
     if (roots.length > 0) return <Tree {...props} roots={roots} />;
     return (

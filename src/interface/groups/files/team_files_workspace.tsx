@@ -4,6 +4,7 @@ import {
   ExternalLink,
   Folder,
   FolderPlus,
+  FolderX,
   type LucideIcon,
   PanelLeftOpen,
   Pencil,
@@ -15,6 +16,7 @@ import {
 import { type DragEvent, Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
+import { isDirectory } from '../../data/project_operations';
 import { revealInFinder } from '../../data/resource_operations';
 import * as teamOperations from '../../data/team_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
@@ -34,6 +36,7 @@ import { groupLiveStore } from '../../team_store/group_live_store';
 import { formatBytes } from '../../texts/formats';
 import { findLeadTarget } from '../conversation/lead_composing';
 import type { FilesTabProps } from '../group_panels';
+import { useWorkTexts } from '../work_texts';
 import { EntryIcon } from './entry_icon';
 import { formatFileTime } from './file_kinds';
 import { createFilesStore, type FilesStore } from './files_store';
@@ -298,8 +301,7 @@ function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
 
 function Guide({ store, onUpload }: PartProps) {
   const texts = useFilesTexts();
-  const { entries, isLoading } = useStore(store.state);
-  const isKnown = entries.length > 0 || !isLoading;
+  const { entries, isListed } = useStore(store.state);
   const files = entries.filter((entry) => !isFolder(entry));
   const sizes = files.map(({ sizeBytes = 0 }) => (Number.isFinite(sizeBytes) ? sizeBytes : 0));
   const total = sizes.reduce((sum, size) => sum + size, 0);
@@ -313,7 +315,7 @@ function Guide({ store, onUpload }: PartProps) {
       </span>
       <h2 className="font-semibold text-base text-foreground">{texts.guide}</h2>
       <p data-testid="team-files-summary" className="break-all text-xs leading-relaxed">
-        {isKnown && texts.summary(files.length, entries.length - files.length, formatBytes(total))}
+        {isListed && texts.summary(files.length, entries.length - files.length, formatBytes(total))}
         <br />
         {texts.folderLine(store.rootFolder() || texts.pending)}
       </p>
@@ -332,11 +334,40 @@ function Guide({ store, onUpload }: PartProps) {
   );
 }
 
-function Selected(props: PartProps & Pick<FilesTabProps, 'team' | 'spaceId'>) {
+function FolderGone({ store, onOpenSettings }: PartProps & Pick<FilesTabProps, 'onOpenSettings'>) {
+  const texts = useFilesTexts();
+  const { openSettings } = useWorkTexts();
+  const { isLoading } = useStore(store.state);
+  return (
+    <div
+      role="alert"
+      data-testid="team-files-gone"
+      className="m-auto flex max-w-prose flex-col items-center gap-card-gap p-panel text-center text-muted-foreground text-sm"
+    >
+      <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card shadow-sm">
+        <FolderX aria-hidden strokeWidth={1.5} className="size-icon-lg" />
+      </span>
+      <h2 className="font-semibold text-base text-foreground">{texts.goneTitle}</h2>
+      <p className="break-all font-mono text-xs leading-relaxed">{store.rootFolder()}</p>
+      <p className="leading-relaxed">{texts.goneText}</p>
+      <span className="flex flex-wrap justify-center gap-item-gap">
+        <Button type="button" size="sm" testid="team-files-gone-settings" onClick={onOpenSettings}>
+          {openSettings}
+        </Button>
+        <Button type="button" variant="outline" size="sm" disabled={isLoading} onClick={store.refresh}>
+          {texts.lookAgain}
+        </Button>
+      </span>
+    </div>
+  );
+}
+
+function Selected(props: PartProps & Pick<FilesTabProps, 'team' | 'spaceId' | 'onOpenSettings'>) {
   const { store, team, spaceId } = props;
-  const { entries, selectedPath } = useStore(store.state);
+  const { entries, selectedPath, isFolderGone } = useStore(store.state);
   const preview = useStore(store.preview);
   const entry = entries.find(({ path }) => path === selectedPath);
+  if (isFolderGone) return <FolderGone {...props} />;
   if (!entry) return <Guide {...props} />;
   const childEntries = isFolder(entry)
     ? entries.filter(({ parentPath }) => parentPath === entry.path).sort(compareEntries)
@@ -404,7 +435,7 @@ function useEscape(store: FilesStore): void {
 /** As long-lived as the cache of what was read. */
 const knownVersions = new Map<string, string>();
 
-function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
+function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: FilesTabProps) {
   const texts = useFilesTexts();
   const quote = useRef(onQuoteToConversation);
   quote.current = onQuoteToConversation;
@@ -412,7 +443,7 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
     createFilesStore({
       team,
       spaceId,
-      client: { ...teamOperations, revealInFinder, openPluginRendererWindow },
+      client: { ...teamOperations, isDirectory, revealInFinder, openPluginRendererWindow },
       resources: resourceBlobCache,
       storage: pageStorage,
       openInPreviewHost,
@@ -504,7 +535,13 @@ function Workspace({ team, spaceId, onQuoteToConversation }: FilesTabProps) {
           </div>
         )}
         <OpenTabs store={store} />
-        <Selected store={store} onUpload={upload} team={team} spaceId={spaceId} />
+        <Selected
+          store={store}
+          onUpload={upload}
+          team={team}
+          spaceId={spaceId}
+          onOpenSettings={onOpenSettings}
+        />
       </div>
       {isDropping && (
         <div

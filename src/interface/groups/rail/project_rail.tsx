@@ -22,6 +22,7 @@ import { MemberChat } from '../conversation/member_chat';
 import { MemberSession } from '../conversation/member_session';
 import type { ProjectRailProps } from '../group_panels';
 import { ScheduleEditor } from '../schedules/schedule_editor';
+import { GoalList } from './goal_list';
 import { MemberSection, useMemberFaces } from './member_section';
 import { conversationKeyOf, createRailController, type RailController } from './rail_controller';
 import { RailFooter } from './rail_footer';
@@ -72,16 +73,12 @@ function Goals({ controller, team, spaceId, conversation }: PartProps) {
   );
   useStore(rendererCatalog);
   const isShowable = Preview !== null && resolveRenderer(target, 'sidebar') !== null;
-  // Asked for by themselves, they say at least that there are none.
+  // Asked for by themselves, they show also without a plugin.
   if (!isShowable && filter !== 'goal') return null;
   return (
     <RailSection label={t('work.goals.title')} testid="team-goals-section">
       <div data-testid="team-goals-list">
-        {isShowable ? (
-          <Preview placement="sidebar" target={target} />
-        ) : (
-          <p className="px-item-gap text-muted-foreground text-xs">{t('work.goals.empty')}</p>
-        )}
+        {isShowable ? <Preview placement="sidebar" target={target} /> : <GoalList team={team} />}
       </div>
     </RailSection>
   );

@@ -187,6 +187,7 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
           team={team}
           spaceId={spaceId}
           onQuoteToConversation={page.quoteFilesToConversation}
+          onOpenSettings={() => page.selectTab('settings')}
         />
       )}
       {tab === 'settings' && <Settings page={page} team={team} />}
