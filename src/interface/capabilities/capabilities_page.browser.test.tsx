@@ -81,7 +81,7 @@ it("saves an extension's settings through its own tools", async () => {
   await expect.element(page.getByText('Secret stored')).toBeVisible();
   await expect.element(page.getByLabelText('UserAccessToken', { exact: true })).toHaveValue('');
   await page.getByLabelText('Name').fill('Night shift');
-  await page.getByRole('switch', { name: 'Zuli bot #1: Enabled' }).click();
+  await page.getByRole('switch', { name: 'Enabled Zuli bot #1' }).click();
   expect((await axe.run(document.body, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
   await page.getByTestId('btn-save-detail-config').click();
   await expect.element(page.getByTestId('capability-detail-drawer')).not.toBeInTheDocument();

@@ -22,7 +22,7 @@ const english = textsOf(uiMessageCatalog['en-US']);
 it('has the same keys with the same placeholders in both languages', () => {
   expect(placeholdersOf(english)).toEqual(placeholdersOf(chinese));
   // Namespaces are put together from several files: a key in two of them would swallow a text.
-  expect(chinese.size).toBe(2401);
+  expect(chinese.size).toBe(2403);
 });
 
 it.each([

@@ -78,6 +78,8 @@ it('carries to the page what a conversation shows, under one name for each kind'
     const event = {
       ...normalizeAgUiStreamEvent({ ...frame, timestampUnixMs: 9 }),
       eventType,
+      // No reason came with it.
+      ...(eventType === 'tool_result' && { toolResult: 'tool execution failed' }),
       ...(firstSeq < seq && { firstSeq }),
     };
     return eventType ? [{ ...stream, type: 'event', seq, event }] : [];
