@@ -18,8 +18,8 @@ type FileFunction = ModelFunction<GroupParts>;
 
 const MOST_ENTRIES = 1000;
 const MOST_BYTES = 20 * 1024 * 1024;
-/** More at once would leave many models no room to think about it. */
-const MOST_CHARACTERS = 40_000;
+/** More at once would leave small models no room to think about it. */
+const MOST_CHARACTERS = 16_000;
 
 const isOffered: FileFunction['isOffered'] = (daemon, session) => daemon.teamWork.postOf(session) !== null;
 
