@@ -53,6 +53,20 @@ function toIndentedJson(value: unknown): string {
   }
 }
 
+/** What goes into a call. Texts of several lines stand as they are: in JSON nobody could read them. */
+export function argumentsText(input: JsonRecord): string {
+  const entries = Object.entries(input);
+  if (entries.length === 0) return '';
+  const isLong = (value: unknown): value is string => typeof value === 'string' && value.includes('\n');
+  if (!entries.some(([, value]) => isLong(value))) return JSON.stringify(input, null, 2);
+  return entries
+    .map(([name, value]) => {
+      if (isLong(value)) return `${name}:\n${value.trimEnd()}`;
+      return `${name}: ${typeof value === 'string' ? value : JSON.stringify(value)}`;
+    })
+    .join('\n');
+}
+
 /** What an execution has to show: its preview, else its error, else its data. */
 export function executionEnvelopeText({ preview, data, error }: ExecutionResultEnvelope): string {
   if (preview) return readTerminalText(preview);

@@ -1,6 +1,7 @@
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { MessagePart } from '../../messages/records/chat_message';
+import { argumentsText } from '../../messages/tool_text';
 import { redactArguments } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 import { extractToolDiff, type ToolDiffModel } from '../../tool_cards/diff/tool_diff';
@@ -32,22 +33,11 @@ export function makeApprovalDecision(
   return { callId: call, decision, runId: runId ?? '', approvalId: approvalId || call };
 }
 
-/** The arguments that the user decides about; empty when there are none. Texts of several lines stand as they are. */
+/** The arguments that the user decides about; empty when there are none. */
 export function readableArguments(part: MessagePart): string {
   const text = part.argumentsJson?.trim() ?? '';
   const record = parseRecord(text);
-  if (!record) return text;
-  const entries = Object.entries(redactArguments(record));
-  if (entries.length === 0) return '';
-  const isLong = (value: unknown): value is string => typeof value === 'string' && value.includes('\n');
-  if (!entries.some(([, value]) => isLong(value)))
-    return JSON.stringify(Object.fromEntries(entries), null, 2);
-  return entries
-    .map(([name, value]) => {
-      if (isLong(value)) return `${name}:\n${value.trimEnd()}`;
-      return `${name}: ${typeof value === 'string' ? value : JSON.stringify(value)}`;
-    })
-    .join('\n');
+  return record ? argumentsText(redactArguments(record)) : text;
 }
 
 /** What the call would change in a file. */

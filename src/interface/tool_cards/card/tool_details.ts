@@ -2,6 +2,7 @@ import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { readTerminalText } from '../../messages/terminal_text';
 import {
+  argumentsText,
   extractSearchSources,
   type FormattedValue,
   formatToolValue,
@@ -61,5 +62,6 @@ function readInput(part: ToolUiPart, isFolded: boolean): ToolDetails['input'] {
   if (Object.keys(Object(input)).length === 0) return null;
   const { command } = recordOf(input);
   const isCommand = !isFolded && getToolCallFacts(part).category === 'shell' && isNonBlankText(command);
-  return { ...formatToolValue(isCommand ? command : input), isFolded };
+  const text = isRecord(input) ? argumentsText(input) : input;
+  return { ...formatToolValue(isCommand ? command : text), isFolded };
 }
