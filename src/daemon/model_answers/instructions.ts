@@ -56,18 +56,21 @@ function describeGroup(daemon: AnswerParts, session: SessionRecord): string[] {
   const documents = listed.map(
     ({ docId, title, triggerSummary }) => `- ${docId}: ${title}. ${triggerSummary}`,
   );
-  return [
-    ...section('Your project group', [team.title, team.description].join('\n\n')),
-    ...section('Your post in it', [member.title, member.description].join('\n\n')),
-    ...section('The other members', colleagues.join('\n')),
+  const working = [
     ...(colleagues.length > 0
       ? section('How you work together', member.isLead ? ABOUT_LEADING : ABOUT_SERVING)
       : []),
     ...section('The shared folder', ABOUT_FOLDER),
-    ...loaded.flatMap(({ title, contentMd }) => section(title ?? 'Knowledge', contentMd)),
     ...(listed.length > 0
       ? section('Documents of the group', [ABOUT_DOCUMENTS, ...documents].join('\n'))
       : []),
+  ];
+  return [
+    ...section('Your project group', [team.title, team.description].join('\n\n')),
+    ...section('Your post in it', [member.title, member.description].join('\n\n')),
+    ...section('The other members', colleagues.join('\n')),
+    ...(post.isAtWork ? working : []),
+    ...loaded.flatMap(({ title, contentMd }) => section(title ?? 'Knowledge', contentMd)),
   ];
 }
 

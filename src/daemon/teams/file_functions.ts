@@ -21,7 +21,8 @@ const MOST_BYTES = 20 * 1024 * 1024;
 /** More at once would leave small models no room to think about it. */
 const MOST_CHARACTERS = 16_000;
 
-const isOffered: FileFunction['isOffered'] = (daemon, session) => daemon.teamWork.postOf(session) !== null;
+const isOffered: FileFunction['isOffered'] = (daemon, session) =>
+  daemon.teamWork.postOf(session)?.isAtWork === true;
 
 function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
   const post = daemon.teamWork.postOf(session);
@@ -29,7 +30,7 @@ function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
   return post.team;
 }
 
-const path = { type: 'string', description: 'The path within the shared folder' };
+const path = { type: 'string', description: 'The path within the shared folder, like notes/plan.md' };
 
 function readText(team: StoredTeam, name: string): string {
   const bytes = readContained(team.assetFolder, name, MOST_BYTES);

@@ -36,7 +36,7 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     /** Members answer; only their lead asks. So there is an end to it. */
     isOffered(daemon, session) {
       const post = daemon.teamWork.postOf(session);
-      return post?.member.isLead === true && daemon.teamWork.colleaguesOf(post).length > 0;
+      return !!post?.isAtWork && post.member.isLead && daemon.teamWork.colleaguesOf(post).length > 0;
     },
     /** Many models write a name where they are to give an id. */
     readInput(daemon, session, input) {
@@ -72,7 +72,7 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     },
     isOffered(daemon, session) {
       const post = daemon.teamWork.postOf(session);
-      return post !== null && documentsFor(daemon.knowledge, post).listed.length > 0;
+      return !!post?.isAtWork && documentsFor(daemon.knowledge, post).listed.length > 0;
     },
     readInput(daemon, session, input) {
       const wanted = requiredText(input, 'docId');

@@ -72,6 +72,11 @@ export class TeamSessions {
     return this.links.find(sessionId)?.teamId;
   }
 
+  /** A member that looks back on its work does none meanwhile. */
+  isReflection({ sessionId }: SessionRecord): boolean {
+    return this.links.find(sessionId)?.role === 'reflection';
+  }
+
   findByOrigin(team: StoredTeam, originSourceId: string): SessionRecord | undefined {
     return this.linked(team.id).find(({ link }) => link.originSourceId === originSourceId)?.session;
   }

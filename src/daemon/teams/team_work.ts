@@ -19,6 +19,8 @@ interface Parts extends TurnParts {
 export interface TeamPost {
   team: StoredTeam;
   member: StoredMember;
+  /** The member works there; it may also look back on what it has done. */
+  isAtWork: boolean;
 }
 
 /** What the members of the project groups do for each other. */
@@ -32,7 +34,9 @@ export class TeamWork {
   postOf(session: SessionRecord): TeamPost | null {
     const team = this.daemon.teams.find(this.daemon.teamSessions.teamIdOf(session) ?? '');
     const member = team?.members.find(({ agentId }) => agentId === session.projectId);
-    return team && member ? { team, member } : null;
+    return team && member
+      ? { team, member, isAtWork: !this.daemon.teamSessions.isReflection(session) }
+      : null;
   }
 
   /** The members whom somebody in the group can give work. */
