@@ -12,7 +12,8 @@ const QUESTION = byId('member-question');
 
 /** The lead has each member write a file of its name; whoever has results tells them. */
 function work(body: JsonRecord): PlannedAnswer {
-  const messages = listOf(body.messages).map(recordOf);
+  const conversation = listOf(body.messages).map(recordOf);
+  const messages = conversation.slice(conversation.findLastIndex(({ role }) => role === 'user'));
   const results = messages.flatMap(({ role, content }) => (role === 'tool' ? String(content) : []));
   if (results.length > 0) return { text: `What came of it: ${results.join(' ')}` };
   if (JSON.stringify(body.tools).includes('chat_send')) {

@@ -30,3 +30,42 @@ test('a model is given a question once that was asked again for want of an answe
   const history = { messages: asked, compactions: [], nextSeq: 3, revision: 0 };
   expect(repeatConversation(new AttachmentStore('/nowhere'), 's', history, 1000)).toEqual([question]);
 });
+
+test('a model is given the calls that it has made, each with its result', () => {
+  const call = { type: 'tool', callId: 'c', name: 'file.read', argumentsJson: '{"path":"a.md"}' } as const;
+  const answer: StoredMessage = {
+    ...say('assistant', 'Let me see.It is empty.', 1),
+    orderedParts: [
+      { type: 'text', text: 'Let me see.' },
+      { ...call, resultText: '', status: 'success' },
+      { ...call, callId: 'd', resultText: null, status: 'canceled' },
+      { type: 'text', text: 'It is empty.' },
+    ],
+  };
+  const history = { messages: [say('user', 'Why?', 0), answer], compactions: [], nextSeq: 2, revision: 0 };
+  const named = { toolName: 'file_read' };
+  expect(repeatConversation(new AttachmentStore('/nowhere'), 's', history, 1000)).toEqual([
+    question,
+    {
+      role: 'assistant',
+      content: [
+        { type: 'text', text: 'Let me see.' },
+        { type: 'tool-call', toolCallId: 'c', ...named, input: { path: 'a.md' } },
+        { type: 'tool-call', toolCallId: 'd', ...named, input: { path: 'a.md' } },
+      ],
+    },
+    {
+      role: 'tool',
+      content: [
+        { type: 'tool-result', toolCallId: 'c', ...named, output: { type: 'text', value: '' } },
+        {
+          type: 'tool-result',
+          toolCallId: 'd',
+          ...named,
+          output: { type: 'error-text', value: 'Interrupted' },
+        },
+      ],
+    },
+    { role: 'assistant', content: 'It is empty.' },
+  ]);
+});

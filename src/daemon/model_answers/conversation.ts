@@ -6,6 +6,7 @@ import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { estimateTokens } from '../models/context_usage';
 import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
+import { repeatAnswer } from './repeated_answer';
 
 const TOKENS_PER_PICTURE = 800;
 /** What all services take that take any. */
@@ -70,19 +71,16 @@ export function repeatMessage(
   attachments: AttachmentStore,
   sessionId: string,
   message: StoredMessage,
-): { message: ModelMessage; tokens: number } | null {
+): { messages: ModelMessage[]; tokens: number } | null {
   if (message.role === 'user') {
     const content = repeatQuestion(attachments, sessionId, message);
     const tokens = content.reduce((sum, part) => sum + tokensOf(part), 0);
-    return content.length > 0 ? { message: { role: 'user', content }, tokens } : null;
+    return content.length > 0 ? { messages: [{ role: 'user', content }], tokens } : null;
   }
   // The scripts' words are no model's, and would only lead one astray.
   const isAnswer = message.role === 'assistant' && message.servingProvider !== SCRIPTED_PROVIDER;
-  if (!isAnswer || message.content.trim() === '') return null;
-  return {
-    message: { role: 'assistant', content: message.content },
-    tokens: estimateTokens(message.content),
-  };
+  const messages = isAnswer ? repeatAnswer(message) : [];
+  return messages.length > 0 ? { messages, tokens: countTokens(messages) } : null;
 }
 
 /** A question that got no answer and was asked once more. */
@@ -109,7 +107,7 @@ export function repeatConversation(
     later = stored;
     room -= next.tokens;
     if (room < 0 && repeated.length > 0) break;
-    repeated.unshift(next.message);
+    repeated.unshift(...next.messages);
   }
   if (summary) {
     return [{ role: 'user', content: `What we have talked about before:\n\n${summary}` }, ...repeated];

@@ -17,6 +17,7 @@ import { makeRoom } from './compaction';
 import { describeSent, repeatConversation, repeatMessage } from './conversation';
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
+import { withoutCalls } from './repeated_answer';
 
 /** Well below the 45 seconds that clients wait for an event. */
 const SIGN_OF_LIFE_MS = 10_000;
@@ -86,12 +87,13 @@ export class ModelAnswers {
       );
       const room = Math.min(...rooms);
       await this.makeRoom(room);
-      this.messages = repeatConversation(attachments, session.sessionId, history, room - instructed);
+      const messages = repeatConversation(attachments, session.sessionId, history, room - instructed);
+      this.messages = this.functions.length > 0 ? messages : withoutCalls(messages);
       return;
     }
     const latest = history.messages.at(-1);
     const next = latest && repeatMessage(attachments, session.sessionId, latest);
-    if (next) this.messages.push(next.message);
+    if (next) this.messages.push(...next.messages);
   }
 
   /** The user sees which of the mentioned files could not be had. */

@@ -18,6 +18,7 @@ import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
 import { addressesOf } from '../providers/test_provider';
 import { countTokens } from './conversation';
+import { withoutCalls } from './repeated_answer';
 import { takeTurns, withInstructions } from './turn_order';
 
 interface Question
@@ -191,7 +192,8 @@ export class ServiceCalls {
       const { protocol, tuning, address, takesInstructions, seesPictures, takesFunctions } = manners;
       const tunings = listTunings(protocol, candidate);
       const { instructions, functions } = question;
-      const seen = seesPictures ? messages : withoutPictures(messages);
+      const known = takesFunctions ? messages : withoutCalls(messages);
+      const seen = seesPictures ? known : withoutPictures(known);
       const request: ModelRequest = {
         ...question,
         instructions: takesInstructions ? instructions : '',

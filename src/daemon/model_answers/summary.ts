@@ -7,6 +7,7 @@ import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
 import type { AnswerParts } from './answer_parts';
 import { repeatConversation } from './conversation';
+import { withoutCalls } from './repeated_answer';
 
 const TIME_LIMIT_MS = 120_000;
 
@@ -44,7 +45,7 @@ export async function summarise(
   if (isScripted(model)) return null;
   const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
   const room = model.maxContextTokens - model.maxOutputTokens - estimateTokens(instructions);
-  const messages = repeatConversation(daemon.attachments, session.sessionId, history, room);
+  const messages = withoutCalls(repeatConversation(daemon.attachments, session.sessionId, history, room));
   let summary = '';
   const question = {
     instructions,

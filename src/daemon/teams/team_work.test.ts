@@ -23,10 +23,11 @@ const call = (name: string, values: JsonRecord) => ({ name, arguments: values })
 
 /** The lead hands out what it is told, a line to each member; a member calls what it is told and reports it. */
 function work(body: JsonRecord): PlannedAnswer {
-  const messages = listOf(body.messages).map(recordOf);
+  const conversation = listOf(body.messages).map(recordOf);
+  const messages = conversation.slice(conversation.findLastIndex(({ role }) => role === 'user'));
   const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content));
   if (results.length > 0) return { text: results.join(' & ') };
-  const content = messages.at(-1)?.content;
+  const content = messages[0]?.content;
   const text = typeof content === 'string' ? content : textOf(recordOf(listOf(content).at(-1)), 'text');
   const calls = text.split('\n').map((line) => {
     const [name = '', ...values] = line.split(' ');
