@@ -10,7 +10,8 @@ export interface ProjectFolders {
   linkedDirectories: readonly Pick<LinkedDirectory, 'path' | 'isPrimary'>[];
 }
 
-const MOST_FILES = 500;
+/** A menu can show no more, and few models read so many. */
+export const MOST_FILES = 500;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
 
 const mediaTypes: Readonly<Record<string, string>> = {

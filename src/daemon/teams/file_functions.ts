@@ -1,12 +1,13 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
+import { relative } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
+import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
-import { TeamFiles } from './team_files';
 import type { StoredTeam } from './team_store';
 import type { TeamWork } from './team_work';
 
@@ -16,7 +17,6 @@ export interface GroupParts {
 
 type FileFunction = ModelFunction<GroupParts>;
 
-const MOST_ENTRIES = 1000;
 const MOST_BYTES = 20 * 1024 * 1024;
 /** More at once would leave small models no room to think about it. */
 const MOST_CHARACTERS = 16_000;
@@ -64,8 +64,8 @@ function patchText(team: StoredTeam, input: JsonRecord): string {
   const old = textOf(input, 'old_text');
   const [before, after, ...others] = old === '' ? [] : text.split(old);
   if (before === undefined || after === undefined || others.length > 0) {
-    const count = after === undefined ? 'not' : 'more than once';
-    throw new Refusal('failed_precondition', `old_text stands ${count} in ${name}; read it and try again.`);
+    const place = after === undefined ? 'is not' : 'is more than once';
+    throw new Refusal('failed_precondition', `old_text ${place} in ${name}; read it and try again.`);
   }
   return before + String(input.new_text ?? '') + after;
 }
@@ -92,22 +92,26 @@ export const fileFunctions: readonly FileFunction[] = [
   {
     name: 'file_list',
     toolName: 'file.list',
-    description: 'Lists the files and folders below a folder of the shared folder.',
+    description: 'Lists the files of the shared folder.',
     parameters: {
       type: 'object',
-      properties: { path: { type: 'string', description: 'Only to see less than everything' } },
+      properties: {
+        path: { type: 'string', description: 'A folder in it, only to see less than everything' },
+      },
       additionalProperties: false,
     },
     isOffered,
     async run(daemon, session, input) {
-      const subpath = (optionalText(input, 'path') ?? '').replace(/^\.?\/*(?=$)|^\.\/+/, '');
-      const { entries, truncated } = await new TeamFiles(teamOf(daemon, session)).list(subpath);
-      return {
-        entries: entries
-          .slice(0, MOST_ENTRIES)
-          .map((entry) => (entry.kind === 'dir' ? `${entry.path}/` : entry.path)),
-        ...((truncated || entries.length > MOST_ENTRIES) && { isIncomplete: true }),
-      };
+      const { assetFolder } = teamOf(daemon, session);
+      const name = optionalText(input, 'path') ?? '.';
+      const rootPath = findPlace(assetFolder, '.');
+      const folder = findPlace(assetFolder, name === '/' ? '.' : name);
+      if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
+        throw new Refusal('not_found', `There is no folder ${name}.`);
+      }
+      const folders = { rootPath, linkedDirectories: [] };
+      const files = await listProjectFiles(folders, { subpath: relative(rootPath, folder), query: null });
+      return { files, ...(files.length === MOST_FILES && { isIncomplete: true }) };
     },
   },
   {

@@ -123,6 +123,18 @@ test('has members write side by side what the user allows, and the lead sum it u
   ]);
 });
 
+test.each([
+  ['file_list {"path":"/"}', '{"files":["cleo.md","notes/ben.md"]}'],
+  ['file_list {"path":"notes"}', '{"files":["notes/ben.md"]}'],
+  ['file_list {"path":".."}', 'The path leads out of the folder.'],
+  ['file_read {"path":"notes/ben.md"}', 'By Ben'],
+  ['file_patch {"path":"cleo.md","old_text":"New","new_text":""}', /old_text is not in cleo\.md/],
+])('answers a member’s %s', async (text, result) => {
+  await tell(2, text);
+  const content = typeof result === 'string' ? `Well.${result}` : expect.stringMatching(result);
+  await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed', content });
+});
+
 test('stops the members with the lead, and leaves the file that one was about to write', async () => {
   const { sessionId } = await tell(0, order('ben', 'file_write', { path: 'late.md', content: 'Late' }));
   await expect.poll(() => pendingCalls(), PATIENCE).toHaveLength(1);
