@@ -28,9 +28,9 @@ const addProvider = (name: string, changes: object) =>
 
 const openSession = () => client.call('CreateSession', { projectId: '__assistant__' });
 
-async function chat(session: JsonRecord, providerName: string | null, userPrompt: string) {
+async function chat(session: JsonRecord, providerName: string, userPrompt: string) {
   const events: JsonRecord[] = [];
-  const model = providerName === null ? {} : { providerName, modelId: 'steady' };
+  const model = { providerName, modelId: providerName === 'stand-in' ? 'script-swift' : 'steady' };
   const request = { ...session, ...model, requestId: 'request', userPrompt };
   for await (const event of client.stream('StreamChat', request)) events.push(event);
   return events;
@@ -44,7 +44,7 @@ test('a conversation goes on with a service whose template wants roles to altern
   const service = await addService('Strict', { alternatingRoles: true, noSystemRole: true });
   const session = await openSession();
   // What scripts have answered is not repeated to a model, so two questions follow each other.
-  await chat(session, null, 'table');
+  await chat(session, 'stand-in', 'table');
   expect(answerOf(await chat(session, 'Strict', 'And then?'))).toMatch(
     /^I was given 1 messages.*And then\?$/s,
   );
@@ -103,6 +103,30 @@ test('a gateway answers for a model whose name belongs to another protocol, and 
   expect((await chat(await openSession(), 'Short', 'Hello')).at(-2)).toMatchObject({
     eventType: 'turn_completed',
   });
+});
+
+test('the first model that the user connects answers where only scripts did, and the last one leaves it to them', async () => {
+  const fresh = await startDaemon();
+  const own = new DaemonClient(fresh);
+  const chosen = async () => {
+    const { providerInstanceId, modelId } = await own.call('GetActiveModelCapabilities', {
+      groupId: 'grp_thorough',
+    });
+    return `${providerInstanceId}/${modelId}`;
+  };
+  const add = (name: string, models: string[]) =>
+    own.call('UpsertProvider', { name, baseUrl: 'http://127.0.0.1:9/v1', models });
+  const seen = [await chosen()];
+  await add('First', []);
+  await add('First', ['nomic-embed-text', 'talker']);
+  seen.push(await chosen());
+  await add('Second', ['other']);
+  seen.push(await chosen());
+  await own.call('DeleteProvider', { name: 'Second' });
+  await own.call('DeleteProvider', { name: 'First' });
+  seen.push(await chosen());
+  await fresh.stop();
+  expect(seen).toEqual(['stand-in/script-thorough', 'First/talker', 'First/talker', 'stand-in/script-swift']);
 });
 
 test('neither key nor conversation follow a redirect to another origin', async () => {

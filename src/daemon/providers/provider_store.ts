@@ -16,7 +16,11 @@ const isProvider = (value: unknown): value is StoredProvider =>
 export class ProviderStore {
   private readonly path: string;
 
-  constructor(dataDir: string) {
+  constructor(
+    dataDir: string,
+    /** Runs after every change, with the providers as they were. */
+    private readonly onChange: (before: readonly StoredProvider[]) => void = () => undefined,
+  ) {
     this.path = join(dataDir, 'plugin', 'datas', '@tessarin.core', 'config.json');
   }
 
@@ -30,10 +34,12 @@ export class ProviderStore {
   }
 
   replace(providers: readonly unknown[]): void {
+    const before = this.list();
     const kept = providers.map((provider) =>
       isProvider(provider) ? withStoredKeys(provider, this.find(provider.name)) : provider,
     );
     replaceFile(this.path, `${JSON.stringify({ ...this.readConfig(), providers: kept }, null, 2)}\n`);
+    this.onChange(before);
   }
 
   /** Members that are left out keep their value, and so do the keys of accounts that come without one. */

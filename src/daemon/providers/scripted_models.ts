@@ -53,7 +53,7 @@ const thorough: CatalogModel = {
 };
 
 /** The models that answer from scripts. */
-export const scriptedModels: readonly CatalogModel[] = [swift, thorough];
+export const scriptedModels: readonly [CatalogModel, ...CatalogModel[]] = [swift, thorough];
 
 export const isScripted = (model: ModelIdentity): boolean => model.providerInstanceId === SCRIPTED_PROVIDER;
 

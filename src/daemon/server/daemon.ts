@@ -15,6 +15,7 @@ import { FeedbackStore } from '../feedback/feedback_store';
 import { ModelAnswers } from '../model_answers/model_answers';
 import { ServiceCalls } from '../model_answers/service_calls';
 import type { ChosenModel } from '../models/choose_model';
+import { followFirstModel } from '../models/first_model';
 import { ProjectEvents } from '../projects/project_events';
 import type { ProjectFolders } from '../projects/project_files';
 import { ProjectStore } from '../projects/project_store';
@@ -97,7 +98,7 @@ export class Daemon {
     this.extensions = new ExtensionStore(folder);
     this.extensionRows = new ExtensionRows(folder);
     this.feedback = new FeedbackStore(folder);
-    this.providers = new ProviderStore(dataDir);
+    this.providers = new ProviderStore(dataDir, (before) => followFirstModel(this, before));
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {

@@ -136,7 +136,27 @@ export class SpaceSettings {
       const broken = stored.primaries.filter((entry) => !readIdentity(entry)?.wireProtocol);
       changed.primaries = [...changes.primaries, ...broken];
     }
-    this.store({ ...this.all, categories: { ...recordOf(this.all.categories), [category]: changed } });
+    this.storeCategory(category, changed);
+  }
+
+  /** Has one model take the place of others, wherever models that write text are chosen. */
+  replaceModels(isReplaced: (model: ModelIdentity) => boolean, model: ModelIdentity): void {
+    const isOutdated = (entry: unknown) => {
+      const identity = readIdentity(entry);
+      return identity !== null && isReplaced(identity);
+    };
+    const { defaultPrimary, primaries } = this.textCategory();
+    this.storeCategory('text', {
+      ...this.textCategory(),
+      defaultPrimary: isOutdated(defaultPrimary) ? model : defaultPrimary,
+      primaries: listOf(primaries)
+        .map(recordOf)
+        .map((group) => ({
+          ...group,
+          ...(isOutdated(group) && model),
+          fallbacks: listOf(group.fallbacks).filter((entry) => !isOutdated(entry)),
+        })),
+    });
   }
 
   /** What the default group holds, or the default model alone; null when neither is set. */
@@ -163,6 +183,10 @@ export class SpaceSettings {
 
   private textCategory(): JsonRecord {
     return recordOf(recordOf(this.all.categories).text);
+  }
+
+  private storeCategory(category: string, settings: JsonRecord): void {
+    this.store({ ...this.all, categories: { ...recordOf(this.all.categories), [category]: settings } });
   }
 
   private store(settings: JsonRecord): void {

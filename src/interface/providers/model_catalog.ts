@@ -6,7 +6,6 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
-import { inferModelCategory } from '../models/model_category';
 import type { ProviderCatalog } from '../models/provider_model_objects';
 import { inferModelWireProtocol } from '../models/wire_protocol';
 import { getProvidersTexts } from './providers_texts';
@@ -76,9 +75,9 @@ export function addManualModel(
   if (modelId === '') throw new Error(texts.modelIdRequired);
   if (protocol === '') throw new Error(texts.protocolRequired);
   const namesakes = modelObjects.filter(({ id }) => id === modelId);
-  // A service doesn't always say what a model is for: the same one with another category takes its place.
+  // Services don't always say what a model is for, and then the daemon takes it for one that writes text.
   const isSame = (entry: ProviderModelObject) =>
-    protocolOf(entry) === protocol && inferModelCategory({ ...entry, modelId }) === category;
+    protocolOf(entry) === protocol && (entry.category || 'text') === category;
   if (namesakes.some(isSame)) throw new Error(texts.modelKnown);
   const declared = { id: modelId, protocol, wireProtocol: protocol, category, source: 'manual' };
   return {
@@ -107,7 +106,7 @@ const holdsEntry = ({ modelObjects }: ProviderRecord, sent: ProviderModelObject)
 export async function saveProviderCatalog(
   client: ProviderCatalogClient,
   name: string,
-  catalog: ProviderCatalog,
+  catalog: ProviderCatalog & Pick<ProviderSaveInput, 'baseUrl'>,
   given?: readonly ProviderModelObject[],
 ): Promise<ProviderRecord> {
   const texts = getProvidersTexts();

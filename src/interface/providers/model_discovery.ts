@@ -54,7 +54,11 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
     const records = result.modelObjects?.filter(({ id }) => isNonBlankText(id)) ?? [];
     surroundings.onDiscovered(ids, records);
     set({ phase: 'saving', noticeText: ids.length + records.length === 0 ? texts.catalogEmpty : '' });
-    const catalog = mergeDiscoveredModels(provider, ids, records);
+    const catalog = {
+      ...mergeDiscoveredModels(provider, ids, records),
+      // The service was found beside the address that was asked.
+      ...(result.baseUrl && { baseUrl: result.baseUrl }),
+    };
     try {
       await surroundings.onSaved(await saveProviderCatalog(surroundings, provider.name, catalog));
     } catch {

@@ -22,8 +22,9 @@ export function createUnfinishedEntries() {
 
     /** Answers false when one of them can't be added as it is. */
     async addAll(): Promise<boolean> {
-      for (const entry of filled()) if (!(await entry.current.add())) return false;
-      return true;
+      let isComplete = true;
+      for (const entry of filled()) isComplete = (await entry.current.add()) && isComplete;
+      return isComplete;
     },
   };
 }

@@ -85,15 +85,14 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   );
 
   async function save() {
-    if (!(await unfinished.addAll())) return;
+    // What can't be added yet stays open with its reason, and holds up nothing else.
+    const isComplete = await unfinished.addAll();
+    const close = () => isComplete && onClose();
     // Found and added models are stored at once, and then there is nothing left to send.
-    if (!detail.hasChanges()) {
-      onClose();
-      return;
-    }
+    if (!detail.hasChanges()) return close();
     const saved = await detail.save();
     if (!saved) return;
-    onClose();
+    close();
     notify.success(saved.originalName ? texts.providerRenamed(saved.name) : texts.providerSaved);
     if (saved.originalName) broadcastCategorySettingsChanged(categoryId);
     if (saved.models) announceProviderModels(saved.name);

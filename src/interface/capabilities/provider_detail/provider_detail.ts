@@ -58,7 +58,14 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
     pingStatus: 'idle',
   });
   const change = (changes: Partial<ProviderDetailState>) => state.set({ ...state.get(), ...changes });
-  const edit = (changes: Partial<ProviderEdits>) => change({ edits: { ...state.get().edits, ...changes } });
+  const edit = (changes: Partial<ProviderEdits>) => {
+    // A test says nothing about another address or key.
+    const isTestOutdated = ['endpoint', 'proxy', 'apiKey'].some((name) => name in changes);
+    change({
+      edits: { ...state.get().edits, ...changes },
+      ...(isTestOutdated && { pingStatus: 'idle' }),
+    });
+  };
 
   async function send(input: ProviderSaveInput): Promise<void> {
     await surroundings.saveProvider(input);
@@ -103,14 +110,16 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       const { endpoint, apiKey, proxy } = state.get().edits;
       change({ pingStatus: 'testing', pingMs: null, pingError: '' });
       try {
-        const { success, latencyMs, errorMessage } = await surroundings.testConnection({
+        const result = await surroundings.testConnection({
           providerName: name,
           baseUrl: endpoint.trim() || baseUrl || '',
           protocols: protocols ?? [],
           ...(typedKeyOf(apiKey) && { key: typedKeyOf(apiKey) }),
           ...(proxy.trim() !== '' && { proxy: proxy.trim() }),
         });
+        const { success, latencyMs, errorMessage, baseUrl: found } = result;
         if (!success) throw new Error(errorMessage || getCapabilityTexts().testFailed);
+        if (found && state.get().edits.endpoint === endpoint) edit({ endpoint: found });
         change({ pingStatus: 'success', pingMs: latencyMs >= 0 ? latencyMs : null });
       } catch (error) {
         change({ pingStatus: 'error', pingError: formatErrorMessage(error) });
@@ -124,11 +133,16 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       edit({ accounts });
     },
 
-    /** The same for models that were found or added and saved at once: the next save must not bring back others. */
+    /**
+     * The same for models that were found or added and saved at once, and for the address where they were found: the
+     * next save must not bring back others.
+     */
     adoptModels(): void {
-      const { models = [] } = getProvider();
-      opened = { ...opened, models };
-      edit({ models });
+      const { models = [], baseUrl } = getProvider();
+      const isFoundElsewhere = baseUrl !== undefined && baseUrl !== opened.endpoint;
+      const adopted = { models, ...(isFoundElsewhere && { endpoint: baseUrl }) };
+      opened = { ...opened, ...adopted };
+      edit(adopted);
     },
   };
 }

@@ -1,0 +1,35 @@
+import type { ProviderStore, StoredProvider } from '../providers/provider_store';
+import { type CatalogModel, identityOf, isScripted, scriptedModels } from '../providers/scripted_models';
+import type { SpaceSettings } from '../settings/space_settings';
+import { listConfiguredModels } from './configured_models';
+
+/** Services list these beside the models that one can talk to, and often say nothing of what they are for. */
+const OTHER_KINDS = /embed|rerank|whisper|tts|speech|image|moderation/i;
+
+const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
+  listConfiguredModels(providers).find(
+    ({ isRuntimeAvailable, modelId }) => isRuntimeAvailable && !OTHER_KINDS.test(modelId),
+  );
+
+/**
+ * The first model that the user connects answers wherever only scripts did; when the last one is gone, scripts do again.
+ * In between the choice is the user's.
+ */
+export function followFirstModel(
+  { providers, settings }: { providers: ProviderStore; settings: SpaceSettings },
+  before: readonly StoredProvider[],
+): void {
+  const now = providers.list();
+  const first = findAnswering(now);
+  if (Boolean(first) === Boolean(findAnswering(before))) return;
+  const known = listConfiguredModels(now);
+  settings.replaceModels(
+    (wanted) =>
+      isScripted(wanted) ||
+      !known.some(
+        ({ providerInstanceId, modelId }) =>
+          providerInstanceId === wanted.providerInstanceId && modelId === wanted.modelId,
+      ),
+    identityOf(first ?? scriptedModels[0]),
+  );
+}
