@@ -96,6 +96,21 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
+it('takes a picture along that was pasted right before Enter, and shows that it is coming', async () => {
+  let bring = (_: DraftPart[]) => {};
+  const upload = new Promise<DraftPart[]>((resolve) => {
+    bring = resolve;
+  });
+  await show({ parts: [text('Look')], onPasteImages: () => upload });
+  paste(field().element(), { files: [new File(['x'], 'a.png', { type: 'image/png' })] });
+  await sendKey('{Enter}');
+  await expect.element(page.getByTestId('composer-arrival')).toHaveTextContent('文件就绪后发送…');
+  expect(submit).not.toHaveBeenCalled();
+  bring([image('a')]);
+  await vi.waitFor(() => expect(submit).toHaveBeenCalledOnce());
+  await expect.element(page.getByTestId('composer-arrival')).not.toBeInTheDocument();
+});
+
 it('sends what is typed with Enter and starts anew', async () => {
   await show();
   await sendKey('one{Shift>}{Enter}{/Shift}two{Enter}');

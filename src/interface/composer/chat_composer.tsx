@@ -142,7 +142,11 @@ export function ChatComposer(props: ChatComposerProps) {
             </div>
             <ComposerToolbar host={props} composer={composer} />
             <VoiceRecordingPanel voice={composer.voice} onEnd={composer.draft.focus} />
-            <ClearContextDialog actions={composer.context} warning={props.clearWarning} />
+            <ClearContextDialog
+              actions={composer.context}
+              warning={props.clearWarning}
+              writeOn={composer.draft.focus}
+            />
           </section>
         </PopoverAnchor>
         <ComposerMenu menus={composer.menus} id={menuId} />

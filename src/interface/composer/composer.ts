@@ -3,6 +3,7 @@ import { getSpaceCapabilities } from '../data/capability_operations';
 import { listProjectFiles } from '../data/resource_operations';
 import { getCachedCapabilities } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
+import { createArrivingFiles } from './attachments/arriving_files';
 import type { AddedParts, ChatComposerProps } from './chat_composer_props';
 import { getComposerTexts } from './composer_texts';
 import { createContextActions } from './context/context_actions';
@@ -63,6 +64,8 @@ export function createComposer(firstHost: ChatComposerProps) {
   let host = firstHost;
   const inFlightMode = atom<InFlightMode>('steer');
 
+  const files = createArrivingFiles();
+
   const { draft } = firstHost;
   const getText = () => composerDraftText(draft.draft.get());
 
@@ -122,19 +125,21 @@ export function createComposer(firstHost: ChatComposerProps) {
     else inFlightMode.set(id);
   }
 
-  function submit(): void {
-    const action = findSendAction(sendConditionsOf(host, inFlightMode.get()));
-    if (action === 'queue') host.onQueue?.();
-    else if (action === 'steer') host.onSteer?.();
-    else if (action === 'submit') host.onSubmit();
-  }
+  const submit = () =>
+    files.send(() => {
+      const action = findSendAction(sendConditionsOf(host, inFlightMode.get()));
+      if (action === 'queue') host.onQueue?.();
+      else if (action === 'steer') host.onSteer?.();
+      else if (action === 'submit') host.onSubmit();
+    });
 
   /** Puts in what the screen makes of files, at the place that the caret has now. */
-  function addFiles(upload: (point: InsertionPoint) => AddedParts | Promise<AddedParts>): void {
+  function addFiles(
+    upload: (point: InsertionPoint) => AddedParts | Promise<AddedParts>,
+    count?: number,
+  ): void {
     const point = draft.insertionPoint();
-    const added = upload(point);
-    if (added instanceof Promise) added.then(point.insert, () => point.insert(null));
-    else point.insert(added);
+    files.add(point, upload(point), count);
   }
 
   return {
@@ -144,12 +149,14 @@ export function createComposer(firstHost: ChatComposerProps) {
     preview,
     context,
     voice,
+    arrival: files.arrival,
     submit,
 
     /** What the screen says now; its callbacks are always the latest ones. */
     host: () => host,
     setHost(next: ChatComposerProps): void {
       host = next;
+      files.update();
     },
 
     connect(): () => void {
@@ -158,7 +165,10 @@ export function createComposer(firstHost: ChatComposerProps) {
           menus.followText(getText(), false);
           preview.schedule();
         }),
-        draft.typing.listen(() => menus.followText(getText(), true)),
+        draft.typing.listen(() => {
+          menus.followText(getText(), true);
+          files.keep();
+        }),
         voice.connect(),
       ];
       return () => {
@@ -171,13 +181,17 @@ export function createComposer(firstHost: ChatComposerProps) {
     /** Answers whether the key is used up. The fields have taken those that edit attachments. */
     pressKey({ key, shiftKey, altKey }: PressedKey): boolean {
       if (menus.pressKey(key)) return true;
+      if (key === 'Escape' && files.keep()) return true;
       if (key === 'Escape' && host.isStreaming && host.onStop) {
         host.onStop();
         return true;
       }
       if (key !== 'Enter' || shiftKey) return false;
       if (!altKey) submit();
-      else if (host.canQueue) host.onQueue?.();
+      else
+        files.send(() => {
+          if (host.canQueue) host.onQueue?.();
+        });
       return true;
     },
 
@@ -187,8 +201,10 @@ export function createComposer(firstHost: ChatComposerProps) {
         draft.focus();
       } else addFiles(({ partIndex }) => host.onAttachFiles?.(partIndex));
     },
-    pasteFiles: (files: File[]) => addFiles(({ partIndex }) => host.onPasteImages?.(files, partIndex)),
-    dropFiles: (files: File[]) => addFiles(({ partIndex }) => host.onFilesDrop?.(files, partIndex)),
+    pasteFiles: (pasted: File[]) =>
+      addFiles(({ partIndex }) => host.onPasteImages?.(pasted, partIndex), pasted.length),
+    dropFiles: (dropped: File[]) =>
+      addFiles(({ partIndex }) => host.onFilesDrop?.(dropped, partIndex), dropped.length),
   };
 }
 

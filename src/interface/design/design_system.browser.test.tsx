@@ -398,16 +398,17 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
     );
   draw(false);
   const field = page.getByTestId('note');
+  const question = page.getByTestId('unsaved-changes');
   await field.fill('Buy bread');
   await userEvent.keyboard('{Escape}');
   await page.getByTestId('btn-keep-editing').click();
+  await expect.element(question).not.toBeInTheDocument();
   await expect.element(field).toHaveFocus();
   expect(onClose).not.toHaveBeenCalled();
   await userEvent.keyboard('{Escape}');
   await page.getByTestId('btn-discard-changes').click();
   expect(onClose).toHaveBeenCalledOnce();
 
-  const question = page.getByTestId('unsaved-changes');
   await expect.element(question).not.toBeInTheDocument();
   draw(true);
   await expect.element(page.getByText('Saving')).toBeVisible();
@@ -415,6 +416,32 @@ it('asks before Escape takes a written form away, and keeps the focus in it', as
   await expect.element(field).toHaveFocus();
   expect(question.query()).toBeNull();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('gives clicks and keys back as soon as a layer begins to fade', async () => {
+  root.render(
+    <>
+      <Input testid="text" />
+      <Popover>
+        <PopoverTrigger child={({ props }) => <Button {...props}>Open</Button>} />
+        <PopoverContent testid="panel" style={{ animationDuration: '5s' }}>
+          <Input testid="search" />
+        </PopoverContent>
+      </Popover>
+    </>,
+  );
+  const field = page.getByTestId('text');
+  const opener = page.getByRole('button');
+  await opener.click();
+  await expect.element(page.getByTestId('search')).toHaveFocus();
+  const { x, y } = page.getByTestId('panel').element().getBoundingClientRect();
+  await userEvent.keyboard('{Escape}');
+  expect(page.getByTestId('panel').element()).toHaveProperty('inert', true);
+  expect(document.activeElement).toBe(opener.element());
+  expect(document.elementFromPoint(x + 5, y + 5)?.closest('[data-testid="panel"]')).toBeNull();
+  await field.fill('a');
+  await userEvent.keyboard('b');
+  await expect.element(field).toHaveValue('ab');
 });
 
 it('does not take a double click for a question and its answer', async () => {

@@ -5,6 +5,7 @@ import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { Button } from './button';
 import { rememberFocusPlace } from './focus_place';
+import { useLeavingLayer } from './leaving_layer';
 import { mergeClasses } from './merge_classes';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
@@ -55,11 +56,22 @@ export function DialogContent({
   children,
   testid,
   'data-testid': testId = testid,
+  ref,
   ...rest
 }: DialogContentProps) {
   const formatMessage = useMessages();
   const giveFocusBack = useRef<() => void>(null);
   const openedAt = useRef(0);
+  const leaving = useLeavingLayer({
+    ref,
+    onCloseAutoFocus(event) {
+      onCloseAutoFocus?.(event);
+      keepMovedFocus(event);
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      giveFocusBack.current?.();
+    },
+  });
   return (
     <span data-slot="dialog-portal" style={boxless}>
       <Kit.Portal>
@@ -68,6 +80,8 @@ export function DialogContent({
             data-slot="dialog-overlay"
             // A click on it may be asked about, and then the focus is wanted where it was.
             onMouseDown={(event) => event.preventDefault()}
+            // Only an open one takes clicks.
+            style={{ pointerEvents: undefined }}
             className="overlay-motion fixed inset-0 z-modal bg-overlay/half"
           />
         )}
@@ -89,13 +103,7 @@ export function DialogContent({
             giveFocusBack.current = opener && rememberFocusPlace(opener);
             onOpenAutoFocus?.(event);
           }}
-          onCloseAutoFocus={(event) => {
-            onCloseAutoFocus?.(event);
-            keepMovedFocus(event);
-            if (event.defaultPrevented) return;
-            event.preventDefault();
-            giveFocusBack.current?.();
-          }}
+          {...leaving}
           className={mergeClasses(
             `layer-motion fixed inset-0 z-modal m-auto grid h-fit max-h-dialog-viewport w-dialog-viewport max-w-dialog
              gap-panel overflow-y-auto rounded-lg border border-border-subtle bg-background p-section shadow-lg

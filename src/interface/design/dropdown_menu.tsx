@@ -6,6 +6,7 @@ import {
 import { DropdownMenu as Kit } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
 import { isEditableTarget } from './editable_target';
+import { useLeavingLayer } from './leaving_layer';
 import { mergeClasses } from './merge_classes';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
@@ -71,9 +72,22 @@ export function DropdownMenuContent({
   'data-testid': testId = testid,
   children,
   onCloseAutoFocus,
+  ref,
   ...rest
 }: ComponentProps<typeof Kit.Content> & TestIdProps) {
   const openedField = useRef<HTMLElement>(null);
+  const leaving = useLeavingLayer({
+    ref,
+    onCloseAutoFocus(event) {
+      onCloseAutoFocus?.(event);
+      keepMovedFocus(event);
+      const field = openedField.current;
+      openedField.current = null;
+      if (!field?.isConnected || event.defaultPrevented) return;
+      event.preventDefault();
+      field.focus();
+    },
+  });
   return (
     <DropdownMenuPortal>
       <Kit.Content
@@ -87,15 +101,7 @@ export function DropdownMenuContent({
            outline-none`,
           className,
         )}
-        onCloseAutoFocus={(event) => {
-          onCloseAutoFocus?.(event);
-          keepMovedFocus(event);
-          const field = openedField.current;
-          openedField.current = null;
-          if (!field?.isConnected || event.defaultPrevented) return;
-          event.preventDefault();
-          field.focus();
-        }}
+        {...leaving}
         {...rest}
       >
         <FieldWatch

@@ -1,5 +1,6 @@
 import { Popover as Kit } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
+import { useLeavingLayer } from './leaving_layer';
 import { mergeClasses } from './merge_classes';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
@@ -36,8 +37,16 @@ export function PopoverContent({
   testid,
   'data-testid': testId = testid,
   onCloseAutoFocus,
+  ref,
   ...rest
 }: ComponentProps<typeof Kit.Content> & TestIdProps) {
+  const leaving = useLeavingLayer({
+    ref,
+    onCloseAutoFocus(event) {
+      onCloseAutoFocus?.(event);
+      keepMovedFocus(event);
+    },
+  });
   return (
     <Kit.Portal>
       <Kit.Content
@@ -51,10 +60,7 @@ export function PopoverContent({
            border-border/half bg-popover p-card-compact text-popover-foreground text-sm shadow-lg outline-none`,
           className,
         )}
-        onCloseAutoFocus={(event) => {
-          onCloseAutoFocus?.(event);
-          keepMovedFocus(event);
-        }}
+        {...leaving}
         {...rest}
       />
     </Kit.Portal>

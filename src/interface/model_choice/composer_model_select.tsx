@@ -1,6 +1,7 @@
 import { Bot, ChevronDown } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 import { Button } from '../design/button';
+import { useWritingOn } from '../design/leaving_layer';
 import { mergeClasses } from '../design/merge_classes';
 import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
@@ -15,6 +16,8 @@ interface ComposerModelSelectProps extends ModelMenuInputs {
   showModelIcon?: boolean;
   className?: string;
   onSelectModel(choice: ModelChoiceCommand): void;
+  /** Has the user write on after a choice. */
+  writeOn?(): void;
 }
 
 /** Which model answers in a conversation. */
@@ -29,10 +32,12 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
   showModelIcon = true,
   className,
   onSelectModel,
+  writeOn,
 }: ComposerModelSelectProps) {
   const t = useMessages();
   const texts = useModelTexts();
   const [isOpen, setIsOpen] = useState(false);
+  const { noteChoice, onCloseAutoFocus } = useWritingOn(writeOn);
   const menu = useMemo(
     () =>
       describeModelMenu(
@@ -64,6 +69,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
 
   function pick(choice: ModelChoiceCommand): void {
     onSelectModel(choice);
+    noteChoice();
     setIsOpen(false);
   }
 
@@ -120,6 +126,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
         sideOffset={8}
         aria-label={t('chat.selectModel')}
         testid="model-select-menu"
+        onCloseAutoFocus={onCloseAutoFocus}
         className="w-drawer-inset max-w-dialog-viewport overflow-hidden p-0"
       >
         <ModelMenuList menu={menu} primaries={primaries} primariesError={primariesError} onPick={pick} />

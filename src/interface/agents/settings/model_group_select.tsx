@@ -5,6 +5,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
 import { ModelPicker } from '../../model_choice/model_picker';
 import { classifyModelCategory } from '../../model_choice/provider_brands';
 import { ProviderCategoryIcon } from '../../model_choice/provider_icon';
+import { focusSearch } from '../../models/picker_popover';
 import { type AgentModelOption, DEFAULT_MODEL_OPTION } from '../profile/agent_model_options';
 import { useSettingsTexts } from './settings_texts';
 
@@ -39,6 +40,7 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
       />
       <PopoverContent
         align="start"
+        onOpenAutoFocus={focusSearch}
         className="max-w-dialog-viewport p-stack"
         style={{ width: 'max(420px, var(--radix-popover-trigger-width))' }}
       >

@@ -7,9 +7,11 @@ interface ClearContextDialogProps {
   actions: ContextActions;
   /** What else is lost. */
   warning?: string;
+  /** Has the user write on. */
+  writeOn(): void;
 }
 
-export function ClearContextDialog({ actions, warning }: ClearContextDialogProps) {
+export function ClearContextDialog({ actions, warning, writeOn }: ClearContextDialogProps) {
   const t = useMessages();
   const { isConfirmingClear } = useStore(actions.state);
   return (
@@ -21,6 +23,10 @@ export function ClearContextDialog({ actions, warning }: ClearContextDialogProps
       testids={{ dialog: 'context-clear-confirm-dialog', confirm: 'context-clear-confirm-button' }}
       onConfirm={actions.clear}
       onClose={() => actions.change({ isConfirmingClear: false })}
+      onCloseAutoFocus={(event) => {
+        event.preventDefault();
+        writeOn();
+      }}
     >
       {warning && <p className="text-sm leading-relaxed">{warning}</p>}
     </ConfirmDialog>

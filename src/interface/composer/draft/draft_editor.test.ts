@@ -50,14 +50,25 @@ describe('an upload that takes long', () => {
     expect(editor.takeWantedCaret()).toEqual({ place: 6, takesFocus: true });
   });
 
-  it('waits for its conversation when another one is shown', () => {
+  it('stands before what was pasted after it, whichever comes first', () => {
     type('ab');
-    const point = editor.insertionPoint();
+    caret = 1;
+    const [first, second, third] = [1, 2, 3].map(() => editor.insertionPoint());
+    second?.insert([image('2')]);
+    third?.insert([image('3')]);
+    first?.insert([image('1')]);
+    expect(current()).toBe('a[1][2][3]b');
+  });
+
+  it('waits for its conversation when another one is shown', () => {
+    type('abcd');
+    caret = 2;
+    const points = [editor.insertionPoint(), editor.insertionPoint()];
     editor.adopt(textParts('other'), 'there');
-    point.insert([image('i')]);
+    for (const [index, point] of points.entries()) point.insert([image(`${index}`)]);
     expect(current()).toBe('other');
-    editor.adopt(textParts('ab'), 'here');
-    expect(current()).toBe('ab[i]');
+    editor.adopt(textParts('abcd'), 'here');
+    expect(current()).toBe('ab[0][1]cd');
   });
 
   it('takes the session that the upload itself has made for the same conversation', () => {

@@ -38,11 +38,15 @@ interface WantedCaret {
 /** Where something goes once it is there. The point keeps its place while the draft changes. */
 export interface InsertionPoint extends DraftCursor {
   insert(parts: unknown): void;
+  /** Whether its conversation is the one on show. */
+  isHere(): boolean;
 }
 
 interface Mark {
   place: number;
   conversation: string;
+  /** The next one has the next number. */
+  order: number;
 }
 
 /** Applies a change to a draft that another one has reached before. Attachments that it brought stay. */
@@ -72,6 +76,7 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
   const isRich = atom(false);
   const history = createDraftHistory();
   const marks = new Set<Mark>();
+  let lastOrder = 0;
   let waiting: { mark: Mark; parts: DraftPart[] }[] = [];
   let conversation = '';
   let field: DraftField | null = null;
@@ -82,24 +87,33 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
     if (!composedFrom) isRich.set(parts.some(isAttachmentDraftPart));
   };
 
+  /** What comes in at a mark pushes later marks at the same place along; what is typed there leaves them. */
+  function moveMarks(change: DraftChange, inserted?: Mark): void {
+    for (const mark of [...marks, ...waiting.map((insertion) => insertion.mark)]) {
+      if (mark.conversation !== conversation) continue;
+      mark.place = movePlace(mark.place, change, !inserted || mark.order < inserted.order);
+    }
+  }
+
   function show(parts: Draft, caret?: WantedCaret): void {
     const change = changeBetween(draft.get(), parts);
-    if (change) {
-      for (const mark of marks) {
-        if (mark.conversation === conversation) mark.place = movePlace(mark.place, change, true);
-      }
-      if (wantedCaret) wantedCaret.place = movePlace(wantedCaret.place, change);
-    }
+    if (change && wantedCaret) wantedCaret.place = movePlace(wantedCaret.place, change);
     if (caret) wantedCaret = caret;
     updateKind(parts); // First, so that a field that cannot show the draft leaves it alone.
     draft.set(parts);
   }
 
-  function commit(parts: DraftPart[], kind: EditKind | 'history', caret?: WantedCaret): void {
+  function commit(
+    parts: DraftPart[],
+    kind: EditKind | 'history',
+    caret?: WantedCaret,
+    inserted?: Mark,
+  ): void {
     const before = draft.get();
     if (kind !== 'history' && !composedFrom) history.record(before, parts, kind);
+    const change = changeBetween(before, parts);
+    if (change) moveMarks(change, inserted);
     show(parts, caret);
-
     onEdit(parts);
   }
 
@@ -114,10 +128,8 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
     const before = draft.get();
     const place = Math.min(mark.place, draftLength(before));
     const caret = movePlace(field?.caret() ?? place, { start: place, removed: [], added: parts });
-    commit(insertDraftPartsAt(before, cursorAtPlace(before, place), parts), 'other', {
-      place: caret,
-      takesFocus: true,
-    });
+    const after = insertDraftPartsAt(before, cursorAtPlace(before, place), parts);
+    commit(after, 'other', { place: caret, takesFocus: true }, mark);
   }
 
   function travel(change: ReturnType<typeof history.undo>): void {
@@ -144,13 +156,16 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
         // What was sent, or belongs to another conversation, doesn't come back.
         if (conversation !== previous || parts.length === 0) history.clear();
         else history.record(before, parts, 'other');
+        if (conversation === previous) moveMarks(change);
         show(parts);
       } else if (goesOn) {
         for (const mark of marks) if (mark.conversation === previous) mark.conversation = conversation;
       }
       const due = waiting.filter(({ mark }) => mark.conversation === conversation);
-      waiting = waiting.filter((insertion) => !due.includes(insertion));
-      for (const { mark, parts: late } of due) insertAt(mark, late);
+      for (const insertion of due) {
+        waiting = waiting.filter((other) => other !== insertion);
+        insertAt(insertion.mark, insertion.parts);
+      }
     },
 
     /** What the user made of the draft that the field showed. */
@@ -186,13 +201,15 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
     /** The point at the caret. */
     insertionPoint(): InsertionPoint {
       const parts = draft.get();
-      const mark = { place: field?.caret() ?? draftLength(parts), conversation };
+      lastOrder += 1;
+      const mark: Mark = { place: field?.caret() ?? draftLength(parts), conversation, order: lastOrder };
       marks.add(mark);
       return {
         ...cursorAtPlace(parts, mark.place),
         insert(value) {
           if (marks.delete(mark)) insertAt(mark, normalizeComposerDraftParts(value));
         },
+        isHere: () => mark.conversation === conversation,
       };
     },
 

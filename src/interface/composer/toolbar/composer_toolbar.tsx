@@ -1,4 +1,5 @@
-import { ListTodo, Paperclip, Zap } from 'lucide-react';
+import { useStore } from '@nanostores/react';
+import { ListTodo, LoaderCircle, Paperclip, Zap } from 'lucide-react';
 import { memo } from 'react';
 import { mergeClasses } from '../../design/merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../design/tooltip';
@@ -79,6 +80,23 @@ function TriggerButtons({ composer }: { composer: Composer }) {
   ));
 }
 
+/** Says that files are on their way into the draft, and that a message waits for them. */
+function ArrivalNote({ composer }: { composer: Composer }) {
+  const texts = useComposerTexts();
+  const arrival = useStore(composer.arrival);
+  if (arrival === 'none') return null;
+  return (
+    <span
+      role="status"
+      data-testid="composer-arrival"
+      className="appear-late flex items-center gap-stack text-muted-foreground text-xs"
+    >
+      <LoaderCircle aria-hidden className="size-icon-xs animate-spin" />
+      {arrival === 'arriving' ? texts.addingFiles : texts.sendsWithFiles}
+    </span>
+  );
+}
+
 function modelLabelOf(host: ChatComposerProps): string {
   const { modelChoice, effectiveProvider, effectiveModelId, providerDisplayNames = NO_NAMES } = host;
   const isPair = modelChoice?.kind === 'pair';
@@ -117,10 +135,22 @@ export const ComposerToolbar = memo(function ComposerToolbar({ host, composer }:
       {problem && (problem === 'noModels' || !isTeam) && (
         <ModelNotice problem={problem} host={host} composer={composer} />
       )}
-      <div className="flex items-center gap-item-gap border-border-subtle border-t p-control-tight">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a click on a button leaves the caret in the text */}
+      <div
+        onMouseDown={(event) => {
+          // Menus and popovers are its children, too, but stand elsewhere.
+          if (event.target instanceof Node && event.currentTarget.contains(event.target))
+            event.preventDefault();
+        }}
+        className="flex items-center gap-item-gap border-border-subtle border-t p-control-tight"
+      >
         <div className="flex min-w-none flex-1 flex-wrap items-center gap-micro">
           {host.showModeToggle && (
-            <ModeSelect mode={mode} onModeChange={(next) => composer.host().onModeChange?.(next)} />
+            <ModeSelect
+              mode={mode}
+              onModeChange={(next) => composer.host().onModeChange?.(next)}
+              writeOn={composer.draft.focus}
+            />
           )}
           {!isTeam && host.onSelectModel && (
             <ComposerModelSelect
@@ -133,6 +163,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({ host, composer }:
               defaultModelId={host.effectiveModelId}
               showModelIcon={host.showModelIcon}
               onSelectModel={(choice) => composer.host().onSelectModel?.(choice)}
+              writeOn={composer.draft.focus}
             />
           )}
           {isTeam && members.length > 0 && (
@@ -145,6 +176,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({ host, composer }:
                 host.onToggleProjectGoal && (() => composer.host().onToggleProjectGoal?.())
               }
               onPick={(member) => pickMember(member, composer)}
+              writeOn={composer.draft.focus}
             />
           )}
           <YoloToggle host={host} composer={composer} />
@@ -183,6 +215,7 @@ export const ComposerToolbar = memo(function ComposerToolbar({ host, composer }:
           />
         </div>
         <div className={mergeClasses('flex shrink-0 items-center gap-control-tight self-end')}>
+          <ArrivalNote composer={composer} />
           <VoiceButton voice={composer.voice} />
           <SendButton host={host} composer={composer} />
         </div>

@@ -9,6 +9,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
+import { useWritingOn } from '../../design/leaving_layer';
 import { useMessages } from '../../texts/message_formatter';
 import type { ChatComposerProps, ComposerMember } from '../chat_composer_props';
 
@@ -33,6 +34,7 @@ interface MemberMenuProps
   members: readonly ComposerMember[];
   onToggleProjectGoal?(): void;
   onPick(member: ComposerMember): void;
+  writeOn(): void;
 }
 
 /** The agents of a team conversation. */
@@ -40,6 +42,7 @@ export function MemberMenu(props: MemberMenuProps) {
   const t = useMessages();
   const { members, activeMemberId, activeInstanceId, projectGoalOpen, onToggleProjectGoal, onPick } = props;
   const title = t('chat.teamSubagentsTitle');
+  const { noteChoice, onCloseAutoFocus } = useWritingOn(props.writeOn);
   return (
     <DropdownMenu>
       <DropdownMenuTrigger
@@ -59,7 +62,13 @@ export function MemberMenu(props: MemberMenuProps) {
           </Button>
         )}
       />
-      <DropdownMenuContent side="top" align="start" testid="subagent-select-menu" className="max-h-empty-md">
+      <DropdownMenuContent
+        side="top"
+        align="start"
+        testid="subagent-select-menu"
+        onCloseAutoFocus={onCloseAutoFocus}
+        className="max-h-empty-md"
+      >
         {onToggleProjectGoal && (
           <>
             <DropdownMenuItem
@@ -82,7 +91,10 @@ export function MemberMenu(props: MemberMenuProps) {
               key={memberId}
               testid={`subagent-item-${memberId}`}
               aria-current={memberId === activeMemberId || undefined}
-              onSelect={() => onPick(member)}
+              onSelect={() => {
+                noteChoice();
+                onPick(member);
+              }}
               className="aria-[current=true]:bg-accent"
             >
               {isLeader ? (

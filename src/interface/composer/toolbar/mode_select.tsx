@@ -7,6 +7,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
+import { useWritingOn } from '../../design/leaving_layer';
 import { useMessages } from '../../texts/message_formatter';
 
 const modes = [
@@ -17,9 +18,11 @@ const modes = [
 interface ModeSelectProps {
   mode: 'solo' | 'team';
   onModeChange(mode: 'solo' | 'team'): void;
+  writeOn(): void;
 }
 
-export function ModeSelect({ mode, onModeChange }: ModeSelectProps) {
+export function ModeSelect({ mode, onModeChange, writeOn }: ModeSelectProps) {
+  const { noteChoice, onCloseAutoFocus } = useWritingOn(writeOn);
   const t = useMessages();
   const { icon: CurrentIcon, key: currentKey } = modes[mode === 'team' ? 1 : 0];
   return (
@@ -34,13 +37,22 @@ export function ModeSelect({ mode, onModeChange }: ModeSelectProps) {
             </Button>
           )}
         />
-        <DropdownMenuContent side="top" align="start" testid="mode-select-menu" className="min-w-menu-sm">
+        <DropdownMenuContent
+          side="top"
+          align="start"
+          testid="mode-select-menu"
+          onCloseAutoFocus={onCloseAutoFocus}
+          className="min-w-menu-sm"
+        >
           {modes.map(({ id, icon: Icon, key }) => (
             <DropdownMenuItem
               key={id}
               testid={`mode-item-${id}`}
               aria-current={id === mode || undefined}
-              onSelect={() => onModeChange(id)}
+              onSelect={() => {
+                noteChoice();
+                onModeChange(id);
+              }}
               className="aria-[current=true]:bg-accent"
             >
               <Icon aria-hidden />

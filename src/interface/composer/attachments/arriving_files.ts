@@ -1,0 +1,70 @@
+import { atom, readonlyType } from 'nanostores';
+import type { AddedParts } from '../chat_composer_props';
+import type { InsertionPoint } from '../draft/draft_editor';
+
+/** What happens to the files that were given to the shown conversation: nothing more, or they are on their way. */
+export type Arrival = 'none' | 'arriving' | 'sent when there';
+
+/** Files come into a draft some time after they were pasted. A message that is sent meanwhile waits for them. */
+export function createArrivingFiles() {
+  const arrival = atom<Arrival>('none');
+  const expected = new Set<InsertionPoint>();
+  let message: { missing: Set<InsertionPoint>; send(): void } | null = null;
+
+  function update(): void {
+    const here = [...expected].filter((point) => point.isHere());
+    const isAwaited = here.some((point) => message?.missing.has(point));
+    arrival.set(isAwaited ? 'sent when there' : here.length > 0 ? 'arriving' : 'none');
+  }
+
+  function end(point: InsertionPoint, parts: AddedParts, count: number): void {
+    expected.delete(point);
+    const isHere = point.isHere();
+    point.insert(parts);
+    if (message?.missing.delete(point)) {
+      // What was refused, or came into a conversation that the user has left, is for the user to see first.
+      if (!isHere || (parts?.length ?? 0) < count) message = null;
+      else if (message.missing.size === 0) {
+        // The screen learns of the new draft first.
+        setTimeout(message.send);
+        message = null;
+      }
+    }
+    update();
+  }
+
+  return {
+    arrival: readonlyType(arrival),
+    update,
+
+    /** `count` is how many files the user gave, where that is known. */
+    add(point: InsertionPoint, added: AddedParts | Promise<AddedParts>, count = 0): void {
+      if (!(added instanceof Promise)) {
+        point.insert(added);
+        return;
+      }
+      expected.add(point);
+      update();
+      added.then(
+        (parts) => end(point, parts, count),
+        () => end(point, null, Number.POSITIVE_INFINITY),
+      );
+    },
+
+    /** Sends at once, or when the files are there that the user has given to this conversation. */
+    send(send: () => void): void {
+      const missing = new Set([...expected].filter((point) => point.isHere()));
+      message = missing.size > 0 ? { missing, send } : null;
+      update();
+      if (!message) send();
+    },
+
+    /** The user has thought again. Answers whether a message was waiting. */
+    keep(): boolean {
+      const wasWaiting = arrival.get() === 'sent when there';
+      message = null;
+      update();
+      return wasWaiting;
+    },
+  };
+}
