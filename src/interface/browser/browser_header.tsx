@@ -4,6 +4,7 @@ import type { MouseEvent } from 'react';
 import { Button } from '../design/button';
 import { IconButton, type IconButtonProps } from '../design/icon_button';
 import { mergeClasses } from '../design/merge_classes';
+import { keepToastsBelow } from '../design/toasts_place';
 import { goBack, goForward, navigationHistory } from '../navigation/navigation_history';
 import { MenuButton } from '../navigation/window_controls';
 import { AddressField } from './address/address_field';
@@ -84,6 +85,7 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
   const hasTabs = browser.tabs.length > 0;
   return (
     <header
+      ref={keepToastsBelow}
       data-testid="browser-page-header"
       data-desktop-drag
       className="@container shrink-0 select-none border-border-subtle border-b"

@@ -3,6 +3,7 @@ import { Toaster, type ToasterProps } from 'sonner';
 import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import { useDocumentTheme } from './document_theme';
+import { TOASTS_TOP } from './toasts_place';
 
 const icons = {
   success: <CircleCheck aria-hidden />,
@@ -25,7 +26,7 @@ export function AppToaster({ position = 'top-center', theme }: Pick<ToasterProps
       richColors
       icons={icons}
       containerAriaLabel={inLocale({ zh: '通知', en: 'Notifications' })}
-      offset={{ top: 'calc(var(--spacing-header-h) + 8px)' }}
+      offset={{ top: `calc(var(${TOASTS_TOP}, var(--spacing-header-h)) + 8px)` }}
       toastOptions={{ closeButtonAriaLabel: formatMessage('common.close') }}
     />
   );

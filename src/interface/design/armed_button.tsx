@@ -3,6 +3,7 @@ import { createScreenTexts } from '../texts/screen_texts';
 import { Button, type ButtonProps } from './button';
 import { keepFocusPlace } from './focus_place';
 import { isRepeatedClick } from './repeated_click';
+import { useEscape } from './use_escape';
 
 const { useTexts } = createScreenTexts({ 'zh-CN': '再次点击确认删除', 'en-US': 'Click again to delete' });
 
@@ -20,6 +21,7 @@ export function ArmedButton({ label, subject, children, onConfirm, onBlur, ...re
   const question = useTexts();
   const [isArmed, setArmed] = useState(false);
   const text = isArmed ? question : label;
+  useEscape(isArmed, () => setArmed(false));
   return (
     <Button
       type="button"

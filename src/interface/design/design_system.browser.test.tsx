@@ -453,6 +453,21 @@ it('does not take a double click for a question and its answer', async () => {
   expect(remove).toHaveBeenCalledOnce();
 });
 
+it('takes a question back with Escape, and nothing else', async () => {
+  const remove = vi.fn();
+  const leaveScreen = vi.fn();
+  const hear = (event: KeyboardEvent) => event.defaultPrevented || leaveScreen();
+  window.addEventListener('keydown', hear);
+  root.render(<ArmedButton label="Delete" onConfirm={remove} />);
+  await page.getByRole('button').click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button')).toHaveTextContent('Delete');
+  expect(leaveScreen).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(leaveScreen).toHaveBeenCalledOnce();
+  window.removeEventListener('keydown', hear);
+});
+
 it('gives the focus back to what opened a field, though that was drawn anew', async () => {
   function Name() {
     const [isEditing, setEditing] = useState(false);

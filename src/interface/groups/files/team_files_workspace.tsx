@@ -13,6 +13,7 @@ import {
   Upload,
   X,
 } from 'lucide-react';
+import { computed } from 'nanostores';
 import { type DragEvent, Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
@@ -26,6 +27,7 @@ import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
 import { useTabRow } from '../../design/tab_row';
+import { useEscape } from '../../design/use_escape';
 import { usePanelCollapsed, usePanelWidth } from '../../navigation/panels/panel_hooks';
 import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { panelSizes } from '../../navigation/panels/panel_sizes';
@@ -417,20 +419,8 @@ function DeleteDialog({ store }: { store: FilesStore }) {
   );
 }
 
-/** Escape ends naming a folder or file also from outside the field. */
-function useEscape(store: FilesStore): void {
-  useEffect(() => {
-    function pressKey(event: KeyboardEvent) {
-      const { deleting, renaming, creating } = store.state.get();
-      if (event.key !== 'Escape' || event.isComposing || deleting || !(renaming || creating)) return;
-      event.preventDefault();
-      if (renaming) store.cancelRename();
-      else store.cancelFolder();
-    }
-    window.addEventListener('keydown', pressKey);
-    return () => window.removeEventListener('keydown', pressKey);
-  }, [store]);
-}
+const isNamingIn = ({ deleting, renaming, creating }: ReturnType<FilesStore['state']['get']>) =>
+  !deleting && !!(renaming || creating);
 
 /** As long-lived as the cache of what was read. */
 const knownVersions = new Map<string, string>();
@@ -454,7 +444,8 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
     }),
   );
   useEffect(() => store.open(), [store]);
-  useEscape(store);
+  const isNaming = useStore(useState(() => computed(store.state, isNamingIn))[0]);
+  useEscape(isNaming, () => (store.state.get().renaming ? store.cancelRename() : store.cancelFolder()));
   const width = usePanelWidth(PANEL_ID, PANEL_WIDTH);
   const isCollapsed = usePanelCollapsed(PANEL_ID);
   const chooser = useRef<HTMLInputElement>(null);

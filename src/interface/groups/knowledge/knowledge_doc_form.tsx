@@ -10,6 +10,7 @@ import { Input } from '../../design/input';
 import { ErrorLine, SavedMark } from '../../design/message_lines';
 import { isRepeatedClick } from '../../design/repeated_click';
 import { Textarea } from '../../design/textarea';
+import { useEscape } from '../../design/use_escape';
 import {
   buildSaveInput,
   findMissingField,
@@ -78,6 +79,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
   const [isConfirming, setConfirming] = useState(false);
   const { busyAction, isHistoryOpen } = props;
   const isBusy = busyAction !== null;
+  useEscape(isConfirming && !isBusy, () => setConfirming(false));
   const isActive = doc.status === 'active';
   const StatusIcon = isActive ? Archive : ArchiveRestore;
   return (
@@ -120,6 +122,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
             type="button"
             variant="outline"
             size="sm"
+            autoFocus
             disabled={isBusy}
             onClick={(event) => isRepeatedClick(event) || setConfirming(false)}
           >
