@@ -58,6 +58,9 @@ export function createAddressBar(browser: Browser, reportForeign: (address: stri
       change({ isSelectionDue: true });
     },
 
+    /** Whether what was entered can't be opened here, and waits to be corrected. */
+    isRefused: () => isForeign(state.get().text.trim()),
+
     select: () => change({ isSelectionDue: true }),
     finishSelection: () => change({ isSelectionDue: false }),
 

@@ -29,7 +29,7 @@ export function AddressField({ screen, onLeave }: AddressFieldProps) {
       className="min-w-none flex-1"
       onSubmit={(event) => {
         event.preventDefault();
-        if (text.trim() !== '') onLeave();
+        if (text.trim() !== '' && !addressBar.isRefused()) onLeave();
         void screen.submitAddress();
       }}
     >

@@ -5,6 +5,7 @@ import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card } from '../../design/card';
 import { ChoiceButtons } from '../../design/choice_buttons';
+import { handFocusTo } from '../../design/focus_handover';
 import { RequiredStar } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { ErrorLine, SavedMark } from '../../design/message_lines';
@@ -79,7 +80,11 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
   const [isConfirming, setConfirming] = useState(false);
   const { busyAction, isHistoryOpen } = props;
   const isBusy = busyAction !== null;
-  useEscape(isConfirming && !isBusy, () => setConfirming(false));
+  const keep = () => {
+    setConfirming(false);
+    handFocusTo('knowledge-delete-btn');
+  };
+  useEscape(isConfirming && !isBusy, keep);
   const isActive = doc.status === 'active';
   const StatusIcon = isActive ? Archive : ArchiveRestore;
   return (
@@ -124,7 +129,7 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
             size="sm"
             autoFocus
             disabled={isBusy}
-            onClick={(event) => isRepeatedClick(event) || setConfirming(false)}
+            onClick={(event) => isRepeatedClick(event) || keep()}
           >
             {texts.cancel}
           </Button>
