@@ -3,6 +3,7 @@ import { memo, useMemo, useState } from 'react';
 import { Button } from '../design/button';
 import { useWritingOn } from '../design/leaving_layer';
 import { mergeClasses } from '../design/merge_classes';
+import { pageArea } from '../design/page_area';
 import { Popover, PopoverContent, PopoverTrigger } from '../design/popover';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
@@ -124,6 +125,7 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
         side="top"
         align="start"
         sideOffset={8}
+        collisionBoundary={pageArea()}
         aria-label={t('chat.selectModel')}
         testid="model-select-menu"
         onCloseAutoFocus={onCloseAutoFocus}

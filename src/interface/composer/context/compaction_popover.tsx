@@ -5,6 +5,7 @@ import { CONTEXT_COMPACT_STRATEGIES } from '../../data/context_strategy';
 import { Button } from '../../design/button';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
+import { pageArea } from '../../design/page_area';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
 import { formatCount } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
@@ -19,7 +20,7 @@ function CompactionPanel({ actions, preview, hasSession }: CompactionPopoverProp
   const { ratio, used, capacity } = describeContextUsage(useStore(preview.stats));
   return (
     <div className="grid gap-item-gap">
-      <p className="flex items-baseline justify-between gap-item-gap font-medium">
+      <p className="flex flex-wrap items-baseline justify-between gap-x-item-gap whitespace-nowrap font-medium">
         {t('settings.space.sessionCompactTitle')}
         <span className="font-normal text-2xs text-muted-foreground tabular-nums">
           {ratio === null
@@ -119,6 +120,7 @@ export const CompactionPopover = memo(function CompactionPopover(props: Compacti
         side="top"
         align="start"
         sideOffset={8}
+        collisionBoundary={pageArea()}
         aria-label={title}
         testid="session-compact-popover"
         className="w-citation-popover"

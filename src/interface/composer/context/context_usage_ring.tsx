@@ -5,6 +5,7 @@ import type { ContextStats } from '../../../shared/api/model_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { mergeClasses } from '../../design/merge_classes';
+import { pageArea } from '../../design/page_area';
 import { Popover, PopoverContent, PopoverTrigger } from '../../design/popover';
 import { formatCount } from '../../texts/formats';
 import { type FormatMessage, useMessages } from '../../texts/message_formatter';
@@ -221,6 +222,7 @@ export const ContextUsageRing = memo(function ContextUsageRing({
         side="top"
         align="end"
         sideOffset={8}
+        collisionBoundary={pageArea()}
         aria-label={t('chat.contextUsage')}
         testid="context-breakdown-popover"
         // The first control would be the one that clears everything.

@@ -75,10 +75,12 @@ interface RowButtonProps {
   label: string;
   testId: string;
   isDisabled: boolean;
+  /** Its column among the buttons, where a row may lack some. */
+  column: string;
   onClick(): void;
 }
 
-function RowButton({ icon: Icon, label, testId, isDisabled, onClick }: RowButtonProps) {
+function RowButton({ icon: Icon, label, testId, isDisabled, column, onClick }: RowButtonProps) {
   return (
     <Button
       size="icon-xs"
@@ -89,7 +91,7 @@ function RowButton({ icon: Icon, label, testId, isDisabled, onClick }: RowButton
       testid={testId}
       disabled={isDisabled}
       onClick={onClick}
-      className="text-muted-foreground"
+      className={mergeClasses('text-muted-foreground', column)}
     >
       <Icon aria-hidden />
     </Button>
@@ -116,12 +118,14 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps)
     action: string,
     key: 'chat.queueMoveUp' | 'chat.queueMoveDown' | 'chat.queueEdit' | 'chat.queueDelete',
     onClick: () => void,
+    column = '',
   ) => (
     <RowButton
       icon={icon}
       label={`${t(key)} #${index + 1}`}
       testId={`pending-queue-${action}-${queueItemId}`}
       isDisabled={isDisabled}
+      column={column}
       onClick={onClick}
     />
   );
@@ -151,12 +155,12 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps)
             {t('chat.queueAttachmentCount', { count: attachmentIds.length })}
           </Badge>
         )}
-        <span className="flex shrink-0">
+        <span className={mergeClasses('grid shrink-0', items.length > 1 ? 'grid-cols-4' : 'grid-cols-2')}>
           {items[index - 1]?.status === 'pending' &&
-            button(ArrowUp, 'up', 'chat.queueMoveUp', () => tray.move(index, -1))}
+            button(ArrowUp, 'up', 'chat.queueMoveUp', () => tray.move(index, -1), 'col-start-1')}
           {index < items.length - 1 &&
-            button(ArrowDown, 'down', 'chat.queueMoveDown', () => tray.move(index, 1))}
-          {button(Pencil, 'edit', 'chat.queueEdit', () => tray.startEdit(item))}
+            button(ArrowDown, 'down', 'chat.queueMoveDown', () => tray.move(index, 1), 'col-start-2')}
+          {button(Pencil, 'edit', 'chat.queueEdit', () => tray.startEdit(item), '-col-start-3')}
           {button(Trash2, 'cancel', 'chat.queueDelete', () => tray.remove(item))}
         </span>
       </div>

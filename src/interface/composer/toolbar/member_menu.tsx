@@ -10,6 +10,7 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { useWritingOn } from '../../design/leaving_layer';
+import { pageArea } from '../../design/page_area';
 import { useMessages } from '../../texts/message_formatter';
 import type { ChatComposerProps, ComposerMember } from '../chat_composer_props';
 
@@ -66,6 +67,7 @@ export function MemberMenu(props: MemberMenuProps) {
         side="top"
         align="start"
         testid="subagent-select-menu"
+        collisionBoundary={pageArea()}
         onCloseAutoFocus={onCloseAutoFocus}
         className="max-h-empty-md"
       >

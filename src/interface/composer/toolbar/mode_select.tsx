@@ -8,6 +8,7 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { useWritingOn } from '../../design/leaving_layer';
+import { pageArea } from '../../design/page_area';
 import { useMessages } from '../../texts/message_formatter';
 
 const modes = [
@@ -41,6 +42,7 @@ export function ModeSelect({ mode, onModeChange, writeOn }: ModeSelectProps) {
           side="top"
           align="start"
           testid="mode-select-menu"
+          collisionBoundary={pageArea()}
           onCloseAutoFocus={onCloseAutoFocus}
           className="min-w-menu-sm"
         >
