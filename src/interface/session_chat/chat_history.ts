@@ -109,8 +109,11 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
     pages,
     load,
     isReading: () => reading !== null,
-    /** How long ago the end of the conversation was read. */
+    /** How long ago the end of the conversation was read; infinitely, when something may have been missed since. */
     age: () => Date.now() - readAt,
+    outdate(): void {
+      readAt = Number.NEGATIVE_INFINITY;
+    },
 
     /** For changes that come in quick succession. */
     loadSoon(): void {

@@ -40,8 +40,8 @@ export function createChatStream(rules: ConversationRules) {
       [...trackers.values()].some((tracker) => tracker.hasGap && tracker.turnId === turnId),
 
     /** The turns end here; what the daemon still tells of them is not wanted. */
-    endTurns(): void {
-      for (const tracker of trackers.values()) tracker.isTerminal = true;
+    endTurns(isOver = true): void {
+      for (const tracker of trackers.values()) tracker.isTerminal = isOver;
     },
   };
 }

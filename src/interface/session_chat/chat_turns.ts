@@ -13,9 +13,8 @@ import {
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
-import type { ChatMessage } from '../messages/records/chat_message';
 import { classifySendOutcome } from '../messages/records/send_outcome';
-import { endAnswer, stopAnswer } from '../messages/stream/answer_end';
+import { endAnswer } from '../messages/stream/answer_end';
 import { isOfAnswer } from '../messages/stream/scene';
 import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
@@ -25,7 +24,7 @@ import { answerIdOf, changeMessages, endRunningAnswers, isRunning, userMessageId
 import type { Conversation } from './conversation';
 import { ASK_AGAIN, describeFailedTurn, offerAnotherTry, withoutOffer } from './messages/failed_turns';
 import { breakOffAnswer, withTurnId } from './messages/followed_turns';
-import { outgoingMessageParts, pendingSteerText } from './messages/outgoing_message';
+import { beginTurn, makeRequestId, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
 
@@ -65,8 +64,6 @@ export interface ChatTurnsOptions {
   /** Where the session runs a turn that the window didn't know of, a message goes there; else the user has to wait. */
   joinsRunningTurn: boolean;
 }
-
-const makeRequestId = () => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
 
 const hasContent = ({ text, parts }: ComposerSubmission) =>
   text.trim() !== '' || parts.some(({ type }) => type !== 'text');
@@ -187,31 +184,14 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     if (state.isTurnRunning.get()) return steer(submission, draft);
 
     const requestId = makeRequestId();
-    const createdAt = new Date().toISOString();
-    const question: ChatMessage = {
-      id: userMessageIdOf(requestId),
-      role: 'user',
-      parts: outgoingMessageParts(submission.parts, userMessageIdOf(requestId)),
-      createdAt,
-      status: 'complete',
-      requestId,
-      inputMode: 'start',
-    };
-    const answer: ChatMessage = {
-      id: answerIdOf(requestId),
-      role: 'assistant',
-      parts: [],
-      createdAt,
-      status: 'streaming',
-      requestId,
-      pendingPhase: 'connecting',
-      pendingStartedAtUnixMs: Date.now(),
-    };
     sayInstead = () => steer(submission, draft);
     // Whoever asks again sends the same words without a draft.
     unheard = draft ? { draft, sessionId } : unheard;
     state.request.set({ requestId, isInterrupted: false });
-    changeMessages(state, (messages) => [...withoutOffer(messages), question, answer]);
+    changeMessages(state, (messages) => [
+      ...withoutOffer(messages),
+      ...beginTurn(requestId, submission.parts),
+    ]);
     if (options.isWatched) watchdog.start(requestId);
     try {
       await client.start({ ...toMessage(submission, sessionId, spaceId), requestId });
@@ -294,18 +274,12 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
   async function stopTurn(): Promise<void> {
     const sessionId = state.sessionId.get();
     if (!sessionId || !state.isTurnRunning.get()) return;
-    clearPendingSteers(sessionId);
-    endRunningAnswers(state, stopAnswer);
-    changeMessages(state, offerAnotherTry);
-    stream.endTurns();
     const own = state.request.get();
-    // For the user it has stopped now, however long the daemon takes; what still comes of it is not wanted.
     endRequest();
-    try {
-      await client.stop({ sessionId, requestId: own?.requestId ?? RELAYED_REQUEST_PREFIX + sessionId });
-    } catch (error) {
-      options.report('stop', formatErrorMessage(error));
-    }
+    const requestId = own?.requestId ?? RELAYED_REQUEST_PREFIX + sessionId;
+    const stopped = conversation.stopTurn(() => client.stop({ sessionId, requestId }));
+    changeMessages(state, offerAnotherTry);
+    await stopped.catch((error) => options.report('stop', formatErrorMessage(error)));
     if (!own) await history.load();
     else if (!own.isInterrupted) options.onTurnEnd();
   }

@@ -10,6 +10,7 @@ import { isoTimeOr } from '../messages/stream/scene';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState, isRunning } from './chat_state';
 import type { ChatStream } from './chat_stream';
+import { withTurnId } from './messages/followed_turns';
 import { noteSteers } from './steer_notices';
 
 type EventEnvelope = Extract<ChatStreamEnvelope, { type: 'event' }>;
@@ -53,15 +54,22 @@ export function createRelayedTurns(
     if (!isOfTask && !isSteerNotice && isOwnTurn(event.turnId)) return;
 
     let messages = state.messages.get();
+    const isBeginning = kind === 'turn_started' && !event.memberId;
     let answer = messages.findLast(
-      (message) =>
-        isRunning(message) && message.requestId && (event.memberId || message.turnId === event.turnId),
+      ({ requestId, turnId, ...message }) =>
+        requestId &&
+        isRunning(message) &&
+        (event.memberId || (turnId ? turnId === event.turnId : isBeginning)),
     );
-    if (!answer && kind === 'turn_started' && event.turnId && !event.memberId) {
-      answer = beginAnswer(envelope);
-      // What the history has of it so far will come with the stream.
-      const isDraft = (message: ChatMessage) => isRunning(message) && message.turnId === event.turnId;
-      messages = [...messages.filter((message) => !isDraft(message)), answer];
+    if (isBeginning && event.turnId) {
+      // A question of this window waits for its turn to begin.
+      if (answer?.requestId) messages = withTurnId(messages, answer.id, answer.requestId, event.turnId);
+      else {
+        answer = beginAnswer(envelope);
+        // What the history has of it so far will come with the stream.
+        const isDraft = (message: ChatMessage) => isRunning(message) && message.turnId === event.turnId;
+        messages = [...messages.filter((message) => !isDraft(message)), answer];
+      }
     }
     const next = stream.take(messages, answer?.id ?? '', envelope);
     if (!next) return;
@@ -69,7 +77,7 @@ export function createRelayedTurns(
     if (isFollowed || isOfTask) state.messages.set(next);
     if (isOfTask || noteSteers(event, { sessionId, projectId })) return;
     // The history has what only the daemon knows: the question of a turn, and what became of it.
-    const isBoundary = (kind === 'turn_started' && !event.memberId) || endsTurn(event);
+    const isBoundary = isBeginning || endsTurn(event);
     if (isBoundary || event.eventType === 'session.compaction.completed') void history.load();
     else if (kind && !isFollowed) history.loadSoon();
   }

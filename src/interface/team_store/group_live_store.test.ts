@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { daemonFailures, Failure } from '../../shared/api/failure';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { SessionHistoryInput } from '../../shared/api/sessions/types';
 import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import { createPageStorage } from '../stores/page_storage';
-import { createPendingSteerStore } from '../stores/pending_steer_store';
+import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
 const team: Team = {
@@ -18,10 +19,11 @@ const team: Team = {
 };
 const otherTeam: Team = { id: 'shop', members: [{ id: 'm3', agentId: 'cem', isLead: true }] };
 
+const connected: DaemonStatusPayload = { state: 'connected', daemonUrl: '', error: null, daemonInfo: null };
+
 let answers: (TeamMessageAnswer | Failure)[];
 let bridge: ScriptedBridge;
 let store: GroupLiveStore;
-let steers: ReturnType<typeof createPendingSteerStore>;
 let stop: () => void;
 /** What outlives the window. */
 let storage: Map<string, string>;
@@ -34,6 +36,7 @@ beforeEach(() => {
   bridge = scriptBridge({
     listAgents: async () => [{ id: 'ada', name: 'Ada' }],
     getProviderDetails: async () => [],
+    getDaemonStatus: async () => connected,
     getPendingApprovals: async () => [],
     listTeamAgentSessions: async () => Object.keys(stored).map((sessionId) => ({ sessionId, role: 'main' })),
     createTeamConversation: async () => ({ sessionId: 'new' }),
@@ -58,7 +61,7 @@ beforeEach(() => {
       return { messages, hasMore: start > 0, nextCursor: start > 0 ? String(start) : null };
     },
   });
-  steers = createPendingSteerStore();
+  clearPendingSteers('s');
   storage = new Map();
   openWindow();
   store.reset('space', team);
@@ -66,8 +69,8 @@ beforeEach(() => {
 afterEach(() => stop());
 
 function openWindow(): void {
-  store = createGroupLiveStore({
-    storage: createPageStorage(() => ({
+  store = createGroupLiveStore(
+    createPageStorage(() => ({
       length: 0,
       clear: () => storage.clear(),
       key: () => null,
@@ -75,14 +78,14 @@ function openWindow(): void {
       setItem: (key, value) => storage.set(key, value),
       removeItem: (key) => storage.delete(key),
     })),
-    steers,
-    frames: { request: (callback) => Number(setTimeout(callback)), cancel: clearTimeout },
-  });
+  );
   stop = store.start();
 }
 
 const textsOf = (ownerKey = 'principal') =>
-  (store.agentMessages.get()[ownerKey] ?? []).map(({ parts }) => parts.map(({ text }) => text).join(''));
+  (store.agentMessages.get()[ownerKey] ?? []).flatMap(
+    ({ parts }) => parts.map(({ text }) => text).join('') || [],
+  );
 
 const refusal = (code: string, status = 400) => new Failure('no', { code, status });
 
@@ -151,7 +154,7 @@ it.each<
   expect({
     modes: sentModes(),
     shown: textsOf(),
-    waiting: steers.getPendingSteers('s').length,
+    waiting: getPendingSteers('s').length,
     ...(error && { error }),
   }).toEqual(expected);
   expect(store.activeSessionIdFor('principal')).toBe(error ? undefined : 's');
@@ -169,8 +172,11 @@ it('reads earlier pages as they are asked for, and the end anew without losing t
   // More has come than the end shows: a page from before no longer joins it.
   const earlier = store.loadEarlierHistory('principal');
   stored.s = lines('line', 100);
-  await Promise.all([earlier, store.refreshAfterDisconnect()]);
-  expect(textsOf()).toEqual(lines('line', 100).slice(84));
+  for (const state of ['connected', 'disconnected', 'connected'] as const) {
+    bridge.push('onDaemonStatusChanged', { ...connected, state });
+  }
+  await earlier;
+  await vi.waitFor(() => expect(textsOf()).toEqual(lines('line', 100).slice(84)));
 });
 
 it('shows a group again at once, and drops what is told of it meanwhile', async () => {

@@ -1,46 +1,32 @@
 import { onChatStreamEvent } from '../data/chat_operations';
 import { onQueueUpdated } from '../data/queue_operations';
 import { onProviderModelsChanged } from '../models/provider_models_event';
-import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { daemonStatus, onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';
-import { pendingSteerStore } from '../stores/pending_steer_store';
-import { createFirstIds } from './first_ids';
+import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
 import { createGroupGoals } from './group_goals';
 import { createGroupProjection } from './group_projection';
+import { createGroupSessions } from './group_sessions';
 import { GroupState } from './group_state';
-import { createHistoryReader } from './history_reader';
 import { createLeadChoice } from './lead_choice';
 import { createMemberAgents } from './member_agents';
 import { createMessageEnrichment } from './message_enrichment';
 import { createMessageSender } from './message_sender';
 import { createModelCapacities } from './model_capacities';
-import { createPublisher, type Frames } from './publisher';
 import { createStreamFollower } from './stream_follower';
 
-interface GroupSurroundings {
-  storage: PageStorage;
-  steers: typeof pendingSteerStore;
-  frames: Frames;
-}
-
-/** Everything that is live about the conversations of the selected project group; one for the window. */
-export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundings) {
+/** Whose conversations the sessions of the project groups are, and what else is live about the selected group. */
+export function createGroupLiveStore(storage: PageStorage) {
   const state = new GroupState();
-  const choice = createLeadChoice(state, storage);
+  const choice = createLeadChoice(storage);
   const capacities = createModelCapacities();
   const agents = createMemberAgents(state);
   const goals = createGroupGoals(state);
-  const publisher = createPublisher({ state, choice, enrich: createMessageEnrichment(state), frames });
-  const history = createHistoryReader({ state, choice, agents, publisher, capacities, steers });
-  const stream = createStreamFollower({ state, agents, goals, history, publisher, steers });
-  const sender = createMessageSender({ state, choice, agents, publisher, steers });
-  const projection = createGroupProjection({ state, choice, agents, goals, history, publisher });
+  const enrich = createMessageEnrichment(state);
+  const sessions = createGroupSessions({ state, agents, capacities, enrich });
+  const sender = createMessageSender({ state, choice, agents, sessions });
+  const projection = createGroupProjection({ state, choice, agents, goals, sessions });
   let stop: (() => void) | null = null;
-
-  function refreshAfterDisconnect(): Promise<void> {
-    stream.interruptTurns();
-    return projection.refreshAfterDisconnect();
-  }
 
   return {
     agents: state.agents,
@@ -59,9 +45,12 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
       if (stop) return stop;
       void capacities.rebuildProviderModelIndex();
       const removals = [
-        onQueueUpdated(steers.dropSteersRecycledToQueue),
-        onChatStreamEvent(stream.follow),
-        onDaemonReconnected(refreshAfterDisconnect),
+        onQueueUpdated(dropSteersRecycledToQueue),
+        onChatStreamEvent(createStreamFollower({ state, sessions, agents, goals })),
+        daemonStatus.listen((status) => {
+          if (status?.state !== 'connected') sessions.loseConnection();
+        }),
+        onDaemonReconnected(sessions.readAgain),
         onDaemonReconnected(capacities.rebuildProviderModelIndex),
         onProviderModelsChanged(capacities.rebuildProviderModelIndex),
       ];
@@ -72,46 +61,31 @@ export function createGroupLiveStore({ storage, steers, frames }: GroupSurroundi
       return stop;
     },
 
-    /** Takes what the host pushes for any session. */
-    follow: stream.follow,
-    stopTurn: stream.stopTurn,
-    refreshAfterDisconnect,
-    reset: projection.reset,
-    project: projection.project,
-    forgetTeam: projection.forgetTeam,
+    ...projection,
+    ...sender,
     adoptGoals: goals.adoptGoals,
+    enrich,
 
     /** Whether the session is known as one of the group's conversations. */
-    ownsSession: (teamId: string, sessionId: string): boolean => state.sessionTeams.get(sessionId) === teamId,
+    ownsSession: (teamId: string, sessionId: string): boolean =>
+      state.sessions.get(sessionId)?.teamId === teamId,
     /** Whose conversation the session is. */
-    ownerOf: (sessionId: string) => state.sessionKeys.get(sessionId),
-    /** The messages under the ids that they were first shown with, so that a list keeps its rows. */
-    withFirstIds: createFirstIds(state.firstIds),
-    activeSessionIdFor: (ownerKey: string) => state.activeSessionIdFor(ownerKey),
-    loadEarlierHistory: history.loadEarlierHistory,
-    ensureMemberHistory: history.ensureMemberHistory,
-    sessionHistoryStale: history.sessionHistoryStale,
-    prewarmTopTeamsPrincipalHistory: history.prewarmTopTeamsPrincipalHistory,
-
-    onLocalSend: sender.onLocalSend,
-    send: sender.send,
-    enqueuePending: sender.enqueuePending,
-    ensureConversation: sender.ensureConversation,
-    startNewConversation: sender.startNewConversation,
-    resolveToolApproval: sender.resolveToolApproval,
+    ownerOf: (sessionId: string) => state.ownerOf(state.sessions.get(sessionId)),
+    /** The conversation of any session in the group, whatever it was opened for. */
+    openSession: (...session: Parameters<typeof sessions.open>) => sessions.open(...session).conversation,
+    activeSessionIdFor: (ownerKey: string): string | undefined =>
+      state.sessionOf(ownerKey)?.conversation.sessionId.get() ?? undefined,
+    /** Reads a member's conversation where that hasn't worked so far. */
+    async ensureMemberHistory(memberId: string): Promise<void> {
+      const history = state.sessionOf(memberId)?.conversation.history;
+      if (history && !history.pages.get().isRead) await history.load();
+    },
+    loadEarlierHistory: async (ownerKey: string): Promise<void> =>
+      state.sessionOf(ownerKey)?.conversation.history.loadEarlier(),
   };
 }
 
 export type GroupLiveStore = ReturnType<typeof createGroupLiveStore>;
 
-export const pageFrames: Frames = {
-  request: (callback) => requestAnimationFrame(callback),
-  cancel: (frame) => cancelAnimationFrame(frame),
-};
-
-export const groupLiveStore = createGroupLiveStore({
-  storage: pageStorage,
-  steers: pendingSteerStore,
-  frames: pageFrames,
-});
+export const groupLiveStore = createGroupLiveStore(pageStorage);
 if (typeof window !== 'undefined') Object.assign(window, { __groupLiveStore: groupLiveStore });

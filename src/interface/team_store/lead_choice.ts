@@ -1,28 +1,34 @@
 import { parseRecord } from '../../shared/api/json_record';
 import type { Team } from '../../shared/api/team_records';
 import type { PageStorage } from '../stores/page_storage';
-import { type GroupState, leadOf } from './group_state';
+import { leadOf } from './group_state';
 
 const STORAGE_KEY = 'tessarin.work.conversation.v1';
+/** Marks a conversation that the user has opened and not used yet. */
+const NEW = ':new';
 
 /** Which conversation with the lead each group shows; it outlives the window. */
-export function createLeadChoice(state: GroupState, storage: PageStorage) {
+export function createLeadChoice(storage: PageStorage) {
   const read = () => parseRecord(storage.read(STORAGE_KEY) ?? '') ?? {};
-  const conversationOverrideKey = (team: Team | null): string | null => {
-    const lead = leadOf(team);
-    return team && lead ? `${team.id}:${lead.id}` : null;
-  };
+  const change = (changes: object) => storage.write(STORAGE_KEY, JSON.stringify({ ...read(), ...changes }));
+  const keyOf = (team: Team) => `${team.id}:${leadOf(team)?.id}`;
+
+  function find(key: string): string | undefined {
+    const sessionId = read()[key];
+    return typeof sessionId === 'string' && sessionId !== '' ? sessionId : undefined;
+  }
 
   return {
-    readConversationOverride(team = state.team): string | null {
-      const key = conversationOverrideKey(team);
-      const sessionId = key && read()[key];
-      return typeof sessionId === 'string' && sessionId !== '' ? sessionId : null;
-    },
+    find: (team: Team): string | undefined => find(keyOf(team)),
 
-    writeConversationOverride(sessionId: string): void {
-      const key = conversationOverrideKey(state.team);
-      if (key) storage.write(STORAGE_KEY, JSON.stringify({ ...read(), [key]: sessionId }));
+    /** Nothing was sent to the chosen conversation since the user has opened it. */
+    isNew: (team: Team): boolean =>
+      find(keyOf(team) + NEW) !== undefined && find(keyOf(team) + NEW) === find(keyOf(team)),
+
+    choose(team: Team, sessionId: string, isNew = false): void {
+      const key = keyOf(team);
+      if (find(key) === sessionId && !isNew && find(key + NEW) === undefined) return;
+      change({ [key]: sessionId, [key + NEW]: isNew ? sessionId : undefined });
     },
 
     forgetTeam(teamId: string): void {

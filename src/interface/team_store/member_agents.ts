@@ -1,12 +1,8 @@
 import type { Agent } from '../../shared/api/agent_records';
-import type { TeamMember } from '../../shared/api/team_records';
 import { getAgent, listAgents } from '../data/agent_operations';
 import { formatErrorMessage } from '../design/notify';
-import type { ChatMessage } from '../messages/records/chat_message';
-import { createdAtMs, historyAwaitsReply } from '../messages/records/message_reading';
 import { keepSameEntries } from '../messages/records/share_unchanged';
-import { type GroupState, isBindingRunning, type MemberAgentEntry, ownerKeyOf } from './group_state';
-import { hasUnsettledLocalSteer } from './merge/settled_messages';
+import { type GroupState, type MemberAgentEntry, type OwnerKey, ownerKeyOf } from './group_state';
 
 const PROFILE_CACHE_TTL_MS = 30_000;
 
@@ -14,8 +10,6 @@ interface CachedProfiles {
   profiles: readonly Agent[];
   answeredAt: number;
 }
-
-const isStreaming = ({ status }: { status: string }) => status === 'streaming';
 
 /** The agents who hold the posts of the selected group, and which of them are at work. */
 export function createMemberAgents(state: GroupState) {
@@ -42,27 +36,10 @@ export function createMemberAgents(state: GroupState) {
     return running;
   }
 
-  /** A turn is under way, as far as the history and the live messages tell. */
-  function historyRunning(sessionId: string): boolean {
-    const history = state.histories.get(sessionId);
-    if (history?.status !== 'running') return false;
-    return state.liveOf(sessionId).some(isStreaming) || historyAwaitsReply(history.messages);
-  }
-
-  const isAwaited = (message: ChatMessage) => createdAtMs(message) > state.interruptedAt;
-
-  function isExecuting(member: TeamMember, ownerKey: string): boolean {
-    const bindings = state.latestBindings.filter(({ memberId }) => memberId === member.id);
-    if (bindings.some(isBindingRunning)) return true;
-    return [bindings[0]?.sessionId, state.activeSessionByOwner.get(ownerKey)].some((sessionId) => {
-      if (!sessionId) return false;
-      const live = state.liveOf(sessionId);
-      return (
-        live.some(isStreaming) ||
-        historyRunning(sessionId) ||
-        hasUnsettledLocalSteer(live.filter(isAwaited), state.historyOf(sessionId))
-      );
-    });
+  /** A turn of the owner's conversation is under way. */
+  function isExecuting(ownerKey: OwnerKey): boolean {
+    const session = state.sessionOf(ownerKey);
+    return session !== undefined && (session.isRunning || session.conversation.isTurnRunning.get());
   }
 
   function projectAgents(): void {
@@ -82,7 +59,7 @@ export function createMemberAgents(state: GroupState) {
           model: profile?.model ?? '',
           roleModels: profile?.roleModels ?? [],
           position,
-          executing: isExecuting(member, ownerKey),
+          executing: isExecuting(ownerKey),
           appointments: [
             {
               groupTitle: team.title ?? '',
@@ -106,7 +83,6 @@ export function createMemberAgents(state: GroupState) {
 
   return {
     projectAgents,
-    historyRunning,
 
     /** Shows what is known of the space's agents at once, and then what the daemon answers. */
     async followSpace(spaceId: string): Promise<void> {
@@ -142,12 +118,6 @@ export function createMemberAgents(state: GroupState) {
       } catch (error) {
         if (isCurrent()) state.error.set(formatErrorMessage(error));
       }
-    },
-
-    /** Corrects at once what a refused message has told. */
-    setExecuting(ownerKey: string, executing: boolean): void {
-      const entry = state.agents.get()[ownerKey];
-      if (entry && entry.executing !== executing) state.agents.setKey(ownerKey, { ...entry, executing });
     },
   };
 }

@@ -1,50 +1,40 @@
 import { daemonFailures, failureDetails } from '../../shared/api/failure';
-import type { ApprovalDecision } from '../../shared/api/sessions/types';
-import type { TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
-import {
-  applyApprovalDecision,
-  submitApprovalDecision,
-  withdrawApprovalDecision,
-} from '../conversation/approvals/approval_decisions';
+import type { ApprovalDecision, ChatContentPart } from '../../shared/api/sessions/types';
+import { RELAYED_REQUEST_PREFIX } from '../../shared/api/sessions/types';
+import type { Team, TeamAttachment, TeamMember, TeamMessageSendInput } from '../../shared/api/team_records';
+import { stopChat } from '../data/chat_operations';
 import { queueEnqueue } from '../data/queue_operations';
 import { createTeamConversation, sendTeamMessage } from '../data/team_operations';
-import type { ChatMessage } from '../messages/records/chat_message';
 import { latestCreatedAt } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
-import type { pendingSteerStore } from '../stores/pending_steer_store';
+import { isImageAttachment } from '../resources/attachment_kind';
+import { withTurnId } from '../session_chat/messages/followed_turns';
+import { beginTurn, makeRequestId } from '../session_chat/messages/outgoing_message';
+import { consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
-import {
-  type GroupState,
-  isProvisional,
-  type OwnerKey,
-  PRINCIPAL,
-  provisionalSessionId,
-} from './group_state';
+import type { GroupSessions } from './group_sessions';
+import { type GroupSession, type GroupState, type OwnerKey, ownerKeyOf, PRINCIPAL } from './group_state';
 import type { LeadChoice } from './lead_choice';
 import type { MemberAgents } from './member_agents';
-import { appendLocalUserMessage } from './merge/local_user_message';
-import type { Publisher } from './publisher';
 
 export type TeamMessageMode = TeamMessageSendInput['mode'];
-
-/** As the user sees it: a message that begins a turn, or one that waits to be taken into the running one. */
-type ShownAs = 'start' | 'steer';
 
 interface Services {
   state: GroupState;
   choice: LeadChoice;
   agents: MemberAgents;
-  publisher: Publisher;
-  steers: typeof pendingSteerStore;
+  sessions: GroupSessions;
 }
 
-interface Draft {
-  ownerKey: OwnerKey;
-  teamId: string;
-  /** Where it is shown until the daemon names the session. */
-  sessionId: string;
-  text: string;
-  attachments: readonly TeamAttachment[];
+const IMAGE_PLACEHOLDER = /^[(（]图片\s+[^)）]+[)）]$/;
+
+function contentOf(text: string, attachments: readonly TeamAttachment[]): ChatContentPart[] {
+  const words = text.trim();
+  const files = attachments.map(
+    (file): ChatContentPart => ({ ...file, type: isImageAttachment(file) ? 'image' : 'file' }),
+  );
+  const isNamed = files.length > 0 && IMAGE_PLACEHOLDER.test(words);
+  return words === '' || isNamed ? files : [...files, { type: 'text', text: words }];
 }
 
 function describeAttachments(attachments: readonly TeamAttachment[]): string {
@@ -63,11 +53,14 @@ function modeAfterConflict(error: unknown, mode: TeamMessageMode): TeamMessageMo
   return mode === 'steer' ? 'queue' : 'steer';
 }
 
+/** As the user sees it: a message that begins a turn, one that waits to be taken into the running one, or none. */
+type ShownAs = 'start' | 'steer' | 'nothing';
+
 /** What the user says to the lead and the members. */
-export function createMessageSender({ state, choice, agents, publisher, steers }: Services) {
+export function createMessageSender({ state, choice, agents, sessions }: Services) {
   const listeners = new Set<(teamId: string) => void>();
 
-  function requireAddressee(ownerKey: OwnerKey): { spaceId: string; teamId: string; member: TeamMember } {
+  function requireAddressee(ownerKey: OwnerKey): { spaceId: string; team: Team; member: TeamMember } {
     const { spaceId, team } = state;
     if (!spaceId || !team) {
       throw new Error(inLocale({ zh: '项目组尚未就绪', en: 'The group isn’t ready yet.' }));
@@ -78,136 +71,64 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
         inLocale({ zh: '项目组未配置对应智能体节点', en: 'Nobody in the group holds this post.' }),
       );
     }
-    return { spaceId, teamId: team.id, member };
+    return { spaceId, team, member };
   }
 
-  const bindingOf = (member: TeamMember) =>
-    state.latestBindings.find(({ memberId }) => memberId === member.id)?.sessionId;
-
-  /** The daemon has named the session that the owner's conversation goes on in. */
-  function takeSession(teamId: string, ownerKey: OwnerKey, sessionId: string): void {
-    state.setOwner(sessionId, ownerKey, teamId);
-    state.recordActiveSessionOwner(teamId, ownerKey, sessionId);
-    state.explicitNewConversations.delete(sessionId);
-    if (ownerKey === PRINCIPAL && teamId === state.team?.id) choice.writeConversationOverride(sessionId);
+  /** The daemon has named the session that the member's conversation goes on in. */
+  function goOnIn(sessionId: string, team: Team, member: TeamMember, isNew = false): GroupSession {
+    const current = state.currentOf(team.id, member.id);
+    const isUnnamed = current?.conversation.sessionId.get() === null && !state.sessions.has(sessionId);
+    const session = isUnnamed ? sessions.name(current, sessionId) : sessions.open(sessionId, team.id, member);
+    sessions.makeCurrent(session);
+    if (ownerKeyOf(team, member) === PRINCIPAL) choice.choose(team, sessionId, isNew);
+    return session;
   }
 
-  /** Shows a message before the daemon has answered, in one of two forms or not at all. */
-  function showDraft({ ownerKey, teamId, sessionId: firstSessionId, text, attachments }: Draft) {
-    const previousId = state.activeSessionByOwner.get(ownerKey);
-    const content = text.trim() || (attachments.length > 0 ? describeAttachments(attachments) : '');
-    const createdAtUnixMs = Math.max(
-      Date.now(),
-      latestCreatedAt(state.historyOf(firstSessionId), state.liveOf(firstSessionId)) + 1,
-    );
-    let sessionId = firstSessionId;
-    let messageId: string | undefined;
+  /** Shows a message before the daemon has answered. */
+  function showDraft(first: GroupSession, text: string, attachments: readonly TeamAttachment[]) {
+    const requestId = makeRequestId();
+    const latest = latestCreatedAt(first.conversation.messages.get());
+    const createdAtUnixMs = Math.max(Date.now(), latest + 1);
+    const [question, answer] = beginTurn(requestId, contentOf(text, attachments), createdAtUnixMs);
+    const isOwn = ({ id, turnId }: { id: string; turnId?: string | null }) =>
+      id === question.id || (id === answer.id && !turnId);
+    let session = first;
     let clientPendingId: string | undefined;
 
-    /** Another message may have taken it along to the session that the daemon named. */
-    function changeMessage(change: (message: ChatMessage) => ChatMessage | null): void {
-      for (const [id, messages] of state.live) {
-        if (!messages.some((message) => message.id === messageId)) continue;
-        const changed = messages.map((message) => (message.id === messageId ? change(message) : message));
-        state.setLive(
-          id,
-          changed.filter((message) => message !== null),
-        );
-      }
-    }
-
-    function removeMessage(): void {
-      if (messageId) changeMessage(() => null);
-      messageId = undefined;
-    }
-
-    function removeSteer(steerId?: string): void {
-      if (clientPendingId) steers.consumePendingSteer({ sessionId, clientPendingId, steerId });
-      clientPendingId = undefined;
-    }
-
-    function showMessage(): void {
-      if (messageId) return;
-      state.setOwner(sessionId, ownerKey, teamId);
-      if (teamId === state.team?.id) state.activeSessionByOwner.set(ownerKey, sessionId);
-      const live = state.liveOf(sessionId);
-      const sent = appendLocalUserMessage(live, sessionId, text, createdAtUnixMs, attachments);
-      if (sent === live) return;
-      messageId = sent.at(-1)?.id;
-      state.setLive(sessionId, sent);
-      changeMessage((message) => ({ ...message, inputMode: 'start' }));
-      state.lastHistoryPullAt.delete(sessionId);
-    }
-
-    function publish(): void {
-      if (teamId !== state.team?.id) return;
-      agents.projectAgents();
-      publisher.flushPublishOwner(ownerKey);
+    function show(form: ShownAs, { steerId, turnId }: { steerId?: string; turnId?: string } = {}): void {
+      const { messages, sessionId: id } = session.conversation;
+      const sessionId = id.get();
+      const isShown = messages.get().some(isOwn);
+      if (form === 'start') {
+        if (!isShown) messages.set([...messages.get(), question, answer]);
+        if (turnId) messages.set(withTurnId(messages.get(), answer.id, requestId, turnId));
+      } else if (isShown) messages.set(messages.get().filter((message) => !isOwn(message)));
+      const content = text.trim() || describeAttachments(attachments);
+      const steer = { steerId, turnId, clientPendingId, content, source: 'user', createdAtUnixMs };
+      const pending = form === 'steer' ? upsertPendingSteer({ ...steer, sessionId }) : null;
+      // Also when the turn was faster than the daemon's answer.
+      if (!pending && clientPendingId) consumePendingSteer({ sessionId, clientPendingId, steerId });
+      clientPendingId = pending?.clientPendingId;
     }
 
     return {
-      show(form: ShownAs, steer: { steerId?: string; turnId?: string } = {}): void {
-        if (form === 'start') {
-          removeSteer(steer.steerId);
-          showMessage();
-          const { turnId } = steer;
-          if (turnId) changeMessage((message) => ({ ...message, turnId }));
-        } else {
-          removeMessage();
-          const pending = steers.upsertPendingSteer({
-            ...steer,
-            clientPendingId,
-            sessionId,
-            content,
-            source: 'user',
-            createdAtUnixMs,
-          });
-          if (pending) clientPendingId = pending.clientPendingId;
-          // The turn was faster than the daemon's answer.
-          else removeSteer();
-        }
-        publish();
-      },
-
-      /** The daemon has the message, or doesn't take it. */
-      withdraw(steerId?: string): void {
-        removeSteer(steerId);
-        removeMessage();
-        if (isProvisional(sessionId)) state.forgetSession(sessionId);
-        if (teamId === state.team?.id && state.activeSessionByOwner.get(ownerKey) === sessionId) {
-          if (previousId) state.activeSessionByOwner.set(ownerKey, previousId);
-          else state.activeSessionByOwner.delete(ownerKey);
-          state.syncOwnerPagination(ownerKey);
-        }
-        publish();
-      },
-
-      /** Takes what is shown along to the session that the daemon has named. */
-      moveTo(nextId: string): void {
-        if (nextId === sessionId) return;
-        if (clientPendingId) steers.rekeyPendingSteers(sessionId, nextId, clientPendingId);
-        const isMoved = ({ id }: { id: string }) => isProvisional(sessionId) || id === messageId;
-        const live = state.liveOf(sessionId);
-        const known = new Set(state.liveOf(nextId).map(({ id }) => id));
-        const moved = live.filter((message) => isMoved(message) && !known.has(message.id));
-        state.setLive(nextId, [...state.liveOf(nextId), ...moved]);
-        state.setLive(
-          sessionId,
-          live.filter((message) => !isMoved(message)),
-        );
-        if (isProvisional(sessionId)) state.forgetSession(sessionId);
-        sessionId = nextId;
+      show,
+      /** The daemon has put it into another session. */
+      moveTo(next: GroupSession): void {
+        if (next === session) return;
+        show('nothing');
+        session = next;
       },
     };
   }
 
   /** The owner's conversation, which begins here if need be. */
   async function ensureConversation(ownerKey: OwnerKey): Promise<string> {
-    const { spaceId, teamId, member } = requireAddressee(ownerKey);
-    const known = state.activeSessionIdFor(ownerKey) ?? bindingOf(member);
-    if (known && !isProvisional(known)) return known;
-    const { sessionId } = await createTeamConversation({ spaceId, teamId, memberId: member.id });
-    takeSession(teamId, ownerKey, sessionId);
+    const { spaceId, team, member } = requireAddressee(ownerKey);
+    const known = state.sessionOf(ownerKey)?.conversation.sessionId.get();
+    if (known) return known;
+    const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: member.id });
+    goOnIn(sessionId, team, member);
     return sessionId;
   }
 
@@ -227,15 +148,15 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       mode: TeamMessageMode,
       attachments: readonly TeamAttachment[] = [],
     ): Promise<void> {
-      const { spaceId, teamId, member } = requireAddressee(ownerKey);
-      const sessionId =
-        state.activeSessionIdFor(ownerKey) ?? bindingOf(member) ?? provisionalSessionId(teamId, member.id);
-      const shown = showDraft({ ownerKey, teamId, sessionId, text, attachments });
+      const { spaceId, team, member } = requireAddressee(ownerKey);
+      const session = state.sessionOf(ownerKey) ?? sessions.create(team.id, member);
+      sessions.makeCurrent(session);
+      const draft = showDraft(session, text, attachments);
       const ask = (askedMode: TeamMessageMode) => {
-        shown.show(askedMode === 'steer' ? 'steer' : 'start');
+        draft.show(askedMode === 'steer' ? 'steer' : 'start');
         return sendTeamMessage({
           spaceId,
-          teamId,
+          teamId: team.id,
           memberId: member.id,
           message: text,
           mode: askedMode,
@@ -246,11 +167,12 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
         .catch((error) => {
           const otherMode = modeAfterConflict(error, mode);
           if (!otherMode) throw error;
-          agents.setExecuting(ownerKey, otherMode === 'steer');
+          session.isRunning = otherMode === 'steer';
+          agents.projectAgents();
           return ask(otherMode);
         })
         .catch((error) => {
-          shown.withdraw();
+          draft.show('nothing');
           throw error;
         });
 
@@ -259,14 +181,10 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       const { outcome, turnId } = answer;
       const steerId = answer.steerId ?? (typeof outcome === 'object' ? outcome.steerId : undefined);
       const became = classifySendOutcome(answer) ?? (turnId?.trim() ? 'start' : null);
-      if (became === 'queued') shown.withdraw(steerId);
-      else {
-        shown.moveTo(answer.sessionId);
-        if (became) shown.show(became, { steerId, turnId });
-      }
-      takeSession(teamId, ownerKey, answer.sessionId);
-      publisher.flushPublishOwner(ownerKey);
-      for (const listener of listeners) listener(teamId);
+      if (became === 'queued') draft.show('nothing', { steerId });
+      draft.moveTo(goOnIn(answer.sessionId, team, member));
+      if (became && became !== 'queued') draft.show(became, { steerId, turnId });
+      for (const listener of listeners) listener(team.id);
     },
 
     /** Puts a message behind what the member has to do, whether or not it is at work. */
@@ -289,9 +207,10 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
       });
     },
 
-    /** Opens an empty conversation with the lead and answers its session. */
-    async startNewConversation(): Promise<string> {
-      const { spaceId, team, leadMember: lead } = state;
+    /** Opens an empty conversation with the lead. */
+    async startNewConversation(): Promise<void> {
+      const { spaceId, team } = state;
+      const lead = state.memberOf(PRINCIPAL);
       if (!spaceId || !team || !lead) {
         throw new Error(
           inLocale({
@@ -300,39 +219,25 @@ export function createMessageSender({ state, choice, agents, publisher, steers }
           }),
         );
       }
-      const isCurrent = state.watch();
       const { sessionId } = await createTeamConversation({ spaceId, teamId: team.id, memberId: lead.id });
-      if (!isCurrent()) return sessionId;
-      takeSession(team.id, PRINCIPAL, sessionId);
-      state.explicitNewConversations.add(sessionId);
-      state.histories.set(sessionId, {
-        status: 'complete',
-        hasMore: false,
-        loadingEarlier: false,
-        messages: [],
-      });
-      state.contextStatsByOwner.setKey(PRINCIPAL, undefined);
-      publisher.flushPublishOwner(PRINCIPAL);
-      return sessionId;
+      if (state.spaceId === spaceId) await goOnIn(sessionId, team, lead, true).conversation.history.load();
     },
 
-    /** Shows the user's decision at once; takes it back and rejects when the daemon doesn't take it. */
-    async resolveToolApproval(sessionId: string | undefined, decision: ApprovalDecision): Promise<void> {
-      function show(change: typeof applyApprovalDecision): void {
-        if (!sessionId) return;
-        state.setLive(sessionId, change(state.liveOf(sessionId), decision));
-        const held = state.histories.get(sessionId);
-        if (held) state.histories.set(sessionId, { ...held, messages: change(held.messages, decision) });
-        const ownerKey = state.sessionKeys.get(sessionId);
-        if (ownerKey) publisher.flushPublishOwner(ownerKey);
-      }
-      show(applyApprovalDecision);
+    async stopTurn(ownerKey: OwnerKey): Promise<void> {
+      const session = state.sessionOf(ownerKey);
+      const sessionId = session?.conversation.sessionId.get();
+      if (!session || !sessionId) return;
+      session.isRunning = false;
       try {
-        await submitApprovalDecision(decision);
-      } catch (error) {
-        show(withdrawApprovalDecision);
-        throw error;
+        await session.conversation.stopTurn(() => stopChat(RELAYED_REQUEST_PREFIX + sessionId));
+      } finally {
+        agents.projectAgents();
+        void session.conversation.history.load();
       }
     },
+
+    /** Rejects when the daemon doesn't take the decision. */
+    resolveToolApproval: async (sessionId: string | undefined, decision: ApprovalDecision): Promise<void> =>
+      state.sessions.get(sessionId ?? '')?.conversation.decide(decision),
   };
 }

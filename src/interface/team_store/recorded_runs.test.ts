@@ -9,7 +9,7 @@ import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_brid
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { createPageStorage } from '../stores/page_storage';
-import { createPendingSteerStore } from '../stores/pending_steer_store';
+import { getPendingSteers } from '../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
 let daemon: TestDaemon;
@@ -65,7 +65,6 @@ const finalTranscript = ({ sessionId, steps }: RecordedRun) =>
 
 /** What the daemon has stored of each session, as far as it has got. */
 const stored = new Map<string, readonly JsonRecord[]>();
-let steers: ReturnType<typeof createPendingSteerStore>;
 let sendAnswer: TeamMessageAnswer = {};
 let bridge: ScriptedBridge;
 let store: GroupLiveStore;
@@ -77,19 +76,12 @@ beforeEach(() => {
   bridge = scriptBridge({
     listAgents: async () => [],
     getProviderDetails: async () => [],
+    getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
     getPendingApprovals: async () => [],
     getSessionHistory: async (input: SessionHistoryInput) => pageOf(stored.get(input.sessionId) ?? [], input),
     sendTeamMessage: async () => sendAnswer,
   });
-  steers = createPendingSteerStore();
-  store = createGroupLiveStore({
-    storage: createPageStorage(() => undefined),
-    steers,
-    frames: {
-      request: (callback: () => void) => Number(setTimeout(callback, FRAME_MS)),
-      cancel: (frame: number) => clearTimeout(frame),
-    },
-  });
+  store = createGroupLiveStore(createPageStorage(() => undefined));
   stopStore = store.start();
 });
 
@@ -151,7 +143,7 @@ it('gives a message another record only when it changes', async () => {
   for (const [index, step] of steps.entries()) {
     stored.set(sessionId, steps[Math.max(0, index - 20)]?.stored ?? []);
     await take(step);
-    const messages = store.withFirstIds(store.agentMessages.get().principal ?? []);
+    const messages = store.agentMessages.get().principal ?? [];
     for (const [place, { id }] of messages.entries()) places.set(id, place);
     renewed += messages.filter((message) => {
       const before = known.find(({ id }) => id === message.id);
@@ -175,11 +167,11 @@ it('goes on telling of a replaced model once the turn is stored', async () => {
   };
   for (const [index, step] of steps.entries()) {
     stored.set(sessionId, step.stored);
-    await take(step);
-    if (index !== 20) continue;
-    const { turnId } = step.envelope.event;
-    const event = { eventType: 'model_fallback', turnId, ...models };
-    await take({ ...step, envelope: { ...step.envelope, event } });
+    const { turnId, seq = 0 } = step.envelope.event;
+    const tell = (event: object) =>
+      take({ ...step, envelope: { ...step.envelope, event: { eventType: '', turnId, ...event } } });
+    if (index === 20) await tell({ eventType: 'model_fallback', seq, ...models });
+    await tell({ ...step.envelope.event, seq: index < 20 ? seq : seq + 1 });
   }
   const kinds = store.agentMessages.get().principal?.map(({ role, systemKind }) => systemKind ?? role);
   expect(kinds).toEqual(['user', 'assistant', 'model_fallback']);
@@ -227,10 +219,14 @@ it.each([
 });
 
 it('keeps an interjection beside the conversation until the turn takes it', async () => {
-  const { sessionId, steps } = runs.steered;
+  // Other tests have taken the recorded one in already.
+  const recorded = runs.steered.steps.find(({ envelope }) => envelope.event.steerId)?.envelope.event.steerId;
+  const { sessionId, steps }: RecordedRun = JSON.parse(
+    JSON.stringify(runs.steered).replaceAll(recorded ?? '', 'steer_again'),
+  );
   stored.set(sessionId, steps[0]?.stored ?? []);
   await openWindow([sessionId]);
-  const waiting = () => steers.getPendingSteers(sessionId).map(({ content }) => content);
+  const waiting = () => getPendingSteers(sessionId).map(({ content }) => content);
   const seen = new Set<string>();
   for (const [index, step] of steps.entries()) {
     // The recording reads the history more slowly than the turn goes on.

@@ -138,8 +138,7 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
       }),
 
     stop(): void {
-      const sessionId = store.activeSessionIdFor(PRINCIPAL);
-      if (sessionId) void attempt(() => store.stopTurn(sessionId));
+      void attempt(() => store.stopTurn(PRINCIPAL));
     },
 
     /** Rejects when there is none, so that nobody is told that the context was cleared. */

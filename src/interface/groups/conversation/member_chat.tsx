@@ -11,7 +11,7 @@ import { MessageQuoteScopeProvider } from '../../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { isProvisional, leadOf, type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
+import { leadOf, type OwnerKey, PRINCIPAL } from '../../team_store/group_state';
 import { useOwner } from '../../team_store/use_owner';
 import { MemberAvatar } from '../member_avatar';
 import type { MemberChatProps } from '../rail/conversation_panels';
@@ -94,7 +94,6 @@ function LeadConversation({ team, spaceId, onOpenMember }: LeadConversationProps
   const getQuoteScope = useMemo(() => () => composing, [composing]);
   const texts = useWorkTexts();
   const error = useStore(composing.error);
-  const isSending = useStore(composing.isBusy);
   const sessionId = useSessionId(PRINCIPAL);
   return (
     <MessageQuoteScopeProvider value={getQuoteScope}>
@@ -108,7 +107,6 @@ function LeadConversation({ team, spaceId, onOpenMember }: LeadConversationProps
         spaceId={spaceId}
         userSenderLabel={texts.user}
         hint={texts.noLeadConversation}
-        isSending={isSending}
         onRetry={composing.retry}
         composer={
           <>
@@ -153,10 +151,8 @@ function MemberConversation({ memberId, spaceId, onOpenLeadChat }: MemberConvers
 }
 
 /** None as long as the daemon hasn't named it. */
-function useSessionId(ownerKey: OwnerKey): string | undefined {
-  const sessionId = useOwner(groupLiveStore.paginationByOwner, ownerKey)?.sessionId;
-  return sessionId && !isProvisional(sessionId) ? sessionId : undefined;
-}
+const useSessionId = (ownerKey: OwnerKey): string | undefined =>
+  useOwner(groupLiveStore.paginationByOwner, ownerKey)?.sessionId;
 
 interface ConversationProps {
   ownerKey: OwnerKey;
@@ -164,21 +160,12 @@ interface ConversationProps {
   userSenderLabel: string;
   /** Stands under the owner's name while nothing was said. */
   hint: string;
-  isSending?: boolean;
   /** Nothing where one can only read. */
   composer?: ReactNode;
   onRetry?(message: ChatMessage): void;
 }
 
-function Conversation({
-  ownerKey,
-  spaceId,
-  userSenderLabel,
-  hint,
-  isSending = false,
-  composer,
-  onRetry,
-}: ConversationProps) {
+function Conversation({ ownerKey, spaceId, userSenderLabel, hint, composer, onRetry }: ConversationProps) {
   const agentId = useOwner(groupLiveStore.agents, ownerKey)?.id;
   const sessionId = useSessionId(ownerKey);
   const resourceScope = useMemo(
@@ -197,7 +184,6 @@ function Conversation({
           <MessageList
             ownerKey={ownerKey}
             sessionId={sessionId}
-            isSending={isSending}
             room={room}
             userSenderLabel={userSenderLabel}
             onRetry={onRetry}

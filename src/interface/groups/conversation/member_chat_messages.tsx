@@ -14,42 +14,26 @@ import { useWorkTexts } from '../work_texts';
 import { cleanLeadTranscript } from './lead_transcript';
 
 const NO_MESSAGES: Messages = [];
-const CONNECTING_ID = '__connecting_principal__';
-
-/** What the user and the lead have said; the lead's answer announces itself before its first word. */
-function useLeadMessages(messages: Messages, isSending: boolean): Messages {
+/** What the user and the lead have said; the lead's answer announces itself before its turn has begun. */
+function useLeadMessages(messages: Messages): Messages {
   const texts = useWorkTexts();
   const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
   const profiles = useStore(groupLiveStore.profiles);
   const actorName = lead?.name.trim() || texts.lead;
-  const shown = useMemo(() => {
+  return useMemo(() => {
     const resolveAgentName = (id: string) =>
       profiles.find((profile) => profile.id === id)?.name?.trim() ||
       (isInternalIdentifier(id) ? texts.agent : id);
-    return cleanLeadTranscript(messages, { actorName, resolveAgentName });
+    const shown = cleanLeadTranscript(messages, { actorName, resolveAgentName });
+    const last = shown.at(-1);
+    const isAwaited = last?.role === 'assistant' && last.status === 'streaming' && !last.turnId;
+    return isAwaited ? shown.with(-1, { ...last, liveNarrative: texts.thinking(actorName) }) : shown;
   }, [messages, actorName, profiles, texts]);
-
-  const last = shown.at(-1);
-  const isAwaiting = last?.role === 'user' && last.id === messages.at(-1)?.id;
-  const isConnecting = isAwaiting && (isSending || lead?.executing === true);
-  const placeholder = useMemo<ChatMessage>(
-    () => ({
-      id: CONNECTING_ID,
-      role: 'assistant',
-      status: 'streaming',
-      createdAt: new Date().toISOString(),
-      parts: [],
-      liveNarrative: texts.thinking(actorName),
-    }),
-    [actorName, texts],
-  );
-  return useMemo(() => (isConnecting ? [...shown, placeholder] : shown), [shown, isConnecting, placeholder]);
 }
 
 interface MessageListProps {
   ownerKey: OwnerKey;
   sessionId: string | undefined;
-  isSending: boolean;
   userSenderLabel: string;
   room: StageRoom;
   empty: ReactNode;
@@ -60,15 +44,13 @@ interface MessageListProps {
 export function MessageList({
   ownerKey,
   sessionId,
-  isSending,
   userSenderLabel,
   room,
   empty,
   onRetry,
 }: MessageListProps) {
-  const stored = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
-  const messages = useMemo(() => groupLiveStore.withFirstIds(stored), [stored]);
-  const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES, isSending);
+  const messages = useDrawnOwner(groupLiveStore.agentMessages, ownerKey) ?? NO_MESSAGES;
+  const leadMessages = useLeadMessages(ownerKey === PRINCIPAL ? messages : NO_MESSAGES);
   const shown = ownerKey === PRINCIPAL ? leadMessages : messages;
   const offering = useMemo(() => (onRetry ? offerAnotherTry(shown) : shown), [onRetry, shown]);
   const owner = useOwner(groupLiveStore.agents, ownerKey);
@@ -82,7 +64,7 @@ export function MessageList({
       speakerName={owner?.name}
       filterMemberMessages={false}
       hasMoreHistory={pagination?.hasMore}
-      loadingEarlier={pagination?.loadingEarlier}
+      loadingEarlier={pagination?.isLoadingEarlier}
       onLoadEarlier={() => groupLiveStore.loadEarlierHistory(ownerKey)}
       onRetryUserMessage={onRetry}
       onApprovalDecision={(decision) => groupLiveStore.resolveToolApproval(sessionId, decision)}

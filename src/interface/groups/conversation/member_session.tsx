@@ -1,36 +1,32 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
+import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { extractOriginSource } from '../../messages/executions/origin_source';
 import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../../messages/history/inbound_text';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import type { Messages } from '../../messages/records/message_reading';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import type { Conversation } from '../../session_chat/conversation';
 import { ConversationStage, type StageRoom } from '../../session_chat/conversation_stage';
 import { groupLiveStore } from '../../team_store/group_live_store';
-import { isProvisional, type OwnerKey, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
-import { useDrawnOwner, useIsRead, useOwner } from '../../team_store/use_owner';
+import { ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
+import { useOwner } from '../../team_store/use_owner';
 import { useMessages } from '../../texts/message_formatter';
 import type { MemberSessionProps } from '../rail/conversation_panels';
 import { useWorkTexts } from '../work_texts';
 import { findMemberOf, mainSessionPlaceholderId } from '../work_view';
 import { ReadOnlyFoot } from './read_only_foot';
-import { inspectSession, type SessionInspector } from './session_inspector';
 import './member_chat.css';
-
-const NO_MESSAGES: Messages = [];
-const MAX_LATEST = 16;
 
 /** The session's id; a member's own conversation may be asked for before it has begun. */
 function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'session'>): string | null {
   const { sessionId, memberId = '' } = session;
   const member = findMemberOf(team, memberId);
   const known = useOwner(groupLiveStore.paginationByOwner, member ? ownerKeyOf(team, member) : '')?.sessionId;
-  if (sessionId !== mainSessionPlaceholderId(team.id, memberId)) return sessionId;
-  return known && !isProvisional(known) ? known : null;
+  return sessionId === mainSessionPlaceholderId(team.id, memberId) ? (known ?? null) : sessionId;
 }
 
 /** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
@@ -38,11 +34,9 @@ export function MemberSession(props: MemberSessionProps) {
   const { team, spaceId, session, agentName, roleTitle, onBackToChannel } = props;
   const texts = useWorkTexts();
   const sessionId = useSessionId(props);
-  const { role, title, fileScope = [], memberId = '', status } = session;
+  const { role, title, fileScope = [], memberId = '' } = session;
   const member = findMemberOf(team, memberId) ?? findMemberOf(team, session.agentId ?? '');
   const lead = useOwner(groupLiveStore.agents, PRINCIPAL);
-  const ownerKey = member && role === 'main' ? ownerKeyOf(team, member) : '';
-  const isPresent = useOwner(groupLiveStore.paginationByOwner, ownerKey)?.sessionId === sessionId;
   const instructor = member && !member.isLead ? texts.leadAsSender(lead?.name || texts.lead) : undefined;
   const agentId = session.agentId || member?.agentId || 'principal';
   const roleLabel =
@@ -71,12 +65,11 @@ export function MemberSession(props: MemberSessionProps) {
           key={`${team.id}:${sessionId}:${agentId}`}
           spaceId={spaceId ?? ''}
           teamId={team.id}
+          memberId={member?.id ?? ''}
           agentId={agentId}
           sessionId={sessionId}
           agentName={agentName}
-          status={status}
           instructor={instructor}
-          ownerKey={isPresent ? ownerKey : ''}
         />
       ) : (
         <p className="member-chat-note">{member?.isLead ? texts.emptySession : texts.noMemberConversation}</p>
@@ -89,41 +82,26 @@ export function MemberSession(props: MemberSessionProps) {
 interface OpenSessionProps {
   spaceId: string;
   teamId: string;
+  memberId: string;
   agentId: string;
   sessionId: string;
-  status?: string;
+  agentName: string;
   /** Who gives the agent its work, unless that is the user. */
   instructor?: string;
-  agentName: string;
-  /** Whose present conversation it is; empty for any other session. */
-  ownerKey: OwnerKey;
 }
 
-function OpenSession({
-  spaceId,
-  teamId,
-  agentId,
-  agentName,
-  sessionId,
-  status,
-  instructor,
-  ownerKey,
-}: OpenSessionProps) {
-  const [inspector] = useState(() => inspectSession(spaceId, teamId, agentId, sessionId));
-  const firstStatus = useRef(status);
-  useEffect(() => inspector.open(firstStatus.current), [inspector]);
-  const error = useStore(inspector.error);
+function OpenSession(props: OpenSessionProps) {
+  const { spaceId, teamId, memberId, agentId, sessionId, agentName, instructor } = props;
+  const [conversation] = useState(() =>
+    groupLiveStore.openSession(sessionId, teamId, { id: memberId, agentId }),
+  );
+  useEffect(() => void conversation.history.load(), [conversation]);
   const resourceScope = useMemo(
     () => ({ projectId: agentId, sessionId, spaceId }),
     [agentId, sessionId, spaceId],
   );
   return (
     <ProjectResourceScopeProvider value={resourceScope}>
-      {error && (
-        <p role="alert" className="member-chat-error">
-          {error}
-        </p>
-      )}
       <ConversationStage
         scrollerTestId="agent-session-stream"
         composerTestId="agent-session-composer"
@@ -131,11 +109,10 @@ function OpenSession({
       >
         {(room) => (
           <SessionMessages
-            inspector={inspector}
+            conversation={conversation}
             sessionId={sessionId}
             agentName={agentName}
             instructor={instructor}
-            ownerKey={ownerKey}
             room={room}
           />
         )}
@@ -144,32 +121,17 @@ function OpenSession({
   );
 }
 
-interface SessionMessagesProps
-  extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor' | 'ownerKey'> {
-  inspector: SessionInspector;
+interface SessionMessagesProps extends Pick<OpenSessionProps, 'sessionId' | 'agentName' | 'instructor'> {
+  conversation: Conversation;
   room: StageRoom;
 }
 
-function SessionMessages({
-  inspector,
-  sessionId,
-  agentName,
-  instructor,
-  ownerKey,
-  room,
-}: SessionMessagesProps) {
+function SessionMessages({ conversation, sessionId, agentName, instructor, room }: SessionMessagesProps) {
   const texts = useWorkTexts();
   const t = useMessages();
-  const isRead = useIsRead(inspector, inspector.ownerKey);
-  // Of a present conversation the group knows the end already.
-  const latest = useDrawnOwner(groupLiveStore.agentMessages, isRead ? '' : ownerKey);
-  const stored = useDrawnOwner(inspector.agentMessages, inspector.ownerKey);
-  const messages = useMemo(
-    () => inspector.withFirstIds(stored ?? latest?.slice(-MAX_LATEST) ?? NO_MESSAGES),
-    [inspector, stored, latest],
-  );
-  const pagination = useOwner(inspector.paginationByOwner, inspector.ownerKey);
-  const error = useStore(inspector.error);
+  const messages = useDrawnStore(conversation.messages);
+  const { isRead, hasMore, isLoadingEarlier } = useStore(conversation.history.pages);
+  const error = useStore(groupLiveStore.error);
 
   const describeInbound = useMemo(() => {
     const described = new WeakMap<ChatMessage, ChatMessage>();
@@ -194,7 +156,10 @@ function SessionMessages({
       return inbound;
     };
   }, [texts, t, instructor]);
-  const shown = useMemo(() => messages.map(describeInbound), [messages, describeInbound]);
+  const shown = useMemo(
+    () => groupLiveStore.enrich(messages, false).map(describeInbound),
+    [messages, describeInbound],
+  );
 
   return (
     <ConversationMessageFlow
@@ -206,10 +171,10 @@ function SessionMessages({
       hideMemberPrefix
       readableChannelTurns
       bottomPadding={24}
-      hasMoreHistory={pagination?.hasMore}
-      loadingEarlier={pagination?.loadingEarlier}
-      onLoadEarlier={inspector.loadEarlier}
-      onApprovalDecision={(decision) => inspector.resolveToolApproval(sessionId, decision)}
+      hasMoreHistory={hasMore}
+      loadingEarlier={isLoadingEarlier}
+      onLoadEarlier={conversation.history.loadEarlier}
+      onApprovalDecision={conversation.decide}
       empty={
         <p className="member-chat-note" role="status">
           {isRead || error ? texts.emptySession : texts.readingSession}

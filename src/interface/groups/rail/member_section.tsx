@@ -2,7 +2,9 @@ import { useStore } from '@nanostores/react';
 import { useEffect } from 'react';
 import type { TeamAgentSession, TeamMember } from '../../../shared/api/team_records';
 import { mergeClasses } from '../../design/merge_classes';
+import { UnreadIndicator } from '../../design/unread_indicator';
 import { talkWords } from '../../session_chat/talk_words';
+import { projectUnreadStore } from '../../stores/project_unread_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
@@ -79,6 +81,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const members = leadFirst(team.members);
   const questions = useStore(memberQuestions);
   const { asks } = useWorkTexts();
+  const unreadLanes = useStore(projectUnreadStore.unreadLanes).get(team.id);
   useStore(groupLiveStore.paginationByOwner); // Tells which conversation is the present one.
   return (
     <RailSection label={texts.members} testid="team-agents-section">
@@ -136,6 +139,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 <span className="max-w-full shrink-0 truncate text-foreground">{name}</span>
                 {post && <span className="min-w-none truncate text-2xs">{post}</span>}
               </span>
+              <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id)} />
               {isBusy && (
                 <span
                   data-testid={`member-busy-${agentId}`}

@@ -39,6 +39,12 @@ it.each([
   ],
   ['text behind a gap', [text(0, 'a'), text(2, 'c')], 'a', gap],
   ['a repeated piece', [text(0, 'a'), text(1, 'b'), text(1, 'b')], 'ab', ignored],
+  [
+    'a question that overtakes the text before it',
+    [text(0, 'a'), event('turn_suspended_for_approval', { seq: 2, callId: 'c' }), text(1, 'b'), text(3, 'c')],
+    'abc',
+    accepted,
+  ],
   ['joined pieces', [text(0, 'a'), text(3, 'bcd', { firstSeq: 1 }), text(4, 'e')], 'abcde', accepted],
   ['joined pieces behind a gap', [text(0, 'a'), text(4, 'cde', { firstSeq: 2 })], 'a', gap],
   [

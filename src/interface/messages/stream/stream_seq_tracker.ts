@@ -4,6 +4,7 @@ import {
   firstSeqOf,
   isChunk,
   isTaskEvent,
+  kindOfEvent,
 } from '../../../shared/api/sessions/types';
 
 /** Where a live stream stands. It belongs to one stream and is updated in place. */
@@ -20,8 +21,8 @@ export interface StreamSeqTracker {
   hasGap: boolean;
   desynced: boolean;
   seenTurnIds: Set<string>;
-  /** Numbers that task events took since the last event that was accepted. */
-  taskSeqs?: Set<number>;
+  /** Numbers of events that keep no order, as far as the others haven't come to them. */
+  looseSeqs?: Set<number>;
 }
 
 export function createStreamSeqTracker(
@@ -46,10 +47,13 @@ export function createStreamSeqTracker(
 /** What becomes of an event: `repeated` and `late` ones are ignored, text behind a gap is dropped. */
 type SeqVerdict = 'accepted' | 'repeated' | 'late' | 'gap';
 
-/** The next number, given that task events take numbers of the stream without going through the check. */
-function nextSeqOf({ expectedSeq, taskSeqs }: StreamSeqTracker): number {
+/** News of tasks and questions to the user also come on other ways, and may overtake what was said before. */
+const isLoose = (event: AgUiStreamEvent): boolean =>
+  isTaskEvent(event) || kindOfEvent(event) === 'turn_suspended_for_approval';
+
+function nextSeqOf({ expectedSeq, looseSeqs }: StreamSeqTracker): number {
   let next = expectedSeq;
-  while (taskSeqs?.has(next)) next += 1;
+  while (looseSeqs?.has(next)) next += 1;
   return next;
 }
 
@@ -65,8 +69,8 @@ export function trackEvent(
   let tracker = given;
   const { turnId, seq = event.ordinal } = event;
   const firstSeq = firstSeqOf(event);
-  if (isTaskEvent(event)) {
-    if (!tracker.isTerminal) tracker.taskSeqs = (tracker.taskSeqs ?? new Set()).add(seq);
+  if (isLoose(event)) {
+    if (!tracker.isTerminal) tracker.looseSeqs = (tracker.looseSeqs ?? new Set()).add(seq);
     return { tracker, verdict: 'accepted' };
   }
 
@@ -91,7 +95,7 @@ export function trackEvent(
   }
   tracker.lastSeenSeq = seq;
   tracker.expectedSeq = seq + 1;
-  tracker.taskSeqs?.clear();
+  for (const passed of tracker.looseSeqs ?? []) if (passed <= seq) tracker.looseSeqs?.delete(passed);
   if (isTurnEnd && !isMember) tracker.isTerminal = true;
   return { tracker, verdict: 'accepted' };
 }

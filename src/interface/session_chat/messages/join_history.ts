@@ -55,6 +55,20 @@ function findShown(page: Messages, shown: Messages): Pairs {
   );
 }
 
+/** The history may be the first to know which turn a question has begun. */
+function withTurnIds(page: Messages, shown: Messages): Messages {
+  const turnIds = new Map(
+    [...findShown(page, shown)].flatMap(([{ turnId }, { requestId, turnId: known }]) =>
+      turnId && requestId && !known ? [[requestId, turnId]] : [],
+    ),
+  );
+  if (turnIds.size === 0) return shown;
+  return changeEach(shown, (message) => {
+    const turnId = message.turnId ? undefined : turnIds.get(message.requestId ?? '');
+    return turnId ? { ...message, turnId } : message;
+  });
+}
+
 const isRunning = (message: ChatMessage): boolean => isAnswer(message) && message.status === 'streaming';
 const isQuestion = (message: ChatMessage): boolean => isOfUser(message) && !isSteer(message);
 
@@ -115,14 +129,15 @@ function joinTurn(stored: Messages, own: Messages, pairs: Pairs, isFollowed: boo
   const isAnswered = stored.some(isAnswer);
   const last = stored.findLast((message) => isAnswer(message) || isOfUser(message));
   const isEndStored = last !== undefined && isAnswer(last) && !isRunning(last);
-  const isAhead = isFollowed && (!isEndStored || own.some(isRunning));
+  const isAhead = isFollowed && !own.some(hasError) && (!isEndStored || own.some(isRunning));
   if (own.some(isAnswer) && (isAhead || !isAnswered)) {
     return own.some(isQuestion) ? own : [...stored.filter(isQuestion), ...own];
   }
+  const paired = new Set(stored.map((message) => pairs.get(message)));
   return [
     ...stored.map((message) => renew(pairs.get(message), message, isAnswered)),
-    // The history has none of a turn's notices.
-    ...own.filter(({ role }) => role === 'system'),
+    // The history never has a turn's notices, and lags behind with the rest.
+    ...own.filter((message) => !paired.has(message) && (message.role === 'system' || !isEndStored)),
   ];
 }
 
@@ -173,9 +188,10 @@ type IsBroken = (turnId: string | null | undefined) => boolean;
  */
 export function joinNewestPage(
   { messages: page, hasMore }: { messages: Messages; hasMore: boolean },
-  shown: Messages,
+  before: Messages,
   isBroken: IsBroken = () => false,
 ): { messages: Messages; keepsEarlier: boolean } {
+  const shown = withTurnIds(page, before);
   const pairs = findShown(page, shown);
   const first = page.find((message) => !isLateResult(message));
   const firstShown = first && pairs.get(first);
@@ -183,7 +199,7 @@ export function joinNewestPage(
   const isRecent = ({ createdAt }: ChatMessage) => createdAt >= (first?.createdAt ?? '');
   const recent = hasMore && !firstShown ? shown.filter(isRecent) : shown.slice(joint);
   const messages = [...shown.slice(0, joint), ...joinRecent(page, recent, pairs, isBroken)];
-  return { messages: keepSameMessages(shown, foldLateResults(messages)), keepsEarlier: joint > 0 };
+  return { messages: keepSameMessages(before, foldLateResults(messages)), keepsEarlier: joint > 0 };
 }
 
 /** The conversation with the page before its oldest message. */

@@ -2,6 +2,7 @@ import type { ChatContentPart } from '../../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../../composer/draft/draft_parts';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messages/records/chat_message';
 import { inLocale } from '../../texts/bilingual_text';
+import { answerIdOf, userMessageIdOf } from '../chat_state';
 
 export const textSubmission = (text: string): ComposerSubmission => ({
   text,
@@ -30,8 +31,40 @@ export function submissionOfMessage({ parts }: ChatMessage): ComposerSubmission 
   };
 }
 
-/** The message's parts as the conversation shows them. */
-export function outgoingMessageParts(content: readonly ChatContentPart[], messageId: string): MessagePart[] {
+export const makeRequestId = (): string => `req_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`;
+
+/** What the user says as the conversation shows it at once, with the place of its answer. */
+export function beginTurn(
+  requestId: string,
+  content: readonly ChatContentPart[],
+  sentAtUnixMs = Date.now(),
+): [question: ChatMessage, answer: ChatMessage] {
+  const createdAt = new Date(sentAtUnixMs).toISOString();
+  const id = userMessageIdOf(requestId);
+  return [
+    {
+      id,
+      role: 'user',
+      parts: outgoingMessageParts(content, id),
+      createdAt,
+      status: 'complete',
+      requestId,
+      inputMode: 'start',
+    },
+    {
+      id: answerIdOf(requestId),
+      role: 'assistant',
+      parts: [],
+      createdAt,
+      status: 'streaming',
+      requestId,
+      pendingPhase: 'connecting',
+      pendingStartedAtUnixMs: Date.now(),
+    },
+  ];
+}
+
+function outgoingMessageParts(content: readonly ChatContentPart[], messageId: string): MessagePart[] {
   return content.map((part, index) => {
     if (part.type === 'text') {
       return makeMessagePart({

@@ -24,7 +24,12 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
     conversation: { type: 'principal' },
   });
   const unread = createProjectUnreadStore(createSeenIdStore('seen', createMemoryPageStorage()));
-  const stop = followUnreadMarks({ store: { agentMessages }, unread, view, isShown });
+  const stop = followUnreadMarks({
+    store: { agentMessages, ownerOf: () => undefined },
+    unread,
+    view,
+    isShown,
+  });
   const marks = [running, waiting, { ...running, status: 'complete' as const }].map((message) => {
     isShown.set(false);
     agentMessages.set({ [PRINCIPAL]: [answer, message] });

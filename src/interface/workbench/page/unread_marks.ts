@@ -1,42 +1,59 @@
 import { computed, type ReadableAtom } from 'nanostores';
 import type { WorkView } from '../../groups/work_view';
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { findQuestion, isAnswer, type Messages } from '../../messages/records/message_reading';
+import { findQuestion, isAnswer } from '../../messages/records/message_reading';
 import type { projectUnreadStore } from '../../stores/project_unread_store';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 
-/** The last answer, by which unread marks tell what the user has seen; empty when there is none. */
-function lastAnswerMark(messages: Messages): string {
-  // What is still being written is no answer yet, unless it waits for one of the user's.
-  const isSaid = (message: ChatMessage) => message.status !== 'streaming' || findQuestion(message);
-  const answer = messages.findLast((message) => isAnswer(message) && isSaid(message));
-  const question = answer && findQuestion(answer);
-  return answer ? answer.id + (question ? `?${question.approvalId}` : '') : '';
+/** Still being written: no answer yet, unless it waits for one of the user's. */
+const RUNNING = '…';
+
+/**
+ * By which unread marks tell what the user has seen; empty when there is no answer. An answer keeps its turn, also where
+ * it is known under another id later.
+ */
+function markOf(answer: ChatMessage | undefined): string {
+  if (!answer) return '';
+  const question = findQuestion(answer);
+  const suffix = question ? `?${question.approvalId}` : answer.status === 'streaming' ? RUNNING : '';
+  return (answer.turnId || answer.id) + suffix;
 }
 
 interface Surroundings {
-  store: Pick<GroupLiveStore, 'agentMessages'>;
+  store: Pick<GroupLiveStore, 'agentMessages' | 'ownerOf'>;
   unread: typeof projectUnreadStore;
   view: ReadableAtom<WorkView>;
   /** The page is in sight. */
   isShown: ReadableAtom<boolean>;
 }
 
-/**
- * Marks the conversations of the selected group in which someone has answered since the user last looked. Who has the
- * group's conversations before him sees what its members do; the lead's answers he has to open.
- */
+/** Marks the conversations of the selected group in which someone has answered since the user last looked at them. */
 export function followUnreadMarks({ store, unread, view, isShown }: Surroundings): () => void {
-  const mark = ({ isDetail, teamId, tab, conversation }: WorkView, isInSight: boolean) => {
+  /** Whose conversation is on the screen. */
+  function laneOf({ isDetail, tab, conversation }: WorkView): string | undefined {
+    if (!isDetail || tab !== 'conversation') return undefined;
+    if (conversation.type === 'principal') return PRINCIPAL;
+    if (conversation.type === 'agent') return conversation.memberId;
+    const { sessionId, memberId, role } = conversation.session;
+    return store.ownerOf(sessionId) ?? (role === 'main' ? memberId : undefined);
+  }
+
+  const mark = (current: WorkView, isInSight: boolean) => {
+    const { teamId, isDetail, tab } = current;
     if (!teamId) return;
-    const isGroupSeen = isInSight && isDetail && tab === 'conversation';
-    if (isGroupSeen) unread.markTeamSeen(teamId);
+    if (isInSight && isDetail && tab === 'conversation') unread.markTeamSeen(teamId);
+    const shownLane = isInSight ? laneOf(current) : undefined;
     for (const [lane, messages] of Object.entries(store.agentMessages.get())) {
-      const answerId = lastAnswerMark(messages ?? []);
-      const isSeen = isGroupSeen && (lane !== PRINCIPAL || conversation.type === 'principal');
-      if (answerId && (isSeen || !unread.hasSeen(teamId, lane))) unread.markSeen(teamId, lane, answerId);
-      unread.setMemberUnread(teamId, lane, answerId !== '' && unread.seenId(teamId, lane) !== answerId);
+      const answer = messages?.findLast(isAnswer);
+      const answerMark = markOf(answer);
+      const isSeen = lane === shownLane;
+      if (isSeen || !unread.hasSeen(teamId, lane)) unread.markSeen(teamId, lane, answerMark);
+      // Until it is there, the one before stays as unread as it was.
+      if (answerMark.endsWith(RUNNING) && !isSeen) continue;
+      // Earlier versions have kept the id.
+      const isKnown = [answerMark, answer?.id].includes(unread.seenId(teamId, lane));
+      unread.setMemberUnread(teamId, lane, answerMark !== '' && !isKnown);
     }
   };
   return computed([view, isShown, store.agentMessages], (...changed) => changed).subscribe(
