@@ -3,7 +3,8 @@ import type { Team } from '../../shared/api/team_records';
 import { createPageStorage } from '../stores/page_storage';
 import { createSessionResume } from '../workbench/page/session_resume';
 import type { GroupConversation } from './group_panels';
-import { paramsOfView, placeholderMainSession, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
+import { describeMainSession } from './main_session';
+import { paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
 
 const team: Team = {
   id: 't1',
@@ -15,7 +16,7 @@ const team: Team = {
 const board: WorkView = { isDetail: false, teamId: 't1', tab: 'conversation', conversation: WITH_LEAD };
 const withMember: GroupConversation = {
   type: 'session',
-  session: placeholderMainSession('t1', { id: 'm2', agentId: 'a2' }),
+  session: describeMainSession('t1', { id: 'm2', agentId: 'a2' }),
 };
 const detail = (changes: Partial<WorkView> = {}): WorkView => ({ ...board, isDetail: true, ...changes });
 

@@ -1,6 +1,7 @@
-import type { Team, TeamAgentSession, TeamMember } from '../../shared/api/team_records';
+import type { Team, TeamMember } from '../../shared/api/team_records';
 import type { RouteParams } from '../navigation/route_hash';
 import type { GroupConversation } from './group_panels';
+import { describeMainSession } from './main_session';
 
 export type WorkTab = 'conversation' | 'knowledge' | 'files' | 'settings';
 
@@ -26,24 +27,6 @@ export const normalizeWorkTab = (tab: string | undefined): WorkTab =>
 export const findMemberOf = (team: Team | null | undefined, id: string): TeamMember | undefined =>
   team?.members?.find((member) => member.id === id) ??
   team?.members?.find((member) => member.agentId && member.agentId === id);
-
-/** In place of the id of a member's own conversation, which may not have begun. */
-export const mainSessionPlaceholderId = (teamId: string, memberId: string): string =>
-  `${teamId}:${memberId}:main`;
-
-export function placeholderMainSession(
-  teamId: string,
-  member: Pick<TeamMember, 'id' | 'agentId'>,
-): TeamAgentSession {
-  return {
-    sessionId: mainSessionPlaceholderId(teamId, member.id),
-    teamId,
-    agentId: member.agentId || member.id,
-    memberId: member.id,
-    role: 'main',
-    status: 'idle',
-  };
-}
 
 /** The id of the member or agent that a conversation is with; none for the lead. */
 function addresseeOf(conversation: GroupConversation, team: Team | null | undefined): string | undefined {
@@ -84,7 +67,7 @@ export function viewOfParams(
 
 const withMember = (teamId: string, member: TeamMember): GroupConversation => ({
   type: 'session',
-  session: placeholderMainSession(teamId, member),
+  session: describeMainSession(teamId, member),
 });
 
 export const isSameView = (left: WorkView, right: WorkView): boolean =>

@@ -15,9 +15,10 @@ import { groupLiveStore } from '../../team_store/group_live_store';
 import { ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { useOwner } from '../../team_store/use_owner';
 import { useMessages } from '../../texts/message_formatter';
+import { isPlaceholder } from '../main_session';
 import type { MemberSessionProps } from '../rail/conversation_panels';
 import { useWorkTexts } from '../work_texts';
-import { findMemberOf, mainSessionPlaceholderId } from '../work_view';
+import { findMemberOf } from '../work_view';
 import { ReadOnlyFoot } from './read_only_foot';
 import './member_chat.css';
 
@@ -26,7 +27,7 @@ function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'sess
   const { sessionId, memberId = '' } = session;
   const member = findMemberOf(team, memberId);
   const known = useOwner(groupLiveStore.paginationByOwner, member ? ownerKeyOf(team, member) : '')?.sessionId;
-  return sessionId === mainSessionPlaceholderId(team.id, memberId) ? (known ?? null) : sessionId;
+  return isPlaceholder(session) ? (known ?? null) : sessionId;
 }
 
 /** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */

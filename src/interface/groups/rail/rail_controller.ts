@@ -16,13 +16,12 @@ import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
 import type { GroupConversation } from '../group_panels';
+import { describeMainSession, isPlaceholder } from '../main_session';
 import { leadFirst } from '../settings/roster';
 import {
   attributeSessions,
   findMainSession,
-  isPlaceholder,
   listSessions,
-  mainSessionPlaceholder,
   type RailResource,
   type ResourceKey,
   resourceKeyOf,
@@ -114,8 +113,7 @@ export function createRailController(surroundings: RailSurroundings) {
 
   const members = () => leadFirst(getTeam().members);
   const activeSessionOf = (member: TeamMember) => activeSessionIdFor(ownerKeyOf(getTeam(), member));
-  const placeholderOf = (member: TeamMember) =>
-    mainSessionPlaceholder(getTeam(), member, activeSessionOf(member));
+  const placeholderOf = (member: TeamMember) => describeMainSession(teamId, member, activeSessionOf(member));
   const sessionsOf = (agentId = '') => state.get().sessions.get(agentId) ?? [];
   const mainSessionOf = (member: TeamMember) =>
     findMainSession(sessionsOf(member.agentId), activeSessionOf(member)) ?? placeholderOf(member);
@@ -163,8 +161,9 @@ export function createRailController(surroundings: RailSurroundings) {
   /** Shows the real session in the place of the one that stood for it. */
   function replacePlaceholder(): void {
     const conversation = getConversation();
-    if (state.get().resource || conversation.type !== 'session') return;
-    const member = members().find((each) => isPlaceholder(getTeam(), each, conversation.session));
+    if (state.get().resource || conversation.type !== 'session' || !isPlaceholder(conversation.session))
+      return;
+    const member = members().find(({ id }) => id === conversation.session.memberId);
     const main = member && mainSessionOf(member);
     if (main && main.sessionId !== conversation.session.sessionId) {
       showConversation({ type: 'session', session: main });

@@ -1,5 +1,4 @@
 import type {
-  Team,
   TeamAgentSession,
   TeamConnector,
   TeamMember,
@@ -17,30 +16,6 @@ export interface RailResource {
 
 export type ResourceKey = `${RailResource['kind']}:${string}`;
 export const resourceKeyOf = ({ kind, id }: RailResource): ResourceKey => `${kind}:${id}`;
-
-const placeholderId = (team: Team, member: TeamMember) => `${team.id}:${member.id}:main`;
-
-export const isPlaceholder = (team: Team, member: TeamMember, session: TeamAgentSession): boolean =>
-  session.sessionId === placeholderId(team, member);
-
-/** Stands for the main session of a member whose sessions aren't known. */
-export function mainSessionPlaceholder(
-  team: Team,
-  member: TeamMember,
-  activeSessionId?: string,
-): TeamAgentSession {
-  return {
-    sessionId: activeSessionId ?? placeholderId(team, member),
-    teamId: team.id,
-    agentId: member.agentId ?? '',
-    memberId: member.id,
-    role: 'main',
-    title: getRailTexts().mainSessionTitle,
-    status: 'idle',
-    createdAtUnixMs: 0,
-    updatedAtUnixMs: 0,
-  };
-}
 
 /** The one that the conversation of the member uses, else the latest. */
 export function findMainSession(

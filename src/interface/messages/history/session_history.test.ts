@@ -162,3 +162,9 @@ it('parses no more than four million characters of a history', () => {
   expect(messages.map(({ error }) => error)).toEqual([...Array(9).fill('lost'), undefined]);
   expect(messages.every(({ parts }) => parts.some(({ callId }) => callId === 'a'))).toBe(true);
 });
+
+it('shows an answer once while it is being stored', () => {
+  const said = (id: string, content: string) => ({ id, role: 'assistant', turnId: 't', content });
+  const records = [said('draft-t', 'Hel'), said('m', 'Hello'), said('draft-t2', 'And more')];
+  expect(mapSessionHistoryToMessages(records, 's').map(({ id }) => id)).toEqual(['m', 'draft-t2']);
+});

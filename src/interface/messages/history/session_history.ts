@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/api/json_record';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { closeOpenParts } from '../records/message_parts';
+import { dropDraftCopies } from './draft_copies';
 import type { HistoryMessage } from './history_message';
 import {
   type AnswerTrace,
@@ -19,7 +20,7 @@ import { type HistoryImageRef, unwrapUserText } from './user_content';
 export function mapSessionHistoryToMessages(
   records: readonly HistoryMessage[],
   sessionId: string,
-): ChatMessage[] {
+): readonly ChatMessage[] {
   const budget = newParseBudget();
   const completions = new Map<string, (message: ChatMessage) => ChatMessage>();
   for (const [index, record] of records.entries()) {
@@ -34,10 +35,11 @@ export function mapSessionHistoryToMessages(
       completions.set(key, (message) => completeAnswer(message, stored, trace));
     }
   }
-  return mapPublicTurnHistory(records, sessionId).map((message) => {
+  const messages = mapPublicTurnHistory(records, sessionId).map((message) => {
     const complete = message.role === 'system' ? undefined : completions.get(message.id);
     return { ...(complete?.(message) ?? message), sessionId };
   });
+  return dropDraftCopies(messages);
 }
 
 function completeUserMessage(message: ChatMessage, trace: UserTrace): ChatMessage {
