@@ -98,7 +98,7 @@ export class ChatService {
   /** The answer that is still being given, in the form of stored messages. */
   draftOf(session: SessionRecord): StoredMessage[] {
     const turn = this.turns.get(session.sessionId);
-    if (!turn || turn.parts.length === 0) return [];
+    if (!turn) return [];
     const answer: NewMessage = {
       ...this.describeAnswer(turn, 'running'),
       id: `draft-${turn.id}`,

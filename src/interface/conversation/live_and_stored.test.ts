@@ -74,14 +74,16 @@ it('follows a turn from its reasoning to the files of a background task', async 
       ...serving,
       parts: [
         {
-          id: 'p_thk_step_1',
+          id: 'p_thk_answer_1',
+          startedAtMs: expect.any(Number),
+          durationMs: expect.any(Number),
           type: 'reasoning',
           state: 'done',
           text: expect.stringMatching(/^The user/),
           ...serving,
         },
         {
-          id: 'p_txt_step_1',
+          id: 'p_txt_answer_1',
           type: 'text',
           state: 'done',
           text: expect.stringMatching(/is 42\.$/),
@@ -103,7 +105,7 @@ it('follows a turn from its reasoning to the files of a background task', async 
           executionArtifacts: [picture],
         }),
         {
-          id: 'p_txt_step_1_seg_3',
+          id: 'p_txt_answer_1_seg_3',
           type: 'text',
           state: 'done',
           text: expect.stringMatching(/^The picture is ready:\n\n!/),

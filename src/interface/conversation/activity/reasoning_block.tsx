@@ -1,5 +1,5 @@
 import { ChevronDown, Lightbulb } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../design/collapsible/collapsible';
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
@@ -15,7 +15,6 @@ interface ReasoningBlockProps {
   id: string;
   text: string;
   isStreaming: boolean;
-  /** As history tells it; a block that streams measures it itself. */
   durationMs?: number;
 }
 
@@ -26,23 +25,15 @@ export function ReasoningBlock({ id, text, isStreaming, durationMs = 0 }: Reason
   const translate = useMessages();
   const block = useRef<HTMLDivElement>(null);
   const [choice, setChoice] = useKeptFlag(`thought:${id}`, undefined);
-  const [measuredMs, setMeasuredMs] = useState<number>();
   const isOpen = choice ?? isStreaming;
   const [wasOpen, setWasOpen] = useState(isOpen);
   if (isOpen && !wasOpen) setWasOpen(true);
 
-  useEffect(() => {
-    if (!isStreaming) return;
-    const start = performance.now();
-    return () => setMeasuredMs(performance.now() - start);
-  }, [isStreaming]);
-
-  const spentMs = durationMs >= 1000 ? durationMs : measuredMs;
   const label = () => {
     if (isStreaming) return translate('chat.reasoningStreaming');
-    return spentMs === undefined
-      ? translate('chat.reasoning')
-      : translate('chat.reasoningDuration', { seconds: toSeconds(spentMs) });
+    return durationMs > 0
+      ? translate('chat.reasoningDuration', { seconds: toSeconds(durationMs) })
+      : translate('chat.reasoning');
   };
   return (
     <div ref={block} data-testid="assistant-reasoning-block" data-state={isOpen ? 'open' : 'closed'}>

@@ -41,8 +41,19 @@ export function addReasoning(scene: Scene): readonly ChatMessage[] {
   return changeTarget(scene, (message) => ({
     ...message,
     turnId: event.turnId || message.turnId,
-    parts: appendStreamingDelta(message.parts, 'reasoning', partIdOf(scene, 'thk'), delta, servingOf(event)),
+    parts: withDuration(
+      appendStreamingDelta(message.parts, 'reasoning', partIdOf(scene, 'thk'), delta, servingOf(event)),
+      event.timestampUnixMs || Date.now(),
+    ),
   }));
+}
+
+/** How long the latest thought has taken so far. */
+function withDuration(parts: ChatMessage['parts'], now: number): ChatMessage['parts'] {
+  const last = parts.at(-1);
+  if (!last) return parts;
+  const { startedAtMs = now } = last;
+  return parts.with(-1, { ...last, startedAtMs, durationMs: now - startedAtMs });
 }
 
 export function addText(scene: Scene): readonly ChatMessage[] {
@@ -56,7 +67,10 @@ export function addText(scene: Scene): readonly ChatMessage[] {
   }));
 }
 
-function partIdOf({ event }: Scene, kind: 'txt' | 'thk'): string {
+/** Names the answer, too: what the user does with one thought must not concern the next. */
+function partIdOf({ messages, assistantId, event }: Scene, kind: 'txt' | 'thk'): string {
   const { memberId, turnId, stepIndex } = event;
-  return memberId ? `p_${kind}_mem_${memberId}_${turnId}_${stepIndex}` : `p_${kind}_step_${stepIndex}`;
+  if (memberId) return `p_${kind}_mem_${memberId}_${turnId}_${stepIndex}`;
+  const closed = messages.filter(({ id }) => id.startsWith(`${assistantId}_seg_`)).length;
+  return `p_${kind}_${assistantId}_${stepIndex}${closed > 0 ? `_s${closed}` : ''}`;
 }

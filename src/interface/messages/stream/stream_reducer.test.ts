@@ -93,11 +93,11 @@ it('gives every step, tool call and resumed text its own part and leaves the oth
   conversation.take(text(0, 'third', { stepIndex: 1 }));
   const after = conversation.messages[0]?.parts ?? [];
   expect(after.map(({ id, state }) => `${id} ${state}`)).toEqual([
-    'p_thk_step_0 done',
-    'p_txt_step_0 done',
+    'p_thk_a_0 done',
+    'p_txt_a_0 done',
     'p_tc_c running',
-    'p_txt_step_0_seg_3 done',
-    'p_txt_step_1 streaming',
+    'p_txt_a_0_seg_3 done',
+    'p_txt_a_1 streaming',
   ]);
   expect(before.every((part, index) => part === after[index])).toBe(true);
 });

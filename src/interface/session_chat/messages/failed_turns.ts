@@ -47,8 +47,11 @@ export function foldFailedTurns(messages: readonly ChatMessage[]): readonly Chat
     if (question && isQuestion(question) && isUnspoken(message)) {
       return message.error || isAskedAgain(question, index) ? [] : message;
     }
+    if (!isQuestion(message)) return message;
     const answer = messages[index + 1];
-    if (!answer || !isQuestion(message) || !(answer.error || isUnspoken(answer))) return message;
+    // The daemon died before it kept a word.
+    if (!answer) return { ...message, ...ASK_AGAIN };
+    if (!answer.error && !isUnspoken(answer)) return message;
     if (isUnspoken(answer) && isAskedAgain(message, index)) return [];
     if (isUnspoken(answer) && answer.error)
       return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
@@ -60,12 +63,15 @@ export function foldFailedTurns(messages: readonly ChatMessage[]): readonly Chat
 export function offerAnotherTry(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const latest = messages.findLastIndex(isQuestion);
   const question = messages[latest];
-  const [answer, ...others] = messages.slice(latest + 1);
-  if (!question || !answer || question.failedReason !== undefined) return messages;
-  const hasFailed = [answer, ...others].some(
+  const answers = messages.slice(latest + 1);
+  const [answer] = answers;
+  if (!question || question.failedReason !== undefined) return messages;
+  const hasFailed = answers.some(
     ({ error, parts }) => Boolean(error) || parts.some(({ type }) => type === 'error'),
   );
-  return hasFailed || isUnspoken(answer) ? messages.with(latest, { ...question, ...ASK_AGAIN }) : messages;
+  return !answer || hasFailed || isUnspoken(answer)
+    ? messages.with(latest, { ...question, ...ASK_AGAIN })
+    : messages;
 }
 
 /** The conversation without a question that is asked once more, unless it has got an answer. */

@@ -131,7 +131,8 @@ function joinTurn(stored: Messages, own: Messages, pairs: Pairs, isFollowed: boo
   const isEndStored = last !== undefined && isAnswer(last) && !isRunning(last);
   const isAhead = isFollowed && !own.some(hasError) && (!isEndStored || own.some(isRunning));
   if (own.some(isAnswer) && (isAhead || !isAnswered)) {
-    return own.some(isQuestion) ? own : [...stored.filter(isQuestion), ...own];
+    const questions = stored.filter(isQuestion).map(({ failedReason: _, ...question }) => question);
+    return own.some(isQuestion) ? own : [...questions, ...own];
   }
   const paired = new Set(stored.map((message) => pairs.get(message)));
   return [
