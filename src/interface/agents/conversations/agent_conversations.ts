@@ -151,7 +151,9 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
 
   async function createSession(agentId: string, title: string): Promise<AgentChat> {
     const { sessionId } = await client.createAgentSession({ agentId, title, spaceId });
-    return addSession(agentId, sessionId, title);
+    const chat = addSession(agentId, sessionId, title);
+    void chat.history.load();
+    return chat;
   }
 
   async function readSessions(agentId: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
+import { PendingQueueTray } from '../../composer/queue/pending_queue_tray';
 import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
 import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
 import { Badge } from '../../design/badge';
@@ -97,6 +98,7 @@ function OpenSession(props: OpenSessionProps) {
     groupLiveStore.openSession(sessionId, teamId, { id: memberId, agentId }),
   );
   useEffect(() => void conversation.history.load(), [conversation]);
+  const queueResumeContext = useMemo(() => ({ spaceId, teamId }), [spaceId, teamId]);
   const resourceScope = useMemo(
     () => ({ projectId: agentId, sessionId, spaceId }),
     [agentId, sessionId, spaceId],
@@ -118,6 +120,15 @@ function OpenSession(props: OpenSessionProps) {
           />
         )}
       </ConversationStage>
+      {/* What waits in a conversation that the user has left for a new one is found nowhere else. */}
+      <div className="member-session-queue">
+        <PendingQueueTray
+          sessionId={sessionId}
+          projectId={agentId}
+          scope="team"
+          resumeContext={queueResumeContext}
+        />
+      </div>
     </ProjectResourceScopeProvider>
   );
 }

@@ -139,7 +139,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 <span className="max-w-full shrink-0 truncate text-foreground">{name}</span>
                 {post && <span className="min-w-none truncate text-2xs">{post}</span>}
               </span>
-              <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id)} />
+              <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id) === true} />
               {isBusy && (
                 <span
                   data-testid={`member-busy-${agentId}`}
