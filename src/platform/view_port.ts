@@ -43,6 +43,19 @@ export interface ViewFileChooser {
   choose(files: string[]): Promise<void>;
 }
 
+export interface ViewLoadOptions {
+  /** When the time is up, what has come by then is enough, if anything has. */
+  limitMs?: number;
+  /** A page that warns of losing what its user has done in it stays, and the load fails with a `PageKeptError`. */
+  keepsUnsaved?: boolean;
+}
+
+export class PageKeptError extends Error {
+  constructor() {
+    super('[BROWSER_PAGE_UNSAVED] The page holds something that its user has not saved.');
+  }
+}
+
 /** A page of the web, without a window of its own: a window draws it where its interface says. */
 export interface ViewPort {
   readonly url: string;
@@ -58,11 +71,8 @@ export interface ViewPort {
    */
   spendInput(): boolean;
 
-  /**
-   * Completes when the page has loaded; a failure rejects with the browser's name for it. When the time is up,
-   * what has come by then is enough, if anything has.
-   */
-  loadUrl(url: string, limitMs?: number): Promise<void>;
+  /** Completes when the page has loaded; a failure rejects with the browser's name for it. */
+  loadUrl(url: string, options?: ViewLoadOptions): Promise<void>;
   reload(): void;
   goBack(): void;
   goForward(): void;
@@ -71,10 +81,15 @@ export interface ViewPort {
   readonly isWrittenIn: boolean;
   /** Its user has just done something in it, and may go on. */
   readonly isInUse: boolean;
-  /** Whether the page warns of losing what its user has written. One that doesn't answer at once warns of nothing. */
-  holdsUnsavedInput(): Promise<boolean>;
-  /** Asks whoever looks at the page whether to leave it. */
-  askToLeave(): Promise<boolean>;
+  /** Answers false when the page's scripts have kept it busy for this long. */
+  isAnswering(limitMs: number): Promise<boolean>;
+  /** Ends a page whose scripts never pause. The view stays, and can load it again. */
+  endStuckPage(): Promise<void>;
+  /**
+   * Closes the page as its user does: one that would lose something asks first, whether somebody sees it yet or not.
+   * Completes when it has been closed or its user keeps it.
+   */
+  leave(onQuestion: () => void): Promise<void>;
 
   /** Draws the page in the window, in place of the one that is there. */
   showIn(window: WindowPort): void;

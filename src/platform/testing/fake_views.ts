@@ -1,16 +1,18 @@
 import type { BrowserViewInput } from '../../shared/api/browser_view';
 import type { Cookie } from '../session_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
-import type {
-  LoadedExtension,
-  ProxyRules,
-  ViewBounds,
-  ViewDownload,
-  ViewLoadFailure,
-  ViewPoint,
-  ViewPort,
-  ViewSessionPort,
-  ViewsPort,
+import {
+  type LoadedExtension,
+  PageKeptError,
+  type ProxyRules,
+  type ViewBounds,
+  type ViewDownload,
+  type ViewLoadFailure,
+  type ViewLoadOptions,
+  type ViewPoint,
+  type ViewPort,
+  type ViewSessionPort,
+  type ViewsPort,
 } from '../view_port';
 import type { WindowPort } from '../window_port';
 
@@ -28,6 +30,7 @@ export class FakeView implements ViewPort {
   isInUse = false;
   isUnsaved = false;
   mayBeLeft = true;
+  isStuck = false;
   readonly calls: string[] = [];
   shownIn: WindowPort | undefined;
   bounds: ViewBounds = { x: 0, y: 0, width: 0, height: 0 };
@@ -54,8 +57,9 @@ export class FakeView implements ViewPort {
   }
 
   /** Every page loads at once; one whose address holds "fail" doesn't, and one that holds "abort" is given up. */
-  async loadUrl(url: string): Promise<void> {
+  async loadUrl(url: string, { keepsUnsaved = false }: ViewLoadOptions = {}): Promise<void> {
     this.calls.push(`load ${url}`);
+    if (keepsUnsaved && this.isUnsaved) throw new PageKeptError();
     if (url.includes('abort')) throw new Error('ERR_ABORTED (-3)');
     this.url = url;
     this.loadingStarted.emit();
@@ -71,11 +75,12 @@ export class FakeView implements ViewPort {
   goBack = () => void this.calls.push('back');
   goForward = () => void this.calls.push('forward');
 
-  holdsUnsavedInput = async () => this.isUnsaved;
-  askToLeave = async () => {
-    this.calls.push('ask to leave');
-    return this.mayBeLeft;
-  };
+  isAnswering = async () => !this.isStuck;
+  endStuckPage = async () => void this.calls.push('end stuck page');
+  async leave(onQuestion: () => void): Promise<void> {
+    if (this.isUnsaved) onQuestion();
+    if (!this.isUnsaved || this.mayBeLeft) this.close();
+  }
 
   close(): void {
     if (this.isDestroyed) return;

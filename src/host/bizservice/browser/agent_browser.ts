@@ -1,5 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { PageKeptError } from '../../../platform/view_port';
 import { messageOf } from '../../../shared/api/failure';
 import type { CuaCursorState } from '../../call/browser/agent_cursor';
 import type { BrowserClickInput, BrowserKeySpec, BrowserTypeInput } from '../../call/browser/page_actor';
@@ -92,6 +94,8 @@ const LONGEST_SHOWN_ADDRESS = 80;
 const SHOWN_LABEL_LENGTH = 28;
 /** A longer timer would end at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+/** A page that says nothing for so long when the time is up keeps nobody waiting any more. */
+const ANSWER_MS = 1_000;
 
 const notFound = (tabId: string) => new Error(`[BROWSER_TAB_NOT_FOUND] ${tabId}`);
 
@@ -128,11 +132,33 @@ function hostOf(url: string): string {
 }
 
 /**
- * What agents do in the tabs of one window. Each session of an agent keeps to tabs of its own, one for every
- * proxy.
+ * What an agent does with one request in the tabs of one window. Each session of an agent keeps to tabs of its own,
+ * one for every proxy.
  */
 export class AgentBrowser {
+  /** The one that the request works on. */
+  private page: OpenTab | undefined;
+
   constructor(private readonly browser: InAppBrowserOrchestrator) {}
+
+  /** Waits for the work as long as there is time, and beyond that while its page still answers. */
+  async inTime<Answer>(work: Promise<Answer>, timeoutMs = PAGE_LIMIT_MS): Promise<Answer> {
+    const ending = new AbortController();
+    const options = { ref: false, signal: ending.signal };
+    const watch = async (): Promise<never> => {
+      await wait(Math.min(Math.max(0, timeoutMs - ANSWER_MS), LONGEST_TIMER_MS), undefined, options);
+      while (!this.page || (await this.page.view.isAnswering(ANSWER_MS)))
+        await wait(ANSWER_MS, undefined, options);
+      const { tab, view } = this.page;
+      // Nobody else would end the agents' own pages.
+      if (this.browser.agentTabs.isManaged(tab.id) && !view.isInUse) void view.endStuckPage();
+      throw new Error('[TIMEOUT] The page does not respond.');
+    };
+    const watching = watch();
+    // The loser is of no interest.
+    for (const each of [work, watching]) each.catch(() => undefined);
+    return Promise.race([work, watching]).finally(() => ending.abort());
+  }
 
   /** Loads the page unless the session's tab shows it already. */
   aiOpen(sessionId: string, url: string, options: SessionNavigateOptions = {}): Promise<BrowserSessionState> {
@@ -296,6 +322,7 @@ export class AgentBrowser {
   private resolveAiTarget(sessionId: string, tabId?: string): OpenTab {
     const named = tabId?.trim();
     const page = this.browser.findTab(named || (this.browser.agentTabs.findCurrent(sessionId) ?? ''));
+    this.page = page;
     if (page) return page;
     throw named ? notFound(named) : new Error(`[BROWSER_SESSION_NOT_FOUND] ${sessionId}`);
   }
@@ -309,13 +336,26 @@ export class AgentBrowser {
     const navigation = classifyUrlNavigation(address);
     if (!isAllowedHttpUrl(navigation)) throw new Error(`[INVALID_URL] ${address}`);
     const { url } = navigation;
-    const page = await this.chooseTab(sessionId, url, options);
-    const { tab, view } = page;
-    this.browser.agentTabs.remember(sessionId, tab.id, tab.proxyKey);
+    const { agentTabs } = this.browser;
     // What could not be loaded once may be there by now.
     const end = performance.now() + Math.min(options.timeoutMs ?? PAGE_LIMIT_MS, LONGEST_TIMER_MS);
     const leftMs = () => Math.max(0, end - performance.now());
-    if (forceReload || view.getUrl() !== url || view.getLastLoadError()) await this.load(page, url, leftMs());
+    const open = async (page: OpenTab) => {
+      this.page = page;
+      const { tab, view } = page;
+      agentTabs.remember(sessionId, tab.id, tab.proxyKey);
+      if (forceReload || view.getUrl() !== url || view.getLastLoadError())
+        await this.load(page, url, leftMs());
+      return page;
+    };
+    const chosen = await this.chooseTab(sessionId, url, options);
+    const isUsers = !agentTabs.isManaged(chosen.tab.id);
+    const page = await open(chosen).catch(async (error) => {
+      if (!(error instanceof PageKeptError) || options.tabId?.trim()) throw error;
+      if (isUsers) agentTabs.forgetTab(chosen.tab.id);
+      return open(await this.openTab(url, options.proxy));
+    });
+    const { tab, view } = page;
     failOnLoadError(page);
     await view.waitForReady({ ...options, timeoutMs: leftMs() });
     failOnLoadError(page);
@@ -327,8 +367,9 @@ export class AgentBrowser {
 
   private async load({ view }: OpenTab, url: string, limitMs: number): Promise<void> {
     try {
-      await view.loadURL(url, limitMs);
+      await view.loadURL(url, { limitMs, keepsUnsaved: true });
     } catch (error) {
+      if (error instanceof PageKeptError) throw error;
       const message = redactProxyCredentials(view.getLastLoadError() ?? messageOf(error));
       throw new Error(message.startsWith('[') ? message : `[BROWSER_LOAD_FAILED] ${message}`);
     }
@@ -361,6 +402,10 @@ export class AgentBrowser {
         );
       if (sameSite) return sameSite;
     }
+    return this.openTab(url, proxy);
+  }
+
+  private async openTab(url: string, proxy: string | undefined): Promise<OpenTab> {
     const opened = await this.browser.openTab({
       url,
       proxy,

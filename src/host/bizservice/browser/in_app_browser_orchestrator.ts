@@ -61,6 +61,13 @@ export interface OpenTab extends TabPage {
   proxy: ResolvedBrowserProxy;
 }
 
+/** After so many pushes in so short a time, the next one waits a little. */
+const MOST_PUSHES = 20;
+const PUSHES_MS = 1_000;
+const PUSH_PAUSE_MS = 100;
+const LONGEST_LOGGED_ADDRESS = 200;
+const REFUSAL_PAUSE_MS = 1_000;
+
 const NEW_TAB_DEFAULT_URL = 'https://www.bing.com/';
 
 function warn(message: string, error: unknown): void {
@@ -71,7 +78,7 @@ function warn(message: string, error: unknown): void {
 const isGivenUp = (message: string): boolean => message.startsWith('ERR_ABORTED');
 
 const refusalOf = (address: string, reason: string): string =>
-  `Address refused: ${redactProxyCredentials(address)} (${reason})`;
+  `Address refused: ${redactProxyCredentials(address).slice(0, LONGEST_LOGGED_ADDRESS)} (${reason})`;
 
 function createBrowserTabId(): string {
   const letters = randomInt(36 ** 6)
@@ -88,6 +95,8 @@ export class InAppBrowserOrchestrator {
   private stopFollowingSize: (() => void) | undefined;
   private isDestroyed = false;
   private isPushScheduled = false;
+  private readonly pushTimes: number[] = [];
+  private lastRefusalMs = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly options: InAppBrowserOptions) {}
 
@@ -170,8 +179,11 @@ export class InAppBrowserOrchestrator {
       proxy,
     });
     if (result?.tabId && !result.error && closeOriginal) {
-      this.closeTab(tabId);
-      this.activateTab(result.tabId);
+      const { tabId: newTabId } = result;
+      // Whoever asked for the new tab doesn't wait for an answer to the old one's question.
+      void this.leaveTab(tabId).then(() => {
+        if (!this.pages.has(tabId)) this.activateTab(newTabId);
+      });
     }
     return result;
   }
@@ -229,14 +241,9 @@ export class InAppBrowserOrchestrator {
     return error === undefined ? { ok: true, extensions } : { ok: false, extensions, error };
   }
 
-  /** The user closes a tab, and is asked first when that would lose what stands in its page. */
+  /** The user closes a tab. Should that lose something in its page, the page comes forward and asks. */
   async leaveTab(tabId: string): Promise<void> {
-    const view = this.pages.get(tabId)?.view;
-    if (view && (await view.holdsUnsavedInput())) {
-      this.activateTab(tabId);
-      if (!(await view.askToLeave())) return;
-    }
-    this.closeTab(tabId);
+    await this.pages.get(tabId)?.view.leave(() => this.reveal(tabId, true));
   }
 
   closeTab(tabId: string): void {
@@ -379,7 +386,15 @@ export class InAppBrowserOrchestrator {
     const navigation = classifyUrlNavigation(url);
     if (navigation.action === 'external-system' && this.pages.get(tabId)?.view.spendInput())
       void this.openOutside(navigation.url);
-    else console.warn('[in-app-browser] Navigation refused:', redactProxyCredentials(url));
+    else this.warnOfRefusal(refusalOf(url, 'asked for by a page'));
+  }
+
+  /** A page may try for ever, and the log is not its own. */
+  private warnOfRefusal(refusal: string): void {
+    const now = performance.now();
+    if (now - this.lastRefusalMs < REFUSAL_PAUSE_MS) return;
+    this.lastRefusalMs = now;
+    console.warn('[in-app-browser]', refusal);
   }
 
   private async openOutside(url: string): Promise<void> {
@@ -423,14 +438,22 @@ export class InAppBrowserOrchestrator {
     }
   }
 
-  /** Everything that changes in one turn reaches the window as one push. */
+  /**
+   * Everything that changes in one turn reaches the window as one push. Pages that never stop to change take no more
+   * of the window's time than it can spare.
+   */
   private broadcastState(): void {
     if (this.isPushScheduled) return;
     this.isPushScheduled = true;
-    setImmediate(() => {
+    const push = () => {
       this.isPushScheduled = false;
-      if (!this.isDestroyed)
-        pushToPage(this.options.window, pushesBridge.onInAppBrowserTabsUpdated, this.getState());
-    });
+      if (this.isDestroyed) return;
+      this.pushTimes.push(performance.now());
+      pushToPage(this.options.window, pushesBridge.onInAppBrowserTabsUpdated, this.getState());
+    };
+    while (this.pushTimes[0] !== undefined && this.pushTimes[0] < performance.now() - PUSHES_MS)
+      this.pushTimes.shift();
+    if (this.pushTimes.length < MOST_PUSHES) setImmediate(push);
+    else setTimeout(push, PUSH_PAUSE_MS);
   }
 }

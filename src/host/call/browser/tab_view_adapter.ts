@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { ViewBounds, ViewPort } from '../../../platform/view_port';
+import type { ViewBounds, ViewLoadOptions, ViewPort } from '../../../platform/view_port';
 import type { WindowPort } from '../../../platform/window_port';
 import type { BrowserTabTooltip } from '../../../shared/api/browser_records';
 import { AgentCursor } from './agent_cursor';
@@ -95,11 +95,11 @@ export class TabViewAdapter {
   }
 
   /** See `ViewPort`. */
-  async loadURL(url: string, limitMs?: number): Promise<void> {
+  async loadURL(url: string, options?: ViewLoadOptions): Promise<void> {
     this.requestedUrl = url;
     this.redirectChain = [url];
     this.loadError = null;
-    await this.view.loadUrl(url, limitMs);
+    await this.view.loadUrl(url, options);
   }
 
   reload(): void {
@@ -128,8 +128,9 @@ export class TabViewAdapter {
     return this.view.isInUse;
   }
 
-  holdsUnsavedInput = () => this.view.holdsUnsavedInput();
-  askToLeave = () => this.view.askToLeave();
+  isAnswering = (limitMs: number) => this.view.isAnswering(limitMs);
+  endStuckPage = () => this.view.endStuckPage();
+  leave = (onQuestion: () => void) => this.view.leave(onQuestion);
 
   attachTo(window: WindowPort): void {
     this.hostWindow = window;

@@ -128,5 +128,7 @@ export async function runControlRoute(
 ): Promise<unknown> {
   const route = Object.hasOwn(routes, path) ? routes[path] : undefined;
   const body = readBody(record);
-  return route?.(browser, body.filled('sessionId') ?? 'default', body.filled('tabId'), body);
+  const work = async () =>
+    route?.(browser, body.filled('sessionId') ?? 'default', body.filled('tabId'), body);
+  return browser.inTime(work(), body.number('timeoutMs'));
 }

@@ -2,7 +2,15 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewArea, BrowserViewInput, BrowserViewNotice } from '../../../shared/api/browser_view';
 import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
-import type { ViewBounds, ViewDownload, ViewFileChooser, ViewPoint, ViewPort } from '../../view_port';
+import {
+  PageKeptError,
+  type ViewBounds,
+  type ViewDownload,
+  type ViewFileChooser,
+  type ViewLoadOptions,
+  type ViewPoint,
+  type ViewPort,
+} from '../../view_port';
 import type { WindowPort } from '../../window_port';
 import type { BrowserPage } from '../browser/launched_browser';
 import { readMailRequest } from '../browser/profile_settings';
@@ -33,15 +41,10 @@ interface DriverViewOptions {
 
 /** After so long a pause a user is no longer busy with a page. */
 const USE_MS = 5_000;
-/** How long a page may think about whether it holds something unsaved. */
-const UNSAVED_ANSWER_MS = 500;
-/** What the browser asks a page that is about to go. */
-const UNSAVED_QUESTION = `(() => {
-  const event = document.createEvent('BeforeUnloadEvent');
-  event.initEvent('beforeunload', false, true);
-  window.dispatchEvent(event);
-  return event.defaultPrevented || event.returnValue !== '';
-})()`;
+/** How long a page may take until it asks whether it may be closed. */
+const QUESTION_LIMIT_MS = 500;
+/** A page that is busy for so long may be left without its word. */
+const STUCK_MS = 2_000;
 
 const POINTER = { kind: 'pointer', button: -1, buttons: 0, clickCount: 0, modifiers: 0 } as const;
 
@@ -64,7 +67,10 @@ export class DriverView implements ViewPort, PictureSource {
   private shownIn: WindowPicture | undefined;
   private chooserListener: ((chooser: ViewFileChooser) => void) | undefined;
   isWrittenIn = false;
+  private isUsedByUser = false;
+  private isOpen = false;
   private lastUseMs = Number.NEGATIVE_INFINITY;
+  private closing: Promise<void> | undefined;
   private stopListening = () => {};
 
   readonly loadingStarted = this.navigation.loadingStarted;
@@ -82,6 +88,7 @@ export class DriverView implements ViewPort, PictureSource {
       if (isSameDocument) return;
       this.consent.arrive(this.frames.mainFrameId);
       this.isWrittenIn = false;
+      this.isUsedByUser = false;
     });
     this.page = this.open();
     this.window = new ViewWindow(this.page);
@@ -118,20 +125,49 @@ export class DriverView implements ViewPort, PictureSource {
     return this.consent.spendInput();
   }
 
-  async loadUrl(url: string, limitMs?: number): Promise<void> {
-    await this.navigation.load(await this.window.wake(), url, limitMs);
+  async loadUrl(url: string, options: ViewLoadOptions = {}): Promise<void> {
+    const session = await this.window.wake();
+    await this.endStuckPage();
+    const isAllowed = !this.isUsedByUser;
+    let isKept = false;
+    const stop = options.keepsUnsaved
+      ? this.dialogs.expectLeaving({ isAllowed, onAnswered: () => (isKept = !isAllowed) })
+      : undefined;
+    try {
+      await this.navigation.load(session, url, options.limitMs);
+    } catch (error) {
+      throw isKept ? new PageKeptError() : error;
+    } finally {
+      stop?.();
+    }
   }
 
   reload(): void {
-    this.order((session) => this.navigation.reload(session));
+    this.travel((session) => this.navigation.reload(session));
   }
 
   goBack(): void {
-    this.order((session) => this.navigation.go(session, -1));
+    this.travel((session) => this.navigation.go(session, -1));
   }
 
   goForward(): void {
-    this.order((session) => this.navigation.go(session, 1));
+    this.travel((session) => this.navigation.go(session, 1));
+  }
+
+  async isAnswering(limitMs: number): Promise<boolean> {
+    // A page that asks its user something does nothing else, and neither does one that is not there.
+    if (this.dialogs.isPageAsking || this.isDestroyed || !this.isOpen) return true;
+    const answer = this.world.run('true').catch(() => true);
+    return within(answer, limitMs, '').then(
+      () => true,
+      () => false,
+    );
+  }
+
+  async endStuckPage(): Promise<void> {
+    if (await this.isAnswering(STUCK_MS)) return;
+    const { session } = await this.page;
+    await this.navigation.endStuckPage(session).catch(() => undefined);
   }
 
   close(): void {
@@ -139,14 +175,15 @@ export class DriverView implements ViewPort, PictureSource {
     this.page.then(({ browser, ...page }) => browser.closePage(page)).catch(() => undefined);
   }
 
-  async holdsUnsavedInput(): Promise<boolean> {
-    if (!this.isWrittenIn || this.isDestroyed) return false;
-    const answer = within(this.runScript(UNSAVED_QUESTION), UNSAVED_ANSWER_MS, 'The page does not respond.');
-    return (await answer.catch(() => false)) === true;
-  }
-
-  askToLeave(): Promise<boolean> {
-    return this.dialogs.askToLeave(this.url);
+  async leave(onQuestion: () => void): Promise<void> {
+    // The browser asks only for what somebody has done.
+    if (!this.isUsedByUser) this.close();
+    else if (this.closing) onQuestion();
+    else
+      this.closing = this.closeUnlessKept(onQuestion).finally(() => {
+        this.closing = undefined;
+      });
+    await this.closing;
   }
 
   showIn(window: WindowPort): void {
@@ -277,7 +314,10 @@ export class DriverView implements ViewPort, PictureSource {
         this.dialogs.answer(input.isAccepted, input.text);
         break;
       default:
-        if (input.kind !== 'pointer' || input.action !== 'move') this.lastUseMs = performance.now();
+        if (input.kind !== 'pointer' || input.action !== 'move') {
+          this.lastUseMs = performance.now();
+          this.isUsedByUser = true;
+        }
         this.use(input).catch(() => undefined);
     }
   }
@@ -289,7 +329,7 @@ export class DriverView implements ViewPort, PictureSource {
     this.stopListening();
     this.hide();
     this.navigation.end();
-    this.world.end();
+    this.world.leave('The page is closed.');
     this.destroyed.emit();
   }
 
@@ -311,6 +351,7 @@ export class DriverView implements ViewPort, PictureSource {
     };
     try {
       await this.attach(page);
+      this.isOpen = true;
     } catch (error) {
       void browser.closePage(page);
       throw error;
@@ -327,6 +368,7 @@ export class DriverView implements ViewPort, PictureSource {
       this.window.checkSize(width, height);
     });
     this.dialogs.watch(session);
+    session.on('Inspector.targetCrashed', () => this.world.leave('The page has crashed.'));
     await Promise.all([
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.adopt(session),
@@ -357,7 +399,6 @@ export class DriverView implements ViewPort, PictureSource {
     });
     await Promise.all([
       session.send('Page.enable'),
-      session.send('Runtime.enable'),
       session.send('Fetch.enable', {
         patterns: [{ urlPattern: '*', resourceType: 'Document' }],
         handleAuthRequests: true,
@@ -468,11 +509,35 @@ export class DriverView implements ViewPort, PictureSource {
     await Promise.race([this.use(input), asked]).finally(stop);
   }
 
-  /** Does something with the page once it is there. A page that goes away meanwhile needs it no more. */
-  private order(act: (session: CDPSession) => Promise<unknown>): void {
+  /** Goes elsewhere once the page is there. One that is closed meanwhile goes nowhere. */
+  private travel(act: (session: CDPSession) => Promise<unknown>): void {
     this.window
       .wake()
-      .then((session) => (this.isDestroyed ? undefined : act(session)))
+      .then(async (session) => {
+        await this.endStuckPage();
+        if (!this.isDestroyed) await act(session);
+      })
       .catch(() => undefined);
+  }
+
+  /** The browser itself knows which of the page's frames holds something, whoever wrote or drew it. */
+  private async closeUnlessKept(onQuestion: () => void): Promise<void> {
+    let limit: NodeJS.Timeout | undefined;
+    const removals: (() => void)[] = [];
+    const isLeft = await new Promise<boolean>((onAnswered) => {
+      limit = setTimeout(() => onAnswered(true), QUESTION_LIMIT_MS);
+      const onAsked = () => {
+        clearTimeout(limit);
+        onQuestion();
+      };
+      removals.push(
+        this.destroyed.subscribe(() => onAnswered(true)),
+        this.dialogs.expectLeaving({ onAsked, onAnswered }),
+      );
+      this.page.then(({ session }) => session.send('Page.close')).catch(() => undefined);
+    });
+    clearTimeout(limit);
+    for (const remove of removals) remove();
+    if (isLeft) this.close();
   }
 }

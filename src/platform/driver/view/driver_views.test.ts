@@ -212,7 +212,7 @@ it('gives a page neither a bridge nor a way to the host or to files', async () =
     script.textContent = \`(async () => {
       const reach = (address) => fetch(address).then((answer) => answer.text(), () => 'nothing');
       document.title = [
-        Object.getOwnPropertyNames(window).filter((name) => /bridge|reravizi|view_|pickValue/.test(name)).length,
+        Object.getOwnPropertyNames(window).filter((name) => /bridge|reravizi|view_/.test(name)).length,
         await reach('http://127.0.0.1:${port}/'),
         await reach('http://any.localhost:${port}/'),
         await new Promise((resolve) => {
@@ -327,7 +327,7 @@ it('draws a page in a window and takes what the user does to it', async () => {
   press('!', 'Digit1', 49, 8);
   send({ kind: 'text', text: '你好' });
   await eventually(() => view.runScript('document.querySelector("textarea").value')).toBe('pasted!你好');
-  expect(view.title).toBe('twocv!');
+  await eventually(() => view.title).toBe('twocv!');
 
   // The page works the list of what a field offers, and the window draws it.
   point(20, 160);
@@ -351,15 +351,17 @@ it('draws a page in a window and takes what the user does to it', async () => {
   await eventually(() => notices.find((notice) => notice.kind === 'saved')?.path).toMatch(/a.*\.txt$/);
   rmSync(join(folder, 'downloads'), { recursive: true });
 
-  expect(await view.holdsUnsavedInput()).toBe(false);
+  // Drawn, not written.
   await view.runScript('document.body.setAttribute("onbeforeunload", "return true")');
-  expect(await view.holdsUnsavedInput()).toBe(true);
-  const leaving = view.askToLeave();
+  point(20, 20);
+  const leaving = view.leave(() => {});
   await eventually(() => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.type).toBe(
     'beforeunload',
   );
   send({ kind: 'answered', isAccepted: false, text: '' });
-  expect(await leaving).toBe(false);
+  await leaving;
+  expect(view.isDestroyed).toBe(false);
+  await expect(view.loadUrl(`${site}/end`, { keepsUnsaved: true })).rejects.toThrow('[BROWSER_PAGE_UNSAVED]');
   window.destroy();
   await reading;
   // Nobody is there any more to answer.

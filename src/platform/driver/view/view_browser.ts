@@ -6,10 +6,8 @@ import type { BrowserPage, LaunchedBrowser } from '../browser/launched_browser';
 
 /** Displays lie side by side, so that each has room for whole windows. */
 const DISPLAY_DISTANCE = 20_000;
-/** A page that has not ended by then has missed the order. */
-const ENDING_MS = 250;
-/** After so many orders a page is not going to end: its scripts never pause. */
-const ENDING_ORDERS = 40;
+/** A page that has not ended by then has missed the order, or its scripts never pause. */
+const ENDING_MS = 300;
 /** Something must be watched from the start, or pages that are open by then would never be. */
 const NO_ADDRESS = 'http://nowhere.invalid/';
 
@@ -58,15 +56,23 @@ export class ViewBrowser {
 
   /** Completes when the page has ended. One that is just about to show a document misses the order. */
   async closePage({ session, targetId }: BrowserPage): Promise<void> {
-    for (let orders = 1; ; orders += 1) {
-      const isThere = await this.root.send('Target.closeTarget', { targetId }).then(
+    let stop = () => {};
+    const ended = new Promise<boolean>((resolve) => {
+      stop = this.targetEnded.subscribe((id) => id === targetId && resolve(true));
+    });
+    const endsSoon = () => Promise.race([ended, wait(ENDING_MS, false, { ref: false })]);
+    for (;;) {
+      const order = this.root.send('Target.closeTarget', { targetId }).then(endsSoon, () => true);
+      if (await Promise.race([order, endsSoon()])) break;
+      // Other pages may share its process, so it has to be one that holds them all up.
+      const answer = session.send('Runtime.evaluate', { expression: '1' }).then(
         () => true,
-        () => false,
+        () => true,
       );
-      if (!isThere) return;
-      if (orders === ENDING_ORDERS) session.send('Page.crash').catch(() => undefined);
-      await wait(ENDING_MS);
+      const isAnswering = await Promise.race([answer, endsSoon()]);
+      if (!isAnswering) session.send('Page.crash').catch(() => undefined);
     }
+    stop();
   }
 
   /** Opens an empty page in a window that nobody sees. */

@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewDialog } from '../../../shared/api/browser_view';
 import { Emitter } from '../../signal';
+import { LONGEST_MESSAGE } from './page_limits';
 import type { WindowPicture } from './window_picture';
 
 interface Question {
@@ -9,6 +10,18 @@ interface Question {
 }
 
 const siteOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '');
+
+/** Who leads away from a page that warns of being left. */
+interface Leaving {
+  /** Answers at once; otherwise the question waits for the user, also for one who doesn't see the page yet. */
+  isAllowed?: boolean;
+  onAsked?(): void;
+  onAnswered(isLeft: boolean): void;
+}
+
+/** Without anybody to see them, so many questions of a page are answered at once, and further ones more slowly. */
+const QUICK_ANSWERS = 10;
+const ANSWER_PAUSE_MS = 500;
 
 /**
  * What is asked for a page: its own questions, during which its scripts stand still, and whether it may save
@@ -21,6 +34,8 @@ export class ViewDialogs {
   /** The first one is on the screen. */
   private questions: Question[] = [];
   private pageQuestion: Question | undefined;
+  private leaving: Leaving | undefined;
+  private unseenAnswers = 0;
 
   constructor(private readonly getPicture: () => WindowPicture | undefined) {}
 
@@ -37,9 +52,14 @@ export class ViewDialogs {
     this.getPicture()?.notify({ kind: 'dialog', dialog: this.questions[0]?.dialog ?? null });
   }
 
-  /** Fails while the page waits for an answer: until then it does nothing else. */
+  /** The page waits for an answer, and until then it does nothing else. */
+  get isPageAsking(): boolean {
+    return this.pageQuestion !== undefined && this.questions.includes(this.pageQuestion);
+  }
+
+  /** Fails while the page waits for an answer. */
   requireNone(): void {
-    const question = this.questions.find((each) => each === this.pageQuestion);
+    const question = this.isPageAsking ? this.pageQuestion : undefined;
     if (question)
       throw new Error(
         `[BROWSER_DIALOG_OPEN] The page asks “${question.dialog.message}” and waits for its user’s answer.`,
@@ -56,6 +76,14 @@ export class ViewDialogs {
     for (const question of this.questions.splice(0)) question.answer(false, '');
   }
 
+  /** From now on, until the returned function is called, the page's question whether it may be left goes here. */
+  expectLeaving(leaving: Leaving): () => void {
+    this.leaving = leaving;
+    return () => {
+      if (this.leaving === leaving) this.leaving = undefined;
+    };
+  }
+
   /** Asks whether the page may save this file and further ones. */
   askForFiles(url: string, fileName: string): Promise<boolean> {
     return new Promise((resolve) => {
@@ -65,26 +93,27 @@ export class ViewDialogs {
     });
   }
 
-  /** Asks whether the page may be closed with what was written into it. */
-  askToLeave(url: string): Promise<boolean> {
-    return new Promise((resolve) => {
-      const dialog = { type: 'beforeunload', site: siteOf(url), message: '', defaultText: '' } as const;
-      if (this.getPicture()?.isWatched) this.show({ dialog, answer: resolve });
-      else resolve(true);
-    });
-  }
-
   private showPageQuestion(opening: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    const { type, url, message, defaultPrompt } = opening;
+    const { type, url } = opening;
+    const leaving = type === 'beforeunload' ? this.leaving : undefined;
     const answer = (accept: boolean, promptText: string) => {
       this.session?.send('Page.handleJavaScriptDialog', { accept, promptText }).catch(() => undefined);
+      leaving?.onAnswered(accept);
     };
-    if (!this.getPicture()?.isWatched) {
-      answer(type === 'beforeunload', '');
+    leaving?.onAsked?.();
+    if (leaving?.isAllowed !== undefined) {
+      answer(leaving.isAllowed, '');
       return;
     }
-    const dialog = { type, site: siteOf(url), message, defaultText: defaultPrompt ?? '' };
-    this.pageQuestion = { dialog, answer };
+    if (!leaving && !this.getPicture()?.isWatched) {
+      this.unseenAnswers += 1;
+      const pause = this.unseenAnswers > QUICK_ANSWERS ? ANSWER_PAUSE_MS : 0;
+      setTimeout(() => answer(type === 'beforeunload', ''), pause);
+      return;
+    }
+    const message = opening.message.slice(0, LONGEST_MESSAGE);
+    const defaultText = (opening.defaultPrompt ?? '').slice(0, LONGEST_MESSAGE);
+    this.pageQuestion = { dialog: { type, site: siteOf(url), message, defaultText }, answer };
     this.show(this.pageQuestion);
     this.asked.emit();
   }

@@ -1,7 +1,9 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter, PreventableEvent } from '../../signal';
+import { within } from '../../time_limit';
 import type { ViewLoadFailure, ViewPort } from '../../view_port';
 import { LOAD_ERROR_CODES } from './load_errors';
+import { cutAddress, LONGEST_TEXT } from './page_limits';
 
 /** What a caller hears of a load that has failed. */
 export function loadError(name: string, url: string): Error {
@@ -16,6 +18,11 @@ function toFailure(name: string): ViewLoadFailure {
 
 /** With this one every view begins. It belongs to no history. */
 const EMPTY_PAGE = 'about:blank';
+/** So many pages a browser keeps for the way back. */
+const HISTORY_LENGTH = 50;
+/** More than this, in letters, the host doesn't read of them. */
+const LONGEST_HISTORY = 4_000_000;
+const ENDING_LIMIT_MS = 2_000;
 
 interface Journey {
   url: string;
@@ -43,6 +50,11 @@ export class ViewNavigation {
   /** The page asked for the navigation that comes next, not the host. */
   private isPageLeaving = false;
   private isFailed = false;
+  private isTitleTold = false;
+  /** The host has ended the page, which had stopped to answer. */
+  private wasStuck = false;
+  /** How long the addresses were at which the page was last. */
+  private addressLengths: number[] = [];
   /** Where the host is taking the page, until the server has answered. */
   private journey: Journey | undefined;
   /** The address that the host has asked for last, while the page is not there. */
@@ -71,8 +83,8 @@ export class ViewNavigation {
     });
     session.on('Page.navigatedWithinDocument', (event) => {
       if (!isMain(event)) return;
-      this.url = event.url;
-      this.report(() => this.navigated.emit(event.url, true), true);
+      const url = this.moveTo(event.url);
+      this.report(() => this.navigated.emit(url, true), true);
     });
     session.on('Page.lifecycleEvent', (event) => {
       if (!isMain(event) || event.name !== 'load' || this.url === '') return;
@@ -80,7 +92,9 @@ export class ViewNavigation {
       else this.report(() => this.loaded.emit());
     });
     session.on('Inspector.targetCrashed', () => {
-      this.report(() => this.loadFailed.emit({ description: 'The page has crashed', code: -1 }));
+      const description = this.wasStuck ? 'The page did not respond' : 'The page has crashed';
+      this.wasStuck = false;
+      this.report(() => this.loadFailed.emit({ description, code: -1 }));
       this.stopLoading();
     });
   }
@@ -160,7 +174,7 @@ export class ViewNavigation {
 
   /** Answers whether a request for the main document may leave. */
   admit({ request, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): boolean {
-    const url = request.url + (request.urlFragment ?? '');
+    const url = cutAddress(request.url + (request.urlFragment ?? ''));
     const isAskedByPage = this.isPageLeaving;
     if (redirectedRequestId) {
       this.report(() => this.redirected.emit(url));
@@ -170,7 +184,19 @@ export class ViewNavigation {
     return !isAskedByPage || this.allows(url);
   }
 
+  /** Ends a page whose scripts never pause, and with it whatever waits for them. */
+  async endStuckPage(session: CDPSession): Promise<void> {
+    this.wasStuck = true;
+    const ended = new Promise<void>((resolve) => session.once('Inspector.targetCrashed', () => resolve()));
+    // The browser spares a page that is on its way.
+    await session.send('Page.stopLoading').catch(() => undefined);
+    session.send('Page.crash').catch(() => undefined);
+    await within(ended, ENDING_LIMIT_MS, 'The page does not end.');
+  }
+
+  /** The document that is there now tells its title, for the first time or again. */
   setTitle(title: string): void {
+    this.isTitleTold = true;
     this.title = title;
     this.report(() => this.titleChanged.emit(title));
   }
@@ -200,17 +226,24 @@ export class ViewNavigation {
   /** Addresses of the web are decided when they are requested; nothing else ever comes by there. */
   private leave(url: string): void {
     this.isPageLeaving = /^https?:/i.test(url);
-    if (this.isPageLeaving || /^javascript:/i.test(url) || this.allows(url)) return;
+    if (this.isPageLeaving || /^javascript:/i.test(url) || this.allows(cutAddress(url))) return;
     this.session?.send('Page.stopLoading').catch(() => undefined);
   }
 
   private arrive(frame: Protocol.Page.Frame): void {
-    const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
-    if (this.url === '' && url === EMPTY_PAGE) return;
-    this.url = url;
+    const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
+    if (this.url === '' && address === EMPTY_PAGE) return;
+    const url = this.moveTo(address);
+    this.isTitleTold = false;
     this.orderedUrl = undefined;
     this.isFailed = frame.unreachableUrl !== undefined;
     this.report(() => this.navigated.emit(url, false), true);
+  }
+
+  private moveTo(url: string): string {
+    this.addressLengths = [...this.addressLengths, url.length].slice(-HISTORY_LENGTH);
+    this.url = cutAddress(url);
+    return this.url;
   }
 
   /** The browser's own page about a failure holds its name. */
@@ -240,6 +273,8 @@ export class ViewNavigation {
   }
 
   private async readHistory(): Promise<void> {
+    // The browser would tell all addresses at once. As long as they are that long, the way back leads past them.
+    if (this.addressLengths.reduce((sum, length) => sum + length, 0) > LONGEST_HISTORY) return;
     const ask = () => this.session?.send('Page.getNavigationHistory').catch(() => undefined);
     let history = await ask();
     if (
@@ -254,6 +289,12 @@ export class ViewNavigation {
     if (!history) return;
     const { currentIndex, entries } = history;
     this.history = history;
+    // The browser may know it sooner.
+    const title = entries[currentIndex]?.title.slice(0, LONGEST_TEXT) ?? '';
+    if (!this.isTitleTold && title !== this.title) {
+      this.title = title;
+      this.titleChanged.emit(title);
+    }
     this.canGoBack = currentIndex > (entries[0]?.url === EMPTY_PAGE ? 1 : 0);
     this.canGoForward = currentIndex < entries.length - 1;
   }

@@ -3,6 +3,7 @@ import type {
   BrowserViewPicker,
   BrowserViewSuggestions,
 } from '../../../shared/api/browser_view';
+import { LONGEST_ADDRESS, LONGEST_TEXT } from './page_limits';
 
 /** What the script that watches a view's page tells, one at a time. */
 export type ViewReport =
@@ -19,8 +20,19 @@ interface ReportPlace {
   pointer: { x: number; y: number } | null;
 }
 
-/** The name under which the host tells what the user picked. */
-export const PICK_NAME = 'pickValue';
+/** What the host can ask of the script, in each frame by itself. */
+export interface ViewWatchTools {
+  /**
+   * Completes as soon as there is something to tell, with the latest of each kind: a page can't tell more than the
+   * host takes.
+   */
+  takeReports(): Promise<ViewReport[]>;
+  /** The user has picked a value of this picker. */
+  pick(id: number, value: string): void;
+}
+
+/** A field's list is for choosing at a glance. */
+const MOST_SUGGESTIONS = 200;
 
 interface Box {
   left: number;
@@ -94,6 +106,12 @@ interface PageGlobals {
     caretRangeFromPoint(x: number, y: number): PageRange | null;
     addEventListener(name: string, listener: () => void): void;
   };
+  navigation: {
+    addEventListener(
+      name: string,
+      listener: (event: { preventDefault(): void; destination: { url: string } }) => void,
+    ): void;
+  };
   getSelection(): { rangeCount: number; getRangeAt(index: number): PageRange } | null;
   getComputedStyle(element: PageElement): { cursor: string; userSelect: string };
   Event: new (name: string, options: object) => object;
@@ -108,11 +126,24 @@ interface PageGlobals {
  */
 function watchView(
   page: PageGlobals & Record<string, unknown>,
-  setup: { bindingName: string; pickName: string },
+  setup: { toolsName: string; longestText: number; longestAddress: number; mostSuggestions: number },
 ): void {
-  const post = page[setup.bindingName] as ((text: string) => void) | undefined;
-  if (!post) return;
-  const report = (value: ViewReport) => post(JSON.stringify(value));
+  const waiting = new Map<string, ViewReport>();
+  let wake = () => {};
+  const report = (value: ViewReport) => {
+    waiting.set(value.kind, value);
+    wake();
+  };
+  async function takeReports(): Promise<ViewReport[]> {
+    while (waiting.size === 0)
+      await new Promise<void>((resolve) => {
+        wake = resolve;
+      });
+    const reports = [...waiting.values()];
+    waiting.clear();
+    return reports;
+  }
+  const cut = (text: string) => text.slice(0, setup.longestText);
   const isTop = page.window === page.top;
   let pointer: { x: number; y: number } | null = null;
 
@@ -147,7 +178,7 @@ function watchView(
   function tipAt(event: PageEvent): string {
     for (const element of event.composedPath()) {
       const tip = element.getAttribute?.('title');
-      if (typeof tip === 'string') return tip;
+      if (typeof tip === 'string') return cut(tip);
     }
     return '';
   }
@@ -215,12 +246,12 @@ function watchView(
         attributes: Object.fromEntries(
           [...control.attributes]
             .filter(({ name }) => !isSelect && /^(min|max|step)$/.test(name))
-            .map(({ name, value }) => [name, value]),
+            .map(({ name, value }) => [name, cut(value)]),
         ),
         options: isSelect
           ? [...control.options].map(({ label, disabled, parentNode }) => ({
-              label,
-              group: parentNode.localName === 'optgroup' ? parentNode.label : '',
+              label: cut(label),
+              group: parentNode.localName === 'optgroup' ? cut(parentNode.label) : '',
               isDisabled: disabled,
             }))
           : [],
@@ -259,7 +290,8 @@ function watchView(
     control.dispatchEvent(new page.Event('input', { bubbles: true, composed: true }));
     control.dispatchEvent(new page.Event('change', { bubbles: true }));
   }
-  page[setup.pickName] = pick;
+  const tools: ViewWatchTools = { takeReports, pick };
+  page[setup.toolsName] = tools;
 
   let offer: { control: PageElement; suggestions: BrowserViewSuggestions } | undefined;
   const tellOffer = () => report({ kind: 'suggestions', pointer, suggestions: offer?.suggestions ?? null });
@@ -274,8 +306,11 @@ function watchView(
     const written = control.value.toLowerCase();
     const options = [...control.list.options]
       .filter(({ disabled, value }) => !disabled && value !== '' && value !== control.value)
-      .map(({ value, label }) => ({ value, label }))
-      .filter(({ value, label }) => `${value}\n${label}`.toLowerCase().includes(written));
+      // What is picked has to be whole.
+      .filter(({ value }) => value.length <= setup.longestText)
+      .map(({ value, label }) => ({ value, label: cut(label) }))
+      .filter(({ value, label }) => `${value}\n${label}`.toLowerCase().includes(written))
+      .slice(0, setup.mostSuggestions);
     if (options.length === 0) {
       closeOffer();
       return;
@@ -327,6 +362,12 @@ function watchView(
       void page.document.exitFullscreen();
   });
 
+  // The browser keeps every address for the way back, and chokes on those that no server would take.
+  page.navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination;
+    if (url.length > setup.longestAddress && url.startsWith('http')) event.preventDefault();
+  });
+
   // The browser's own menu would open in a window of its own.
   page.addEventListener('contextmenu', (event) => event.preventDefault());
 
@@ -334,12 +375,15 @@ function watchView(
   let title: string | undefined;
   let icon = '';
   function reportHead(): void {
-    if (page.document.title !== title) report({ kind: 'title', title: page.document.title });
-    title = page.document.title;
+    const newTitle = cut(page.document.title);
+    if (newTitle !== title) report({ kind: 'title', title: newTitle });
+    title = newTitle;
     if (!page.location.protocol.startsWith('http')) return;
     const url =
       page.document.querySelector('link[rel~="icon" i]')?.href || `${page.location.origin}/favicon.ico`;
-    if (url !== icon) report({ kind: 'icon', url });
+    // A part of it would be another picture, or none.
+    if (url === icon || url.length > setup.longestAddress) return;
+    report({ kind: 'icon', url });
     icon = url;
   }
   page.document.addEventListener('readystatechange', () => {
@@ -351,6 +395,12 @@ function watchView(
   });
 }
 
-export function buildViewWatchScript(bindingName: string): string {
-  return `(${watchView})(globalThis, ${JSON.stringify({ bindingName, pickName: PICK_NAME })});`;
+export function buildViewWatchScript(toolsName: string): string {
+  const setup: Parameters<typeof watchView>[1] = {
+    toolsName,
+    longestText: LONGEST_TEXT,
+    longestAddress: LONGEST_ADDRESS,
+    mostSuggestions: MOST_SUGGESTIONS,
+  };
+  return `(${watchView})(globalThis, ${JSON.stringify(setup)});`;
 }

@@ -1,78 +1,79 @@
 import { randomBytes } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { Emitter } from '../../signal';
 import { within } from '../../time_limit';
-import { buildViewWatchScript, PICK_NAME, type ViewReport } from './view_watch';
+import { buildViewWatchScript, type ViewReport, type ViewWatchTools } from './view_watch';
 
 const WORLD_NAME = 'desktop';
 /** A page that keeps its thread busy for this long is not going to answer. */
 const ANSWER_LIMIT_MS = 30_000;
+/** How long a page that has just told something has to wait before it is heard again. */
+const REPORT_PAUSE_MS = 50;
+/** Frames that are gone by then were never of use to anybody. */
+const FRAME_PAUSE_MS = 100;
 
 export function withinAnswerLimit<Answer>(answer: Promise<Answer>): Promise<Answer> {
   return within(answer, ANSWER_LIMIT_MS, 'The page does not respond.');
 }
 
+/** One document's tools. Unlike the number of its context, this name never comes to mean another document. */
 interface World {
   session: CDPSession;
-  uniqueContextId: string;
+  toolsId: string;
 }
 
 /**
  * The host's own scripts in the pages of a view. They see the same documents as the pages' scripts, but neither
  * sees what the other has defined.
+ *
+ * The browser's own reports about scripts stay off: they bring every line that a page logs, and so whatever a page
+ * wants to fill the host's memory with. The host fetches what its scripts have to tell whenever it is ready for more.
  */
 export class ViewWorld {
   readonly reported = new Emitter<[ViewReport]>();
-  private readonly bindingName = `view_${randomBytes(16).toString('hex')}`;
+  private readonly toolsName = `view_${randomBytes(16).toString('hex')}`;
   private readonly changed = new Emitter<[]>();
   private main: World | undefined;
+  /** The document that each frame shows now. */
+  private readonly documents = new Map<string, object>();
   /** Where the last picker was reported from. */
   private pickerWorld: World | undefined;
-  private isGone = false;
+  /** Why there is no page. */
+  private absence: string | undefined;
 
   /** Follows the frames that one of the page's processes shows. */
   async connect(session: CDPSession, mainFrameId: string): Promise<void> {
-    const worlds = new Map<number, World>();
-    const forget = (world: World | undefined) => {
-      if (world && world === this.main) this.main = undefined;
+    const follow = (frameId: string) => {
+      const document = {};
+      this.documents.set(frameId, document);
+      const isCurrent = () => this.documents.get(frameId) === document;
+      this.hear(session, frameId, frameId === mainFrameId, isCurrent).catch(() => undefined);
     };
-    session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (context.name !== WORLD_NAME) return;
-      const world = { session, uniqueContextId: context.uniqueId };
-      worlds.set(context.id, world);
-      if ((context.auxData as { frameId: string }).frameId !== mainFrameId) return;
-      this.main = world;
-      this.changed.emit();
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === mainFrameId) {
+        this.main = undefined;
+        this.absence = undefined;
+      }
+      follow(frame.id);
     });
-    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-      forget(worlds.get(executionContextId));
-      worlds.delete(executionContextId);
+    session.on('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') this.documents.delete(frameId);
     });
-    session.on('Runtime.executionContextsCleared', () => {
-      for (const world of worlds.values()) forget(world);
-      worlds.clear();
+    await session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: buildViewWatchScript(this.toolsName),
+      worldName: WORLD_NAME,
+      runImmediately: true,
     });
-    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (name !== this.bindingName) return;
-      const report = JSON.parse(payload) as ViewReport;
-      if (report.kind === 'picker' || report.kind === 'suggestions')
-        this.pickerWorld = worlds.get(executionContextId);
-      this.reported.emit(report);
-    });
-    const { bindingName } = this;
-    await Promise.all([
-      session.send('Runtime.addBinding', { name: bindingName, executionContextName: WORLD_NAME }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: buildViewWatchScript(bindingName),
-        worldName: WORLD_NAME,
-        runImmediately: true,
-      }),
-    ]);
+    // The empty one with which the view begins.
+    if (this.documents.size === 0) follow(mainFrameId);
   }
 
-  end(): void {
-    this.isGone = true;
+  /** There is no page any more, or not until it is loaded again. */
+  leave(reason: string): void {
+    this.absence = reason;
     this.main = undefined;
+    this.documents.clear();
     this.changed.emit();
   }
 
@@ -89,45 +90,83 @@ export class ViewWorld {
   }
 
   pick(id: number, value: string): void {
-    const { session, uniqueContextId } = this.pickerWorld ?? {};
-    const expression = `${PICK_NAME}(${id}, ${JSON.stringify(value)})`;
-    session?.send('Runtime.evaluate', { expression, uniqueContextId }).catch(() => undefined);
+    if (this.pickerWorld)
+      this.call(this.pickerWorld, `this.pick(${id}, ${JSON.stringify(value)})`).catch(() => undefined);
+  }
+
+  /** Takes in what one document has to tell, for as long as its frame shows it. */
+  private async hear(
+    session: CDPSession,
+    frameId: string,
+    isMain: boolean,
+    isCurrent: () => boolean,
+  ): Promise<void> {
+    if (!isMain) await wait(FRAME_PAUSE_MS, undefined, { ref: false });
+    if (!isCurrent()) return;
+    const request = { frameId, worldName: WORLD_NAME };
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', request);
+    // Should the page have changed its process meanwhile, nobody there knows the name.
+    const { result } = await session.send('Runtime.evaluate', { expression: this.toolsName, contextId });
+    if (!result.objectId || !isCurrent()) return;
+    const world = { session, toolsId: result.objectId };
+    if (isMain) {
+      this.main = world;
+      this.changed.emit();
+    }
+    while (isCurrent()) {
+      const answer = await this.call(world, 'this.takeReports()');
+      for (const report of answer.value as Awaited<ReturnType<ViewWatchTools['takeReports']>>) {
+        if (report.kind === 'picker' || report.kind === 'suggestions') this.pickerWorld = world;
+        this.reported.emit(report);
+      }
+      await wait(REPORT_PAUSE_MS, undefined, { ref: false });
+    }
   }
 
   private evaluate(expression: string, returnByValue: boolean) {
-    return withinAnswerLimit(this.evaluateInMain({ expression, returnByValue }));
+    return withinAnswerLimit(this.evaluateInMain(expression, returnByValue));
   }
 
   private async evaluateInMain(
-    request: Pick<Protocol.Runtime.EvaluateRequest, 'expression' | 'returnByValue'>,
+    expression: string,
+    returnByValue: boolean,
   ): Promise<{ result: Protocol.Runtime.RemoteObject; session: CDPSession }> {
     const world = await this.waitForMain();
-    const { session, uniqueContextId } = world;
     try {
-      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-        ...request,
-        uniqueContextId,
-        awaitPromise: true,
-      });
-      if (exceptionDetails) throw new PageError(exceptionDetails);
-      return { result, session };
+      return { result: await this.call(world, expression, returnByValue), session: world.session };
     } catch (error) {
-      const hasNotRun = error instanceof Error && error.message.includes('uniqueContextId not found');
+      const hasNotRun = error instanceof Error && error.message.includes('Cannot find context');
       if (!hasNotRun) throw error;
       // The document went away before it heard of this.
       if (this.main === world) this.main = undefined;
-      return this.evaluateInMain(request);
+      return this.evaluateInMain(expression, returnByValue);
     }
+  }
+
+  /** Answers the value of an expression in which `this` is the tools of the document. */
+  private async call(
+    { session, toolsId }: World,
+    expression: string,
+    returnByValue = true,
+  ): Promise<Protocol.Runtime.RemoteObject> {
+    const { result, exceptionDetails } = await session.send('Runtime.callFunctionOn', {
+      objectId: toolsId,
+      functionDeclaration: `function () { return (${expression}); }`,
+      returnByValue,
+      awaitPromise: true,
+    });
+    if (exceptionDetails) throw new PageError(exceptionDetails);
+    return result;
   }
 
   /** A page on its way to another document has no world for a moment. */
   private waitForMain(): Promise<World> {
     return new Promise((resolve, reject) => {
       const check = () => {
-        if (!this.isGone && !this.main) return;
+        if (!this.absence && !this.main) return;
         stop();
         if (this.main) resolve(this.main);
-        else reject(new Error('The page is closed.'));
+        else reject(new Error(this.absence));
       };
       const stop = this.changed.subscribe(check);
       check();

@@ -1,0 +1,9 @@
+/** Titles, tips and labels: longer than anybody reads. */
+export const LONGEST_TEXT = 1_000;
+/** What a page asks or says in a dialog. */
+export const LONGEST_MESSAGE = 10_000;
+/** No server takes a longer one. */
+export const LONGEST_ADDRESS = 32_768;
+
+/** Pages can make addresses of megabytes, and change them all the time. */
+export const cutAddress = (url: string): string => url.slice(0, LONGEST_ADDRESS);
