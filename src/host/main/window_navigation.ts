@@ -1,3 +1,4 @@
+import type { PagePort } from '../../platform/page_port';
 import type { WindowPort } from '../../platform/window_port';
 import type { WindowBinding } from '../bizservice/window/window_binding';
 import { ALLOWED_EXTERNAL_PROTOCOLS } from '../common/constants/app_constants';
@@ -10,6 +11,23 @@ interface NavigationOptions {
   openExternal(url: string): Promise<void>;
   /** Ends the window's streams without a word to its page, which is gone or going. */
   endStreams(binding: WindowBinding, reason: string): void;
+}
+
+/** A page that crashes again so soon gets this pause first. */
+const CRASH_PAUSE_MS = 5_000;
+
+/** Nobody but the host can bring back a window's page, in whose place the browser shows one of its own. */
+function reloadAfterCrash(page: PagePort): void {
+  let lastCrashMs = Number.NEGATIVE_INFINITY;
+  page.processGone.subscribe((reason) => {
+    const now = performance.now();
+    const pause = now - lastCrashMs < CRASH_PAUSE_MS ? CRASH_PAUSE_MS : 0;
+    lastCrashMs = now + pause;
+    console.warn('[window] The page has ended and is loaded again:', reason);
+    setTimeout(() => {
+      if (!page.isDestroyed) page.reload();
+    }, pause);
+  });
 }
 
 /** Where the pages of our windows may go, and where every other address goes instead. */
@@ -33,6 +51,7 @@ export class WindowNavigation {
       console.warn('[external-link] will-frame-navigate blocked frame URL:', url);
     });
     page.processGone.subscribe(() => this.options.endStreams(binding, 'Renderer process gone'));
+    reloadAfterCrash(page);
     page.navigationStarted.subscribe(({ isMainFrame, isSameDocument }) => {
       // A change of route only changes the fragment: the page lives on, and so do its streams.
       if (isMainFrame && !isSameDocument) this.options.endStreams(binding, 'Window navigated or reloaded');
@@ -41,6 +60,7 @@ export class WindowNavigation {
 
   attachAuxiliaryRules(window: WindowPort): void {
     const { page } = window;
+    reloadAfterCrash(page);
     page.newWindowRequested.subscribe((url) => console.warn('[preview-window] Pop-up denied:', url));
     page.navigationRequested.subscribe((event, { url }) => {
       if (this.options.isTrustedAppUrl(url)) return;

@@ -84,6 +84,10 @@ export class ChildWindows<Payload> {
     else await window.page.loadFile(delegate.resolveDistIndexPath(), { fragment: this.kind.route });
   }
 
+  has(window: WindowPort): boolean {
+    return [...this.byKey.values()].some((child) => child.window === window);
+  }
+
   /** The payload that waits for a page; it is handed out once. */
   takePayload(pageId: number): Payload | null {
     for (const child of this.byKey.values()) {

@@ -128,3 +128,13 @@ it('a window changes its title, the menu and what the host says with its languag
     '[PROXY_INVALID] The proxy needs an address',
   ]);
 });
+
+it('leaves a preview the name of what it shows', async () => {
+  vi.spyOn(FakePage.prototype, 'loadUrl').mockResolvedValue();
+  await service.openFilePreview({ path: 'a.md', title: 'My notes' }, opener);
+  const [window] = windows.created;
+  if (!window) throw new Error('There is no window.');
+  const title = window.getTitle();
+  service.setWindowLocale(window, 'en-US');
+  expect(window.getTitle()).toBe(title);
+});

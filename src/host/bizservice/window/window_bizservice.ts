@@ -71,7 +71,8 @@ export class WindowBizService {
     if (locale !== 'zh-CN' && locale !== 'en-US')
       throw new Error('Invalid locale parameter. Allowed: zh-CN, en-US.');
     setHostLocale(locale);
-    window.setTitle(nativeTexts(locale).windowTitle);
+    const isNamedAfterContent = this.filePreviews.has(window) || this.pluginRenderers.has(window);
+    if (!isNamedAfterContent) window.setTitle(nativeTexts(locale).windowTitle);
     this.windows.buildApplicationMenu(locale);
     return locale;
   }

@@ -12,8 +12,14 @@ const MODIFIERS: Record<string, string> = {
 };
 const MODIFIER_ORDER = ['ctrl', 'meta', 'alt', 'shift'];
 
-/** Keys for which the browser would open windows and dialogs of its own: tabs, history, printing and the like. */
+/**
+ * Keys for which the browser would open windows and dialogs of its own: tabs, history, printing and the like. Its search
+ * sees only what is drawn, and so finds nothing in the rest of a long conversation.
+ */
 const SHARED_BROWSER_KEYS = [
+  'F',
+  'G',
+  'Shift+G',
   'T',
   'N',
   'Shift+N',
@@ -50,7 +56,7 @@ export function collectTakenKeys(items: Map<string, MenuItem>, platform: NodeJS.
   const browserKeys =
     platform === 'darwin'
       ? MAC_BROWSER_KEYS.map((keys) => keysOf(`Command+${keys}`))
-      : [...BROWSER_KEYS.map((keys) => keysOf(`Ctrl+${keys}`)), 'f1', 'f7'];
+      : [...BROWSER_KEYS.map((keys) => keysOf(`Ctrl+${keys}`)), 'f1', 'f3', 'shift+f3', 'f7'];
   return [...new Set([...items.keys(), ...browserKeys])];
 }
 
