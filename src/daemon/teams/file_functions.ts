@@ -82,7 +82,7 @@ function describeWriting(
   // Nobody is asked about what isn't possible anyway.
   findPlace(assetFolder, name);
   return {
-    zh: `${verb.zh}项目组“${title}”共享目录中的 ${name}。`,
+    zh: `在项目组“${title}”的共享目录中${verb.zh} ${name}。`,
     en: `${verb.en} ${name} in the shared folder of ${title}.`,
   };
 }
