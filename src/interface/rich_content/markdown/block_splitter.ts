@@ -4,6 +4,8 @@ type ClosingTest = (line: string) => boolean;
 /** Elements that go on over blank lines until their closing tag. */
 const HTML_CONTAINER =
   /^<(details|div|section|article|aside|blockquote|center|dl|fieldset|figure|footer|form|header|main|menu|nav|ol|pre|script|style|table|textarea|ul)(?=[\s>])/i;
+/** The same for those that mostly stand in a line, when they have one of their own. */
+const LONE_TAG = /^<(a|h[1-6]|p|picture|span)(?=[\s>])[^>]*>$/i;
 const LIST_MARKER = /^\s*(?:[-*+]|\d{1,9}[.)])(?=\s|$)/;
 const FOOTNOTE_DEFINITION = /^\[\^[^\]]+\]:/;
 /** A line begun like this may still become a list's entry or a footnote. */
@@ -37,7 +39,7 @@ function closingOf(line: string): ClosingTest | null {
   if (/^:::openui(?:\s|$)/.test(line)) return (next) => next === ':::';
   const environment = /^\\begin\{(\w+\*?)\}/.exec(line)?.[1];
   if (environment && !line.includes(`\\end{${environment}}`)) return endsWith(`\\end{${environment}}`);
-  const element = HTML_CONTAINER.exec(line)?.[1];
+  const element = (HTML_CONTAINER.exec(line) ?? LONE_TAG.exec(line))?.[1];
   return element ? closingOfHtml(element, line) : null;
 }
 

@@ -99,6 +99,12 @@ test.each([
   expect(shown.filter((line) => marks.test(line))).toEqual([]);
 });
 
+test('keeps an element together that goes on over blank lines', () => {
+  const [first, ...others] = new MarkdownDocument().read('<a href="b.md">\n\n**x**\n\n</a>\n\ny', false);
+  expect(first).toMatchObject([{ type: 'html', tag: 'a', children: [{ type: 'paragraph' }] }]);
+  expect(others.map(plainText)).toEqual(['y']);
+});
+
 test('never shows less of a streamed text than before', () => {
   const text =
     'A **bold** word, `code` and [a link](http://example.com/long/path), ![x](y.png) then\n- one\n- two\n\nend';
