@@ -1,4 +1,4 @@
-import { linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { linkSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { isRecord } from '../shared/api/json_record';
@@ -6,6 +6,8 @@ import { hasErrorCode, isProcessAlive } from './common/process_state';
 
 /** Another living daemon works on the data directory. */
 export class LockConflict extends Error {}
+
+const ATTEMPTS = 10;
 
 interface Owner {
   pid: number;
@@ -36,26 +38,44 @@ async function isAlive(owner: Owner): Promise<boolean> {
   });
 }
 
+/*
+ * Each owner has a lock of its own, with a number above that of the one before. A lock that a crash has left behind is
+ * passed by and not cleared away first: whoever does that may hit the lock that another starter has just put there.
+ */
+const pathOf = (folder: string, number: number) =>
+  join(folder, number === 0 ? 'lock.json' : `lock.${number}.json`);
+
+/** The locks that are there, the latest first. */
+const listLocks = (folder: string): number[] =>
+  readdirSync(folder)
+    .flatMap((name) => {
+      const [isLock, number = '0'] = /^lock(?:\.(\d+))?\.json$/.exec(name) ?? [];
+      return isLock ? [Number(number)] : [];
+    })
+    .sort((left, right) => right - left);
+
 /** Takes the folder for this process; answers what gives it back. */
 export async function lockFolder(folder: string, port: number): Promise<() => void> {
-  const path = join(folder, 'lock.json');
-  const own = `${path}.${process.pid}`;
+  const own = join(folder, `lock.${process.pid}.tmp`);
   writeFileSync(own, JSON.stringify({ pid: process.pid, port } satisfies Owner));
   try {
-    for (let attempt = 0; attempt < 3; attempt += 1) {
-      try {
-        // Unlike a write, a link appears with its whole content, and fails when the name is taken.
-        linkSync(own, path);
-        return () => rmSync(path, { force: true });
-      } catch (error) {
-        if (!hasErrorCode(error, 'EEXIST')) throw error;
-      }
-      const owner = readOwner(path);
+    for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
+      const [latest = -1, ...older] = listLocks(folder);
+      const owner = readOwner(pathOf(folder, latest));
       if (owner && (await isAlive(owner))) {
         throw new LockConflict(`The data directory is in use by process ${owner.pid}.`);
       }
-      // Another starter may have cleared the old lock and taken its own while we looked.
-      if (readOwner(path)?.port === owner?.port) rmSync(path, { force: true });
+      const path = pathOf(folder, latest + 1);
+      try {
+        // Unlike a write, a link appears with its whole content, and fails when the name is taken.
+        linkSync(own, path);
+      } catch (error) {
+        if (hasErrorCode(error, 'EEXIST')) continue;
+        throw error;
+      }
+      // The latest one stays: it keeps its number from whoever has seen no later one yet.
+      for (const number of older) rmSync(pathOf(folder, number), { force: true });
+      return () => rmSync(path, { force: true });
     }
     throw new LockConflict('The data directory is being taken by another process.');
   } finally {

@@ -7,6 +7,7 @@ import { migrateProfile } from './migrate_profile';
 import { readCommand, type ServeCommand } from './process_contract';
 import { Daemon, STATE_FOLDER } from './server/daemon';
 import { startServer } from './server/http_server';
+import { removeLeftovers } from './state/leftovers';
 
 async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {
   const stateFolder = join(dataDir, STATE_FOLDER);
@@ -42,6 +43,7 @@ async function serve({ dataDir, token, port }: ServeCommand): Promise<void> {
   process.stdout.write(line.slice(0, -3));
   await wait(10);
   process.stdout.write(line.slice(-3));
+  for (const name of [STATE_FOLDER, 'attachments', 'plugin']) await removeLeftovers(join(dataDir, name));
 }
 
 async function main(): Promise<void> {

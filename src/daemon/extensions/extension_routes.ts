@@ -10,6 +10,7 @@ import type { ProviderStore } from '../providers/provider_store';
 import { coreSkills, coreTools } from '../scripts/core_capabilities';
 import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
+import { followUp } from '../state/follow_up';
 import type { MethodTable, RecordRouteTable, RouteTable } from '../wire/method_table';
 import { driversOf, type ExtensionManifest, namesOf, renderersOf } from './extension_manifest';
 import type { ExtensionRows } from './extension_rows';
@@ -121,14 +122,21 @@ export const extensionRoutes: RecordRouteTable<Parts> = {
   },
 
   'POST /api/v1/extensions/bundles/install'(daemon, request) {
-    const { id, manifest } = daemon.extensions.install(requiredText(request, 'previewId'));
-    select(daemon, daemon.spaces.require(optionalText(request, 'spaceId')).id, manifest);
+    const previewId = requiredText(request, 'previewId');
+    const { manifest } = daemon.extensions.requirePreview(previewId);
+    const { id } = manifest;
+    // Whatever its removal could not delete: a new installation begins without settings.
+    if (!daemon.extensions.isInstalled(id)) daemon.extensionRows.forget(id);
+    daemon.extensions.install(previewId);
+    const spaceId = daemon.spaces.require(optionalText(request, 'spaceId')).id;
+    followUp(() => select(daemon, spaceId, manifest));
     return { success: true, bundleId: id };
   },
 
   'POST /api/v1/extensions/bundles/remove'(daemon, request) {
     const bundleId = requiredText(request, 'bundleId');
     daemon.extensions.remove(bundleId);
+    followUp(() => daemon.extensionRows.forget(bundleId));
     return { success: true, bundleId };
   },
 

@@ -39,6 +39,10 @@ export class ExtensionRows {
     return undefined;
   }
 
+  forget(extensionId: string): void {
+    this.lists.removeWhere((list) => list.extensionId === extensionId);
+  }
+
   private save(extensionId: string, rows: unknown): void {
     const stored = this.lists.find(extensionId)?.rows ?? [];
     const saved = (Array.isArray(rows) ? rows.filter(isRecord) : []).map((row) => {

@@ -1,10 +1,11 @@
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../common/core_extension_id';
 import { Refusal } from '../common/refusal';
 import { coreDrivers } from '../providers/core_drivers';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import { coreRenderers, writeCoreFiles } from './core_extension/core_extension';
@@ -16,6 +17,8 @@ export interface InstalledPackage {
   isActive: boolean;
   installedAtUnixMs: number;
   manifest: ExtensionManifest;
+  /** The name of the folder with its files; earlier installations named it by the extension's id. */
+  folder?: string;
 }
 
 interface Preview {
@@ -23,6 +26,8 @@ interface Preview {
   /** Where its files lie; a shipped package has none but its manifest. */
   folder?: string;
 }
+
+const FOLDER_PREFIX = 'pkg';
 
 /** The extensions that the user has installed, each in a folder of its own. */
 export class ExtensionStore {
@@ -36,6 +41,7 @@ export class ExtensionStore {
       idOf: ({ id }) => id,
     });
     writeCoreFiles(this.folderOf(CORE_EXTENSION_ID));
+    followUp(() => this.removeUnused());
   }
 
   list(): readonly InstalledPackage[] {
@@ -50,19 +56,40 @@ export class ExtensionStore {
     return { previewId, manifest: preview.manifest };
   }
 
-  install(previewId: string): InstalledPackage {
+  requirePreview(previewId: string): Preview {
     const preview = this.previews.get(previewId);
     if (!preview) throw new Refusal('not_found', `Preview not found: ${previewId}`);
-    const { folder, manifest } = preview;
+    return preview;
+  }
+
+  install(previewId: string): InstalledPackage {
+    const { folder, manifest } = this.requirePreview(previewId);
     const { id } = manifest;
     refuseCore(id, 'replaced');
-    const target = this.folderOf(id);
-    rmSync(target, { recursive: true, force: true });
-    mkdirSync(target, { recursive: true });
-    if (folder) cpSync(folder, target, { recursive: true });
-    else writeFileSync(join(target, 'manifest.json'), JSON.stringify(manifest, null, 2));
+    const installed = this.packages.find(id) && this.folderOf(id);
+    const target = newId(FOLDER_PREFIX);
+    const path = join(this.folder, 'extensions', target);
+    try {
+      mkdirSync(path, { recursive: true });
+      if (folder) cpSync(folder, path, { recursive: true });
+      else writeFileSync(join(path, 'manifest.json'), JSON.stringify(manifest, null, 2));
+      this.packages.put({ id, isActive: true, installedAtUnixMs: Date.now(), manifest, folder: target });
+    } catch (error) {
+      followUp(() => rmSync(path, { recursive: true, force: true }));
+      throw error;
+    }
     this.previews.delete(previewId);
-    return this.packages.put({ id, isActive: true, installedAtUnixMs: Date.now(), manifest });
+    if (installed) followUp(() => rmSync(installed, { recursive: true, force: true }));
+    return this.packages.require(id);
+  }
+
+  /** Left behind by an installation or a removal that a crash has cut short. */
+  private removeUnused(): void {
+    const used = new Set(this.list().map(({ folder }) => folder));
+    for (const name of readdirSync(join(this.folder, 'extensions'))) {
+      if (name.startsWith(`${FOLDER_PREFIX}_`) && !used.has(name))
+        rmSync(join(this.folder, 'extensions', name), { recursive: true, force: true });
+    }
   }
 
   setActive(id: string, isActive: boolean): InstalledPackage {
@@ -73,8 +100,13 @@ export class ExtensionStore {
   remove(id: string): void {
     refuseCore(id, 'removed');
     const removed = this.packages.require(id);
+    const path = this.folderOf(id);
     this.packages.removeWhere((other) => other === removed);
-    rmSync(this.folderOf(id), { recursive: true, force: true });
+    followUp(() => rmSync(path, { recursive: true, force: true }));
+  }
+
+  isInstalled(id: string): boolean {
+    return this.packages.find(id) !== undefined;
   }
 
   /** The manifest of an extension that is switched on. */
@@ -87,7 +119,7 @@ export class ExtensionStore {
 
   /** Where an extension's files lie. Their paths come from outside: look them up as a project's. */
   folderOf(id: string): string {
-    return join(this.folder, 'extensions', this.packages.find(id)?.id ?? id);
+    return join(this.folder, 'extensions', this.packages.find(id)?.folder ?? id);
   }
 
   providerDrivers(): ProviderDriverSpec[] {

@@ -1,4 +1,4 @@
-import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { inSystemLanguage } from '../common/language';
@@ -55,9 +55,12 @@ function createFirstProject(folder: string): ProjectRecord {
     zh: '把文件放在这里，智能体就能读到。',
     en: 'Agents can read the files that you put here.',
   });
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, 'README.md'), `# ${name}\n\n${hint}\n`);
-  writeFileSync(join(folder, 'landscape.png'), samplePicture);
+  // Files that are there are the user's, who has only lost the list of the projects.
+  if (!existsSync(folder)) {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'README.md'), `# ${name}\n\n${hint}\n`);
+    writeFileSync(join(folder, 'landscape.png'), samplePicture);
+  }
   return newProject(name, folder);
 }
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isRecord, type JsonRecord } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
@@ -69,8 +69,17 @@ export class ProviderStore {
       if (hasErrorCode(error, 'ENOENT')) return {};
       throw error;
     }
-    const config: unknown = JSON.parse(text);
-    if (!isRecord(config)) throw new Error(`${this.path} does not hold a configuration.`);
+    const config = parseRecord(text);
+    // It may hold keys that nobody has elsewhere, so it is neither replaced nor passed over.
+    if (!config) {
+      throw new Refusal(
+        'failed_precondition',
+        inSystemLanguage({
+          zh: `供应商配置文件已损坏，无法读取：${this.path}。请修复它，或将它移走后重新添加供应商。`,
+          en: `The file with the providers is damaged: ${this.path}. Mend it, or move it away and add the providers again.`,
+        }),
+      );
+    }
     return config;
   }
 }

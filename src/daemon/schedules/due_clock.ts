@@ -1,8 +1,14 @@
+import { followUp } from '../state/follow_up';
+
 const TICK_MS = 1000;
+/** Clocks that are set right by less than this were not wrong. */
+const LEAST_CORRECTION_MS = 60_000;
 
 /** Something that has jobs of its own and runs those whose time has come. */
 interface JobOwner {
   runDue(now: number): void;
+  /** Finds out anew when each job is due next. */
+  reschedule(): void;
 }
 
 /** Asks every owner of jobs each second; the jobs' next times stand in their records. */
@@ -10,8 +16,16 @@ export class DueClock {
   private readonly timer: NodeJS.Timeout;
 
   constructor(owners: readonly JobOwner[]) {
+    let latest = Date.now();
     this.timer = setInterval(() => {
-      for (const owner of owners) owner.runDue(Date.now());
+      const now = Date.now();
+      // Times that come from a clock that was ahead may lie years away.
+      const wasAhead = now < latest - LEAST_CORRECTION_MS;
+      latest = now;
+      for (const owner of owners) {
+        if (wasAhead) followUp(() => owner.reschedule());
+        followUp(() => owner.runDue(now));
+      }
     }, TICK_MS);
   }
 

@@ -85,6 +85,8 @@ export class Daemon {
 
   constructor(readonly dataDir: string) {
     const folder = join(dataDir, STATE_FOLDER);
+    this.feedback = new FeedbackStore(folder);
+    const { reportDamage } = this.feedback;
     this.artifacts = new ArtifactStore(join(folder, 'artifacts'));
     this.attachments = new AttachmentStore(join(dataDir, 'attachments'));
     this.projects = new ProjectStore(folder, join(dataDir, 'projects'));
@@ -93,14 +95,13 @@ export class Daemon {
     this.spaces = new SpaceStore(folder);
     this.agents = new AgentStore(folder, this.spaces.require(null).id);
     this.teams = new TeamStore(folder);
-    this.connectors = new ConnectorStore(folder);
+    this.connectors = new ConnectorStore(folder, reportDamage);
     this.knowledge = new KnowledgeStore(folder);
     this.extensions = new ExtensionStore(folder);
     this.extensionRows = new ExtensionRows(folder);
-    this.feedback = new FeedbackStore(folder);
     this.providers = new ProviderStore(dataDir, (before) => followFirstModel(this, before));
     this.services = new ServiceCalls(this.providers);
-    this.tasks = new TaskStore(folder);
+    this.tasks = new TaskStore(folder, reportDamage);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {
       noun: 'Skill channel',
       idOf: ({ channelId }) => channelId,
@@ -108,13 +109,13 @@ export class Daemon {
     const idOf = ({ id }: IdleRecord) => id;
     this.eventSources = new JsonList(join(folder, 'event_sources.json'), { noun: 'Event source', idOf });
     this.triggerChannels = new JsonList(join(folder, 'trigger_channels.json'), { noun: 'Channel', idOf });
-    this.usage = new UsageLog(folder);
+    this.usage = new UsageLog(folder, reportDamage);
     this.vault = new VaultStore(folder);
     this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn), folder);
     this.queues = new QueueService(this, new QueueStore(folder));
     this.chats.endUnfinished();
     this.teamSessions = new TeamSessions(folder, this);
-    this.schedules = new ScheduleService(folder, this);
+    this.schedules = new ScheduleService(folder, this, reportDamage);
     this.triggers = new TriggerService(folder, this);
     this.clock = new DueClock([this.schedules, this.triggers]);
   }

@@ -1,6 +1,9 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, renameSync } from 'node:fs';
 import { hasErrorCode } from '../common/process_state';
 import { replaceFile } from './replace_file';
+
+/** Hears under which path a damaged document is kept from now on. */
+export type OnDamaged = (keptAs: string) => void;
 
 /** One document of the daemon's state, held in memory: always what the file says, also after a failed write. */
 export class JsonFile<Value> {
@@ -12,16 +15,23 @@ export class JsonFile<Value> {
     private readonly path: string,
     isValue: (candidate: unknown) => candidate is Value,
     createFirst: () => Value,
+    /** For what the daemon can do without. Any other document that is damaged keeps it from starting. */
+    onDamaged?: OnDamaged,
   ) {
     const stored = this.read();
-    this.isNew = stored === undefined;
-    if (stored === undefined) {
-      this.current = createFirst();
-    } else if (isValue(stored)) {
+    if (isValue(stored)) {
+      this.isNew = false;
       this.current = stored;
-    } else {
-      throw new Error(`${path} is damaged; move it away to start afresh.`);
+      return;
     }
+    if (stored !== undefined) {
+      if (!onDamaged) throw new Error(`${path} is damaged; move it away to start afresh.`);
+      const keptAs = `${path}.damaged-${Date.now()}`;
+      renameSync(path, keptAs);
+      onDamaged(keptAs);
+    }
+    this.isNew = true;
+    this.current = createFirst();
   }
 
   /** To be read only: a change in place would stand although it can't be written. */

@@ -1,11 +1,13 @@
 import { Refusal } from '../common/refusal';
-import { JsonFile } from './json_file';
+import { JsonFile, type OnDamaged } from './json_file';
 
 interface ListOptions<Item> {
   /** What a refusal calls an item. */
   noun: string;
   idOf(item: Item): string;
   createFirst?: () => Item[];
+  /** For records that the daemon can do without. */
+  onDamaged?: OnDamaged;
 }
 
 /** Records of one kind in one document, in the order in which they came. */
@@ -17,7 +19,7 @@ export class JsonList<Item extends object> {
     private readonly options: ListOptions<Item>,
   ) {
     const isList = (value: unknown): value is Item[] => Array.isArray(value);
-    this.file = new JsonFile(path, isList, options.createFirst ?? (() => []));
+    this.file = new JsonFile(path, isList, options.createFirst ?? (() => []), options.onDamaged);
     if (this.file.isNew && options.createFirst) this.file.replace(this.items);
   }
 

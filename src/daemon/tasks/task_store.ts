@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { ExecutionTask } from '../../shared/api/task_records';
 import { followUp } from '../state/follow_up';
+import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 
 const KEPT_TASKS = 200;
@@ -13,8 +14,12 @@ export type StoredTask = TaskState & { execId: string; updatedAtUnixMs: number }
 export class TaskStore {
   private readonly tasks: JsonList<StoredTask>;
 
-  constructor(folder: string) {
-    this.tasks = new JsonList(join(folder, 'tasks.json'), { noun: 'Task', idOf: ({ execId }) => execId });
+  constructor(folder: string, onDamaged: OnDamaged) {
+    this.tasks = new JsonList(join(folder, 'tasks.json'), {
+      noun: 'Task',
+      idOf: ({ execId }) => execId,
+      onDamaged,
+    });
   }
 
   /** Ends the runs that can no longer go on, and answers them. */

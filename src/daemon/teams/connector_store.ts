@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { ConnectorEvent, TeamConnector, TeamConnectorInput } from '../../shared/api/team_records';
 import { Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
+import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { StoredTeam } from './team_store';
@@ -16,7 +17,7 @@ export class ConnectorStore {
   private readonly connectors: JsonList<StoredConnector>;
   private readonly events: JsonList<StoredEvent>;
 
-  constructor(folder: string) {
+  constructor(folder: string, onDamaged: OnDamaged) {
     const idOf = ({ id }: { id: string }) => id;
     this.connectors = new JsonList<StoredConnector>(join(folder, 'team_connectors.json'), {
       noun: 'Connector',
@@ -25,6 +26,7 @@ export class ConnectorStore {
     this.events = new JsonList<StoredEvent>(join(folder, 'team_connector_events.json'), {
       noun: 'Event',
       idOf,
+      onDamaged,
     });
   }
 

@@ -8,6 +8,7 @@ import type { TurnEnd } from '../chat/turn';
 import { Refusal } from '../common/refusal';
 import { nextDueTime } from '../schedules/schedule_expression';
 import { followUp } from '../state/follow_up';
+import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { TeamSessions } from './team_sessions';
@@ -34,15 +35,20 @@ export class ScheduleService {
   constructor(
     folder: string,
     private readonly daemon: Parts,
+    onDamaged: OnDamaged,
   ) {
     const idOf = ({ id }: { id: string }) => id;
     this.schedules = new JsonList<StoredSchedule>(join(folder, 'team_schedules.json'), {
       noun: 'Schedule',
       idOf,
     });
-    this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), { noun: 'Run', idOf });
+    this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), {
+      noun: 'Run',
+      idOf,
+      onDamaged,
+    });
     // What was due while no daemon ran is not made up for, and a run that was under way has ended with it.
-    for (const schedule of this.schedules.items) this.schedules.put(withNextRun(schedule));
+    this.reschedule();
     for (const run of this.runs.items) {
       if (run.status === 'running')
         this.runs.put({ ...run, status: 'failed', errorMessage: 'The daemon ended.' });
@@ -76,6 +82,10 @@ export class ScheduleService {
   /** The newest first. */
   runsOf(schedule: StoredSchedule): StoredRun[] {
     return this.runs.items.filter((run) => run.scheduleId === schedule.id).reverse();
+  }
+
+  reschedule(): void {
+    for (const schedule of this.schedules.items) this.schedules.put(withNextRun(schedule));
   }
 
   runDue(now: number): void {

@@ -33,6 +33,10 @@ export class TriggerService {
   ) {
     this.triggers = new JsonList(join(folder, 'triggers.json'), { noun: 'Trigger', idOf: ({ id }) => id });
     // What was due while no daemon ran is not made up for.
+    this.reschedule();
+  }
+
+  reschedule(): void {
     for (const trigger of this.triggers.items) this.triggers.put(withNextTime(trigger));
   }
 

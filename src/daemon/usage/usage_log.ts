@@ -3,7 +3,7 @@ import { isRecord, parseRecord } from '../../shared/api/json_record';
 import type { Turn, TurnEnd } from '../chat/turn';
 import { estimateTokens, type measureContext } from '../models/context_usage';
 import type { OrderedPart, SessionHistory } from '../sessions/session_records';
-import { JsonFile } from '../state/json_file';
+import { JsonFile, type OnDamaged } from '../state/json_file';
 
 const KEPT_CALLS = 2000;
 export const contextSources = ['system', 'history', 'tools', 'reference', 'currentUser'] as const;
@@ -56,8 +56,8 @@ const isDocument = (value: unknown): value is UsageDocument => isRecord(value) &
 export class UsageLog {
   private readonly file: JsonFile<UsageDocument>;
 
-  constructor(folder: string) {
-    this.file = new JsonFile(join(folder, 'usage.json'), isDocument, () => ({ calls: [] }));
+  constructor(folder: string, onDamaged: OnDamaged) {
+    this.file = new JsonFile(join(folder, 'usage.json'), isDocument, () => ({ calls: [] }), onDamaged);
   }
 
   get calls(): readonly ModelCall[] {

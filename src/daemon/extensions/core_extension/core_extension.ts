@@ -1,7 +1,8 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import markedScript from '../../../../node_modules/marked/lib/marked.umd.js?raw';
 import type { RendererSpec } from '../../../shared/api/capability_records';
+import { replaceFile } from '../../state/replace_file';
 import { renderersOf } from '../extension_manifest';
 import { coreManifest } from '../shipped_packages';
 import textRenderer from './text_renderer.html?raw';
@@ -20,7 +21,6 @@ export const coreRenderers: readonly RendererSpec[] = renderersOf(coreManifest).
 export function writeCoreFiles(folder: string): void {
   for (const [path, text] of Object.entries(files)) {
     const file = join(folder, path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, text);
+    if (!existsSync(file) || readFileSync(file, 'utf8') !== text) replaceFile(file, text);
   }
 }

@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync, statSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 /** The systems cut longer socket names off. */
 const LONGEST_SOCKET_PATH = 100;
@@ -27,8 +27,24 @@ function knock(path: string): boolean {
   );
 }
 
-function fileNumberOf(path: string): bigint | undefined {
-  return statSync(path, { bigint: true, throwIfNoEntry: false })?.ino;
+/*
+ * Each instance has a socket of its own, with a number above that of the one before. A socket that a killed instance
+ * has left behind is passed by and not cleared away first: whoever does that may hit the one that another start has
+ * just put there. A pipe of Windows ends with its process.
+ */
+const numberedPath = (path: string, number: number) =>
+  number === 0 ? path : path.replace(/\.sock$/, `.${number}.sock`);
+
+/** The sockets that are there, the latest first. */
+function listSockets(path: string): number[] {
+  if (process.platform === 'win32') return [];
+  const stem = basename(path, '.sock');
+  return readdirSync(dirname(path))
+    .flatMap((name) => {
+      const [isSocket, number = '0'] = /^(?:\.(\d+))?\.sock$/.exec(name.slice(stem.length)) ?? [];
+      return isSocket && name.startsWith(stem) ? [Number(number)] : [];
+    })
+    .sort((left, right) => right - left);
 }
 
 /**
@@ -39,21 +55,28 @@ export function lockInstance(userDataPath: string, onSecondInstance: () => void)
   mkdirSync(userDataPath, { recursive: true });
   const path = socketPathOf(userDataPath);
   for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
+    const [latest = -1, ...older] = listSockets(path);
+    if (latest >= 0 && knock(numberedPath(path, latest))) return false;
     const server = createServer((connection) => {
       connection.on('error', () => undefined).end();
       onSecondInstance();
     });
     // Whether the name was free is known at once; the event only repeats it.
-    server.on('error', () => undefined).listen(path);
+    server.on('error', () => undefined).listen(numberedPath(path, latest + 1));
     if (server.listening) {
       server.unref();
-      process.once('exit', () => server.close());
+      const remove = (number: number) => rmSync(numberedPath(path, number), { force: true });
+      older.forEach(remove);
+      process.once('exit', () => {
+        server.close();
+        // It stayed until now, to keep its number from whoever had seen no later one yet.
+        remove(latest);
+      });
       return true;
     }
-    const fileNumber = fileNumberOf(path);
-    if (knock(path)) return false;
-    // Left behind by a killed instance, unless another start has just replaced it.
-    if (process.platform !== 'win32' && fileNumberOf(path) === fileNumber) rmSync(path, { force: true });
+    if (process.platform === 'win32' && knock(path)) return false;
   }
+  // A profile that can't be written to is the likeliest reason, and the system says it best.
+  accessSync(dirname(path), constants.W_OK);
   throw new Error(`The application can't tell whether it runs already: ${path} is of no use.`);
 }

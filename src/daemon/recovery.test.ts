@@ -1,0 +1,75 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { listOf } from '../shared/api/json_record';
+import { DaemonClient } from './testing/daemon_client';
+import { startDaemon } from './testing/start_daemon';
+
+const bundles = '/api/v1/extensions/bundles';
+const newFolder = () => mkdtempSync(join(tmpdir(), 'tessarin-daemon-'));
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+}
+
+test('starts with damaged statistics, which it sets aside, and names a damaged configuration', async () => {
+  const dataDir = newFolder();
+  const state = join(dataDir, 'stand-in');
+  const config = join(dataDir, 'plugin/datas/@tessarin.core/config.json');
+  const leftover = join(state, 'histories', 'ses_1.json.4194999.tmp');
+  for (const path of [join(state, 'usage.json'), config, leftover]) write(path, '{"half');
+
+  const daemon = await startDaemon({ dataDir });
+  const client = new DaemonClient(daemon);
+  const [keptAs = ''] = readdirSync(state).filter((name) => name.startsWith('usage.json.damaged-'));
+  const { endpoint, headers } = daemon;
+  const reports = await fetch(`${endpoint.daemonUrl}/api/v1/feedback/list`, { headers });
+  expect(await reports.json()).toMatchObject([
+    { toolName: 'usage.json', problem: expect.stringContaining(join(state, keptAs)) },
+  ]);
+  await expect(client.call('ListProviders')).rejects.toThrow(`damaged: ${config}`);
+  await expect(client.call('UpsertProvider', { name: 'a' })).rejects.toThrow(`damaged: ${config}`);
+  await expect.poll(() => existsSync(leftover)).toBe(false);
+  await daemon.stop();
+});
+
+test('keeps an extension whose update fails, and no settings of one that was removed', async () => {
+  const daemon = await startDaemon({ dataDir: newFolder() });
+  const client = new DaemonClient(daemon);
+  const source = join(daemon.dataDir, 'source');
+  const id = '@test.robots';
+  const run = (name: string, input = {}) =>
+    client.callRoute('/api/v1/tools/invoke', { tool: `${id}:${name}`, arguments: input });
+  const install = async (version: string) => {
+    const settings = { loadTool: `${id}:list`, saveTool: `${id}:save`, statePath: '/robots' };
+    const renderers = [{ id: 'page', surface: 'webview', entry: 'page.html' }];
+    write(join(source, 'manifest.json'), JSON.stringify({ id, version, settings, renderers }));
+    write(join(source, 'page.html'), version);
+    const { previewId } = await client.callRoute(`${bundles}/preview`, { source });
+    return client.callRoute(`${bundles}/install`, { previewId });
+  };
+  const readPage = async () => {
+    const path = `/api/v1/plugins/${encodeURIComponent(id)}/renderers/page/assets/page.html`;
+    return (await fetch(daemon.endpoint.daemonUrl + path, { headers: daemon.headers })).text();
+  };
+
+  await install('1');
+  const robots = [{ id: 'r', hasToken: true }];
+  expect(await run('save', { robots: [{ id: 'r', token: 'secret' }] })).toEqual({ robots });
+  // A pipe can't be copied, and stands for whatever else may break an installation off.
+  execFileSync('mkfifo', [join(source, 'zz')]);
+  await expect(install('2')).rejects.toThrow();
+  expect(await readPage()).toBe('1');
+  execFileSync('rm', [join(source, 'zz')]);
+  await install('3');
+  expect([await readPage(), await run('list')]).toEqual(['3', { robots }]);
+  expect(readdirSync(join(daemon.dataDir, 'stand-in/extensions'))).toHaveLength(2);
+
+  await client.callRoute(`${bundles}/remove`, { bundleId: id });
+  await install('3');
+  expect(listOf((await run('list')).robots)).toEqual([]);
+  await daemon.stop();
+});
