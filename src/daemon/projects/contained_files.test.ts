@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { readContained, writeContained } from './contained_files';
+import { readContained, writeAllContained, writeContained } from './contained_files';
 
 const base = mkdtempSync(join(tmpdir(), 'tessarin-contained-'));
 const folder = join(base, 'shared');
@@ -51,5 +51,7 @@ test('writes files in folders that are still to be made, and replaces others as 
   writeContained(folder, join(folder, 'a/b/c.txt'), 'Deep');
   expect([readFileSync(script, 'utf8'), statSync(script).mode & 0o777]).toEqual(['New', 0o750]);
   expect(String(readContained(folder, './a/b/c.txt', 100))).toBe('Deep');
-  expect(readdirSync(join(folder, 'inside'))).toEqual(['run.sh']);
+  const files = ['inside/run.sh', 'inside/more.txt', 'file-out'].map((path) => ({ path, content: 'Newer' }));
+  expect(() => writeAllContained(folder, files)).toThrow();
+  expect([readdirSync(join(folder, 'inside')), readFileSync(script, 'utf8')]).toEqual([['run.sh'], 'New']);
 });

@@ -18,6 +18,7 @@ import {
 import { basename, dirname, join, resolve } from 'node:path';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
 import { isInside } from './project_files';
 
@@ -71,15 +72,37 @@ export function readContained(folder: string, path: string, mostBytes: number): 
   }
 }
 
-/** Writes a file below the folder, with the folders that lead to it. It has the old content or the new. */
-export function writeContained(folder: string, path: string, content: string | Uint8Array): void {
+interface ContainedFile {
+  path: string;
+  content: string | Uint8Array;
+}
+
+/** A file that is written, but doesn't have its name yet. */
+interface FilledFile {
+  temporary: string;
+  place: string;
+}
+
+const TEMPORARY_PREFIX = 'new';
+
+/** Whether the file is only being written. Removes it when that was broken off before this process began. */
+export function passOverTemporary(path: string): boolean {
+  if (!/^\.new_[\da-f]{32}$/.test(basename(path))) return false;
+  followUp(() => {
+    const { mtimeMs = Infinity } = lstatSync(path, { throwIfNoEntry: false }) ?? {};
+    if (mtimeMs < performance.timeOrigin) rmSync(path, { force: true });
+  });
+  return true;
+}
+
+function fillBeside(folder: string, { path, content }: ContainedFile): FilledFile {
   const place = findPlace(folder, path);
   const old = lstatSync(place, { throwIfNoEntry: false });
   if (old && !old.isFile()) throw new Refusal('failed_precondition', `${path} is no file.`);
   // To replace a file takes no right to write it, but its owner may have meant something by that.
   if (old) accessSync(place, constants.W_OK);
   mkdirSync(dirname(place), { recursive: true });
-  const temporary = join(dirname(place), `.${newId('new')}`);
+  const temporary = join(dirname(place), `.${newId(TEMPORARY_PREFIX)}`);
   try {
     const file = openSync(temporary, 'wx');
     try {
@@ -90,9 +113,26 @@ export function writeContained(folder: string, path: string, content: string | U
     } finally {
       closeSync(file);
     }
-    renameSync(temporary, place);
+    return { temporary, place };
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
 }
+
+/**
+ * Writes files below the folder, with the folders that lead to them: all or, when one can't be written, none. Each has
+ * its old content or the new.
+ */
+export function writeAllContained(folder: string, files: readonly ContainedFile[]): void {
+  const filled: FilledFile[] = [];
+  try {
+    for (const file of files) filled.push(fillBeside(folder, file));
+    for (const { temporary, place } of filled) renameSync(temporary, place);
+  } finally {
+    for (const { temporary } of filled) rmSync(temporary, { force: true });
+  }
+}
+
+export const writeContained = (folder: string, path: string, content: string | Uint8Array): void =>
+  writeAllContained(folder, [{ path, content }]);

@@ -3,7 +3,7 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
-import { writeContained } from '../projects/contained_files';
+import { passOverTemporary, writeAllContained } from '../projects/contained_files';
 import { isInside, mediaTypeOf } from '../projects/project_files';
 import type { StoredTeam } from './team_store';
 
@@ -31,6 +31,7 @@ export class TeamFiles {
       });
       for (const entry of inside) {
         const path = join(folder, entry.name);
+        if (passOverTemporary(path)) continue;
         paths.push(path);
         if (entry.isDirectory()) folders.push(path);
       }
@@ -75,9 +76,10 @@ export class TeamFiles {
         return mayReplace ? this.placeOf(path) : this.freePlace(path);
       }),
     );
-    for (const { name, bytes } of files) {
-      writeContained(this.team.assetFolder, join(folder, basename(name)), bytes);
-    }
+    writeAllContained(
+      this.team.assetFolder,
+      files.map(({ name, bytes }) => ({ path: join(folder, basename(name)), content: bytes })),
+    );
     return Promise.all(places.map((place) => this.entry(place)));
   }
 
