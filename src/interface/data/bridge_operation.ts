@@ -2,8 +2,8 @@ import type { bridgeTable } from '../../shared/api/bridge/bridge_table';
 import type { AnswerOf, ArgumentsOf, PushedValueOf } from '../../shared/api/bridge/table_entry';
 import { Failure, hostFailures } from '../../shared/api/failure';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
-import { answerOrders } from './answer_orders';
 import { getBridge } from './bridge_access';
+import { answerOrders, pushOrders } from './orders/answer_orders';
 
 type Table = typeof bridgeTable;
 type NamesOfKind<Kind> = {
@@ -75,6 +75,7 @@ export function listenerOperation<Name extends keyof Listeners>(
 ): (callback: (value: PushedValueOf<Table[Name]>) => void) => () => void {
   return (callback) => {
     const listeners: Partial<Listeners> = getBridge() ?? {};
-    return listeners[name]?.(callback) ?? (() => {});
+    const order = pushOrders[name];
+    return listeners[name]?.((value) => callback(order?.(value) ?? value)) ?? (() => {});
   };
 }

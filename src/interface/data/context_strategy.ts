@@ -7,7 +7,7 @@ import {
   type IdleCompact,
   type StorageGc,
 } from '../../shared/api/context_strategy';
-import { isRecord } from '../../shared/api/json_record';
+import { isRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { withOwnChanges } from './own_changes';
 
 /** What a manual compaction can ask for: the whole ladder, or one scheme of it. */
@@ -35,6 +35,23 @@ export const DEFAULT_STORAGE_GC: Readonly<StorageGc> = {
   batchDeleteLimit: 500,
   incrementalVacuumPages: 200,
   minRetainRecentCompactions: 3,
+};
+
+const DEFAULT_LIMITS: Readonly<Omit<ContextStrategy, 'pipeline' | 'idleCompact' | 'storageGc'>> = {
+  enabled: true,
+  watermarkMode: 'percent',
+  hardWatermarkPercent: 85,
+  targetAfterCompactPercent: 30,
+  skipHandoffIfBelowPercent: 50,
+  hardWatermarkTokens: 160_000,
+  targetAfterCompactTokens: 48_000,
+  skipHandoffIfBelowTokens: 80_000,
+  defaultContextWindowTokens: 200_000,
+  reserveOutputTokens: 8192,
+  safetyBufferTokens: 4096,
+  protectedTailTokens: 24_000,
+  protectedTailMinTurns: 4,
+  maxOverflowRetries: 2,
 };
 
 const DEFAULT_SCHEMES: { readonly [Id in ContextSchemeId]: Readonly<ContextSchemeOf<Id>> } = {
@@ -90,14 +107,16 @@ const DEFAULT_SCHEMES: { readonly [Id in ContextSchemeId]: Readonly<ContextSchem
   },
 };
 
-/** The given members over the defaults; an empty member says nothing. */
+/** The given members over the defaults; one that is empty or of another kind says nothing. */
 function withDefaults<Defaults extends object>(
   defaults: Defaults,
   given: object | null | undefined,
 ): Defaults {
   const result = { ...defaults };
   for (const [name, value] of Object.entries(given ?? {})) {
-    if (value !== null && value !== undefined) Object.assign(result, { [name]: value });
+    const isKnown = name in result;
+    const isUsable = isKnown ? typeof value === typeof Reflect.get(result, name) : value !== undefined;
+    if (value !== null && isUsable) Object.assign(result, { [name]: value });
   }
   return result;
 }
@@ -145,25 +164,13 @@ export function normalizeContextPipeline(stored?: readonly unknown[] | null): Co
 
 /** The complete record in its fixed order, so that two of them can be compared. */
 export function normalizeContextStrategy(stored?: Partial<ContextStrategy> | null): ContextStrategy {
-  const given = stored ?? {};
+  const given = recordOf(stored);
+  const known = Object.keys(DEFAULT_LIMITS).map((name) => [name, given[name]]);
   return {
-    enabled: given.enabled ?? true,
-    watermarkMode: given.watermarkMode ?? 'percent',
-    hardWatermarkPercent: given.hardWatermarkPercent ?? 85,
-    targetAfterCompactPercent: given.targetAfterCompactPercent ?? 30,
-    skipHandoffIfBelowPercent: given.skipHandoffIfBelowPercent ?? 50,
-    hardWatermarkTokens: given.hardWatermarkTokens ?? 160_000,
-    targetAfterCompactTokens: given.targetAfterCompactTokens ?? 48_000,
-    skipHandoffIfBelowTokens: given.skipHandoffIfBelowTokens ?? 80_000,
-    defaultContextWindowTokens: given.defaultContextWindowTokens ?? 200_000,
-    reserveOutputTokens: given.reserveOutputTokens ?? 8192,
-    safetyBufferTokens: given.safetyBufferTokens ?? 4096,
-    protectedTailTokens: given.protectedTailTokens ?? 24_000,
-    protectedTailMinTurns: given.protectedTailMinTurns ?? 4,
-    maxOverflowRetries: given.maxOverflowRetries ?? 2,
-    pipeline: normalizeContextPipeline(given.pipeline),
-    idleCompact: withDefaults(DEFAULT_IDLE_COMPACT, given.idleCompact),
-    storageGc: withDefaults(DEFAULT_STORAGE_GC, given.storageGc),
+    ...withDefaults(DEFAULT_LIMITS, Object.fromEntries(known)),
+    pipeline: normalizeContextPipeline(listOf(given.pipeline)),
+    idleCompact: withDefaults(DEFAULT_IDLE_COMPACT, recordOf(given.idleCompact)),
+    storageGc: withDefaults(DEFAULT_STORAGE_GC, recordOf(given.storageGc)),
   };
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 
 /**
  * Takes what the daemon promises to be a value, and gives back one that is: the same where it keeps the promise,
@@ -18,6 +18,12 @@ export const number = (claimed: unknown): number | undefined =>
 export const flag = (claimed: unknown): boolean | undefined =>
   typeof claimed === 'boolean' ? claimed : undefined;
 
+/** One of a few words; others mean nothing here. */
+export const oneOf =
+  <Word extends string>(...words: readonly Word[]): Order<Word | undefined> =>
+  (claimed) =>
+    words.find((word) => word === claimed);
+
 /** For members that always have to be there. */
 export const required =
   <Value, Fallback>(order: Order<Value | undefined>, fallback: Fallback): Order<Value | Fallback> =>
@@ -30,18 +36,35 @@ export const nullable =
   (claimed) =>
     claimed === null ? null : order(claimed);
 
+/** For a member that its reader puts in order itself. */
+export const READ_ELSEWHERE = 'read elsewhere';
+
+/** Every member that the type names, so that none is forgotten; whoever reads what may be anything looks for himself. */
 type Members<Whole> = {
-  [Name in keyof Whole as string extends Name ? never : Name]?: Order<Whole[Name]>;
+  [Name in keyof Whole as string extends Name ? never : unknown extends Whole[Name] ? never : Name]-?:
+    | Order<Whole[Name]>
+    | typeof READ_ELSEWHERE;
 };
 
-/** Members that aren't named stay as they are; a named one that can't be used is left out. */
+/** The same order for several members. */
+export function each<Name extends string, Value>(
+  order: Order<Value>,
+  ...names: readonly Name[]
+): Record<Name, Order<Value>> {
+  // The compiler can't follow the names through the entries.
+  return Object.fromEntries(names.map((name) => [name, order])) as Record<Name, Order<Value>>;
+}
+
+/** A member that can't be used is left out; those that the type doesn't name stay as they are. */
 export function record<Whole extends object>(members: Members<Whole>): Order<Whole | undefined> {
-  const orders = Object.entries<Order<unknown> | undefined>(members);
+  const orders = Object.entries<Order<unknown> | typeof READ_ELSEWHERE>(members).flatMap(
+    ([name, order]): [string, Order<unknown>][] => (order === READ_ELSEWHERE ? [] : [[name, order]]),
+  );
   return (claimed) => {
     if (!isRecord(claimed)) return undefined;
     let ordered: JsonRecord = claimed;
     for (const [name, order] of orders) {
-      const value = order?.(claimed[name]);
+      const value = order(claimed[name]);
       if (value === claimed[name]) continue;
       if (ordered === claimed) ordered = { ...claimed };
       if (value === undefined) delete ordered[name];
@@ -78,3 +101,6 @@ export function dictionary<Item>(order: Order<Item | undefined>): Order<Record<s
     return Object.fromEntries(entries);
   };
 }
+
+/** A record of whose members nothing is known. */
+export const anyRecord = record<JsonRecord>({});

@@ -74,14 +74,23 @@ it.each<[member: keyof typeof answerOrders, answer: unknown, ordered: unknown]>(
     'getUsageBreakdown',
     {
       storeStatus: 'ok',
+      generatedAtUnixMs: 1,
       byModel: null,
       composition: null,
       recentCalls: null,
-      byTool: [null, { toolName: 8 }],
+      byTool: [null, { toolName: 8, callCount: null, avgDurationMs: 'long' }],
+      feedbacks: [{ title: 'a', resolution: null, createdAtUnixMs: '1' }],
     },
-    { storeStatus: 'ok', byModel: [], composition: {}, byTool: [{ toolName: '8' }] },
+    {
+      storeStatus: 'ok',
+      generatedAtUnixMs: 1,
+      byModel: [],
+      composition: {},
+      byTool: [{ toolName: '8' }],
+      feedbacks: [{ title: 'a' }],
+    },
   ],
-  ['getUsageTimeseries', { points: null }, { points: [] }],
+  ['getUsageTimeseries', { points: null }, { storeStatus: 'ok', generatedAtUnixMs: 0, points: [] }],
 ])('%s: of %j stays what can be used', (member, answer, ordered) => {
   expect(answerOrders[member]?.(answer)).toEqual(ordered);
 });
