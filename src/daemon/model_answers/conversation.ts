@@ -4,7 +4,7 @@ import { normalizeChatContentParts } from '../../shared/api/sessions/chat_conten
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import { estimateTokens } from '../models/context_usage';
-import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
+import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import { repeatAnswer } from './repeated_answer';
 
@@ -78,7 +78,8 @@ export function repeatMessage(
     return content.length > 0 ? { messages: [{ role: 'user', content }], tokens } : null;
   }
   // The scripts' words are no model's, and would only lead one astray.
-  const isAnswer = message.role === 'assistant' && message.servingProvider !== SCRIPTED_PROVIDER;
+  const isAnswer =
+    message.role === 'assistant' && !isScripted({ providerInstanceId: message.servingProvider ?? '' });
   const messages = isAnswer ? repeatAnswer(message) : [];
   return messages.length > 0 ? { messages, tokens: countTokens(messages) } : null;
 }

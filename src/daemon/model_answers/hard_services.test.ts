@@ -30,7 +30,7 @@ const openSession = () => client.call('CreateSession', { projectId: '__assistant
 
 async function chat(session: JsonRecord, providerName: string, userPrompt: string) {
   const events: JsonRecord[] = [];
-  const model = { providerName, modelId: providerName === 'stand-in' ? 'script-swift' : 'steady' };
+  const model = { providerName, modelId: providerName === 'Scripts' ? 'script-swift' : 'steady' };
   const request = { ...session, ...model, requestId: 'request', userPrompt };
   for await (const event of client.stream('StreamChat', request)) events.push(event);
   return events;
@@ -44,7 +44,7 @@ test('a conversation goes on with a service whose template wants roles to altern
   const service = await addService('Strict', { alternatingRoles: true, noSystemRole: true });
   const session = await openSession();
   // What scripts have answered is not repeated to a model, so two questions follow each other.
-  await chat(session, 'stand-in', 'table');
+  await chat(session, 'Scripts', 'table');
   expect(answerOf(await chat(session, 'Strict', 'And then?'))).toMatch(
     /^I was given 1 messages.*And then\?$/s,
   );
@@ -126,7 +126,7 @@ test('the first model that the user connects answers where only scripts did, and
   await own.call('DeleteProvider', { name: 'First' });
   seen.push(await chosen());
   await fresh.stop();
-  expect(seen).toEqual(['stand-in/script-thorough', 'First/talker', 'First/talker', 'stand-in/script-swift']);
+  expect(seen).toEqual(['Scripts/script-thorough', 'First/talker', 'First/talker', 'Scripts/script-swift']);
 });
 
 test('neither key nor conversation follow a redirect to another origin', async () => {

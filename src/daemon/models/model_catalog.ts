@@ -1,6 +1,6 @@
 import { Refusal } from '../common/refusal';
 import type { ProviderStore } from '../providers/provider_store';
-import { type CatalogModel, scriptedModels } from '../providers/scripted_models';
+import { type CatalogModel, currentNameOf, scriptedModels } from '../providers/scripted_models';
 import { listConfiguredModels } from './configured_models';
 
 /** Every model, the scripted ones first. */
@@ -17,7 +17,7 @@ export function requireModel(
   const models = listModels(providers).filter(
     (candidate) =>
       candidate.modelId === modelId &&
-      (providerInstanceId === null || candidate.providerInstanceId === providerInstanceId),
+      (providerInstanceId === null || candidate.providerInstanceId === currentNameOf(providerInstanceId)),
   );
   const model = models.find(({ isRuntimeAvailable }) => isRuntimeAvailable) ?? models[0];
   if (model?.isRuntimeAvailable) return model;

@@ -3,8 +3,6 @@ import { CORE_EXTENSION_ID } from '../common/core_extension_id';
 import { inSystemLanguage } from '../common/language';
 import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/model_request';
 
-export const ownProviderName = inSystemLanguage({ zh: '脚本模型', en: 'Scripts' });
-
 const common = {
   extensionPackage: CORE_EXTENSION_ID,
   authType: 'api_key',

@@ -7,7 +7,6 @@ import type {
 import { Refusal } from '../common/refusal';
 import { optionalText, requiredText, textList } from '../common/request_fields';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
-import { ownProviderName } from './core_drivers';
 import type { ProviderStore, StoredProvider } from './provider_store';
 import { SCRIPTED_PROVIDER, scriptedModels } from './scripted_models';
 import { testProvider } from './test_provider';
@@ -21,7 +20,6 @@ const KEY_MASK = '••••';
 
 const ownProvider = {
   name: SCRIPTED_PROVIDER,
-  displayName: ownProviderName,
   type: 'official',
   officialProvider: SCRIPTED_PROVIDER,
   protocols: ['openai-compatible'],

@@ -17,7 +17,11 @@ export interface CatalogModel extends ModelIdentity {
   runtimeStatus?: string;
 }
 
-export const SCRIPTED_PROVIDER = 'stand-in';
+export const SCRIPTED_PROVIDER = 'Scripts';
+
+/** Settings and histories of earlier versions have another name for it. */
+export const currentNameOf = (provider: string): string =>
+  provider === 'stand-in' ? SCRIPTED_PROVIDER : provider;
 
 const provider = {
   providerInstanceId: SCRIPTED_PROVIDER,
@@ -55,7 +59,8 @@ const thorough: CatalogModel = {
 /** The models that answer from scripts. */
 export const scriptedModels: readonly [CatalogModel, ...CatalogModel[]] = [swift, thorough];
 
-export const isScripted = (model: ModelIdentity): boolean => model.providerInstanceId === SCRIPTED_PROVIDER;
+export const isScripted = (model: Pick<ModelIdentity, 'providerInstanceId'>): boolean =>
+  currentNameOf(model.providerInstanceId) === SCRIPTED_PROVIDER;
 
 export function identityOf({ providerInstanceId, modelId, wireProtocol }: ModelIdentity): ModelIdentity {
   return { providerInstanceId, modelId, wireProtocol };

@@ -3,7 +3,7 @@ import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../share
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
 import { inSystemLanguage } from '../common/language';
 import { optionalText } from '../common/request_fields';
-import { identityOf, scriptedModels } from '../providers/scripted_models';
+import { currentNameOf, identityOf, scriptedModels } from '../providers/scripted_models';
 import { JsonFile } from '../state/json_file';
 
 /** What a caller may replace as a whole. */
@@ -71,7 +71,11 @@ function readIdentity(entry: unknown): ModelIdentity | null {
   const providerInstanceId = record.providerInstanceId ?? record.provider;
   const modelId = record.modelId ?? record.model;
   if (typeof providerInstanceId !== 'string' || typeof modelId !== 'string') return null;
-  return { providerInstanceId, modelId, wireProtocol: String(record.wireProtocol ?? '') };
+  return {
+    providerInstanceId: currentNameOf(providerInstanceId),
+    modelId,
+    wireProtocol: String(record.wireProtocol ?? ''),
+  };
 }
 
 /** A model as a group names it, with the settings that the group gives it. */

@@ -60,7 +60,7 @@ function lookOf(messages: readonly ChatMessage[]) {
 
 it('follows a turn from its reasoning to the files of a background task', async () => {
   const { live } = await converse('reasoning background');
-  const serving = { servingProvider: 'stand-in', servingModelId: 'script-swift' };
+  const serving = { servingProvider: 'Scripts', servingModelId: 'script-swift' };
   const callId = expect.stringMatching(/^call_/);
   const execId = expect.stringMatching(/^exec_/);
   const picture = expect.stringMatching(/^task:.*landscape\.png$/);

@@ -13,6 +13,7 @@ import type {
 import { inLocale } from '../texts/bilingual_text';
 import { plainSnapshot } from './bridge_access';
 import { findRequest, notAvailableFor, requestOperation, requireRequest } from './bridge_operation';
+import { broadcastCategorySettingsChanged } from './capability_operations';
 import { changeOf, createFlights, withSingleFlightTimeout } from './shared_reads';
 
 const UNAVAILABLE = 'Desktop bridge unavailable';
@@ -42,6 +43,13 @@ export async function toggleProviderEnabled(input: ProviderToggleInput): Promise
   );
 }
 
+/** With the providers the daemon may change which model answers by default. */
+async function changeProviders<Answer>(change: Answer | Promise<Answer>): Promise<Answer> {
+  const answer = await changeOf(providerLists, change);
+  broadcastCategorySettingsChanged('text');
+  return answer;
+}
+
 const unsavedProvider = (): ProviderSaveResult => ({
   success: false,
   requiresRestart: false,
@@ -50,14 +58,14 @@ const unsavedProvider = (): ProviderSaveResult => ({
 
 export async function upsertCustomProvider(input: ProviderSaveInput): Promise<ProviderSaveResult> {
   const save = findRequest('upsertCustomProvider');
-  return (await changeOf(providerLists, save?.(plainSnapshot(input)))) ?? unsavedProvider();
+  return (await changeProviders(save?.(plainSnapshot(input)))) ?? unsavedProvider();
 }
 
 export { upsertCustomProvider as upsertProvider };
 
 export async function deleteCustomProvider(input: { name: string }): Promise<ProviderSaveResult> {
   const remove = findRequest('deleteCustomProvider');
-  return (await changeOf(providerLists, remove?.(plainSnapshot(input)))) ?? unsavedProvider();
+  return (await changeProviders(remove?.(plainSnapshot(input)))) ?? unsavedProvider();
 }
 
 export async function testProviderConnection(input: ProviderTestInput): Promise<ProviderTestResult> {
