@@ -75,7 +75,6 @@ export class ModelAnswers {
   private async takeIn(): Promise<void> {
     const { attachments, sessions } = this.daemon;
     const { session } = this.turn;
-    const history = sessions.history(session);
     if (this.messages.length === 0) {
       const instructed = estimateTokens(this.instructions);
       // Each of them may have to answer.
@@ -87,11 +86,12 @@ export class ModelAnswers {
       );
       const room = Math.min(...rooms);
       await this.makeRoom(room);
+      const history = sessions.history(session);
       const messages = repeatConversation(attachments, session.sessionId, history, room - instructed);
       this.messages = this.functions.length > 0 ? messages : withoutCalls(messages);
       return;
     }
-    const latest = history.messages.at(-1);
+    const latest = sessions.history(session).messages.at(-1);
     const next = latest && repeatMessage(attachments, session.sessionId, latest);
     if (next) this.messages.push(...next.messages);
   }
