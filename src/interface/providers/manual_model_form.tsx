@@ -8,7 +8,7 @@ import { Input } from '../design/input';
 import { formatErrorMessage } from '../design/notify';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { announceProviderModels } from '../models/provider_models_event';
-import { addManualModel, saveProviderCatalog } from './model_catalog';
+import { addManualModel, isListedModel, saveProviderCatalog } from './model_catalog';
 import { useProvidersTexts } from './providers_texts';
 import { useUnfinishedEntry } from './unfinished_entries';
 
@@ -28,8 +28,9 @@ export function ManualModelForm({ provider, protocols, onAdded }: ManualModelFor
   const [errorText, setErrorText] = useState('');
   const [firstProtocol] = protocols;
 
+  const model = { modelId: modelId.trim(), category, protocol: protocol.trim() || firstProtocol || '' };
+
   const add = async (): Promise<boolean> => {
-    const model = { modelId: modelId.trim(), category, protocol: protocol.trim() || firstProtocol || '' };
     setErrorText('');
     setSaving(true);
     try {
@@ -48,7 +49,7 @@ export function ManualModelForm({ provider, protocols, onAdded }: ManualModelFor
     }
   };
 
-  useUnfinishedEntry({ isFilled: modelId.trim() !== '', add });
+  useUnfinishedEntry({ isFilled: model.modelId !== '' && !isListedModel(provider, model), add });
 
   return (
     <div

@@ -65,28 +65,31 @@ interface ManualModel {
   protocol: string;
 }
 
-/** The catalog with one more model; throws what is wrong with it. */
-export function addManualModel(
-  provider: ProviderRecord,
+/** Whether there is nothing left to declare of a model. Without a category it is one that writes text. */
+export const isListedModel = (
+  { modelObjects = [] }: ProviderRecord,
   { modelId, category, protocol }: ManualModel,
-): ProviderCatalog {
+): boolean =>
+  modelObjects.some(
+    (entry) =>
+      entry.id === modelId && protocolOf(entry) === protocol && (entry.category || 'text') === category,
+  );
+
+/** The catalog with one more model; throws what is wrong with it. */
+export function addManualModel(provider: ProviderRecord, model: ManualModel): ProviderCatalog {
+  const { modelId, category, protocol } = model;
   const texts = getProvidersTexts();
   const { models, modelObjects = [], protocols = [] } = provider;
   if (modelId === '') throw new Error(texts.modelIdRequired);
   if (protocol === '') throw new Error(texts.protocolRequired);
-  const namesakes = modelObjects.filter(({ id }) => id === modelId);
-  // Services don't always say what a model is for, and then the daemon takes it for one that writes text.
-  const isSame = (entry: ProviderModelObject) =>
-    protocolOf(entry) === protocol && (entry.category || 'text') === category;
-  if (namesakes.some(isSame)) throw new Error(texts.modelKnown);
+  if (isListedModel(provider, model)) throw new Error(texts.modelKnown);
   const declared = { id: modelId, protocol, wireProtocol: protocol, category, source: 'manual' };
   return {
     models: [...new Set([...(models ?? modelObjects.map(({ id }) => id)), modelId])].sort(),
     protocols: [...new Set([...protocols, protocol])],
-    modelObjects:
-      namesakes.length > 0
-        ? modelObjects.map((entry) => (entry.id === modelId ? { ...entry, ...declared } : entry))
-        : [...modelObjects, declared],
+    modelObjects: modelObjects.some(({ id }) => id === modelId)
+      ? modelObjects.map((entry) => (entry.id === modelId ? { ...entry, ...declared } : entry))
+      : [...modelObjects, declared],
   };
 }
 
