@@ -35,15 +35,18 @@ export interface ServiceFetch {
   close(): Promise<void>;
 }
 
-/** A `fetch` for requests that carry a provider's key; its connections last until it is closed. */
+const patience = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILENCE_MS };
+
+/** Keeps its connections for the next question. */
+const direct = new Agent(patience);
+
+const openProxy = (proxy: string): Dispatcher =>
+  /^socks/i.test(proxy) ? new Socks5ProxyAgent(proxy, patience) : new ProxyAgent({ uri: proxy, ...patience });
+
+/** A `fetch` for requests that carry a provider's key. Closing it ends what is still under way. */
 export function openServiceFetch(proxy: string | null): ServiceFetch {
-  const patience = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILENCE_MS };
-  const dispatcher: Dispatcher =
-    proxy === null
-      ? new Agent(patience)
-      : /^socks/i.test(proxy)
-        ? new Socks5ProxyAgent(proxy, patience)
-        : new ProxyAgent({ uri: proxy, ...patience });
+  const dispatcher = proxy === null ? direct : openProxy(proxy);
+  const ending = new AbortController();
 
   async function ask(input: string | URL | Request, init: RequestInit = {}): Promise<globalThis.Response> {
     let url = new URL(input instanceof Request ? input.url : input);
@@ -52,7 +55,7 @@ export function openServiceFetch(proxy: string | null): ServiceFetch {
         method: init.method,
         headers: [...new Headers(init.headers)],
         body: typeof init.body === 'string' ? init.body : undefined,
-        signal: init.signal,
+        signal: init.signal ? AbortSignal.any([init.signal, ending.signal]) : ending.signal,
         redirect: 'manual',
         dispatcher,
       });
@@ -72,5 +75,11 @@ export function openServiceFetch(proxy: string | null): ServiceFetch {
     }
   }
 
-  return { fetch: ask, close: () => dispatcher.destroy() };
+  return {
+    fetch: ask,
+    async close() {
+      ending.abort();
+      if (dispatcher !== direct) await dispatcher.destroy();
+    },
+  };
 }
