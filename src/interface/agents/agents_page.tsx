@@ -4,6 +4,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { Button } from '../design/button';
 import { KeptState } from '../design/collapsible/kept_state';
 import { EmptyState } from '../design/empty_state';
+import { LoadingLine } from '../design/loading_line';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { agentUnreadStore } from '../stores/agent_unread_store';
@@ -34,17 +35,15 @@ import './agents.css';
 export default function AgentsPage() {
   const texts = useAgentsTexts();
   const spaceId = useStore(workspaceStore.state).activeSpaceId;
-  if (!spaceId) return <Notice text={texts.noSpace} isAlert />;
+  if (!spaceId) return <Problem text={texts.noSpace} />;
   return <AgentsScreen key={spaceId} spaceId={spaceId} />;
 }
 
-function Notice({ text, isAlert = false }: { text: string; isAlert?: boolean }) {
-  return (
-    <p className="agents-notice appear-late" role={isAlert ? 'alert' : 'status'}>
-      {text}
-    </p>
-  );
-}
+const Problem = ({ text }: { text: string }) => (
+  <p className="agents-problem" role="alert">
+    {text}
+  </p>
+);
 
 function AgentsScreen({ spaceId }: { spaceId: string }) {
   const [workspace] = useState(() => openAgentsWorkspace(spaceId));
@@ -102,6 +101,7 @@ function List({ workspace }: { workspace: AgentsWorkspace }) {
         isUnread: agentUnreadStore.agentUnread,
       })}
       groups={arranged.groups}
+      isLoaded={useStore(workspace.profiles.load).isLoaded}
       selectedId={selectedId}
       spaceId={workspace.spaceId}
       onSelect={workspace.selectAgent}
@@ -186,10 +186,10 @@ function Body({ workspace, agentId }: PartProps) {
   const isConnected = useStore(workspace.isConnected);
   const tab = useStore(workspace.selection.tab);
   const running = useRunning(workspace);
-  if (error) return <Notice text={error} isAlert />;
-  if (isNotFound) return <Notice text={texts.agentNotFound} isAlert />;
-  if (!isLoaded) return <Notice text={isConnected ? texts.loadingAgents : texts.notConnected} />;
-  if (!agentId && isRefreshing) return <Notice text={texts.refreshingAgents} />;
+  if (error) return <Problem text={error} />;
+  if (isNotFound) return <Problem text={texts.agentNotFound} />;
+  if (!isLoaded) return <LoadingLine>{isConnected ? texts.loadingAgents : texts.notConnected}</LoadingLine>;
+  if (!agentId && isRefreshing) return <LoadingLine>{texts.refreshingAgents}</LoadingLine>;
   if (!agentId) {
     return (
       <EmptyState testid="agents-empty" icon={Bot} heading={texts.nobody} hint={texts.createHint}>

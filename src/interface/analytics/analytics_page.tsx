@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { ChartColumn, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { LoadingLine } from '../design/loading_line';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { useMessages } from '../texts/message_formatter';
@@ -102,10 +103,13 @@ function UsageNotice({ state }: { state: AnalyticsState }) {
 }
 
 function TabBody({ screen, state }: ScreenProps) {
+  const texts = useAnalyticsTexts();
   const { tab, records, range, window, filters, isLoading, selectedTool, selectedSession } = state;
+  // No figure counts as zero before it is known.
+  if (isLoading && tab !== 'performance_statistic') return <LoadingLine>{texts.reading}</LoadingLine>;
   switch (tab) {
     case 'model_statistic':
-      return <ModelsTab records={records} range={range} window={window} isLoading={isLoading} />;
+      return <ModelsTab records={records} range={range} window={window} />;
     case 'context_statistic':
       return (
         <ContextTab
@@ -113,27 +117,18 @@ function TabBody({ screen, state }: ScreenProps) {
           filters={filters}
           histories={screen.histories}
           selectedSession={selectedSession}
-          isLoading={isLoading}
           onSelectSession={screen.selectSession}
           onSelectTool={screen.inspectTool}
         />
       );
     case 'tool_call_statistic':
-      return (
-        <ToolsTab
-          records={records}
-          isLoading={isLoading}
-          selectedTool={selectedTool}
-          onSelectTool={screen.selectTool}
-        />
-      );
+      return <ToolsTab records={records} selectedTool={selectedTool} onSelectTool={screen.selectTool} />;
     case 'skill_statistic':
-      return <SkillsTab records={records} isLoading={isLoading} />;
+      return <SkillsTab records={records} />;
     case 'feedback_statistic':
       return (
         <FeedbackTab
           feedbacks={records.breakdown.feedbacks}
-          isLoading={isLoading}
           onInspectTool={screen.inspectTool}
           onResolved={screen.refresh}
         />
@@ -164,7 +159,7 @@ export function DataAnalyticsPage() {
         // Another tab begins at its top.
         key={tab}
         value={tab}
-        className="flex min-h-none flex-1 flex-col gap-panel overflow-y-auto px-layout-pad py-panel"
+        className="scrollbar-gutter-stable flex min-h-none flex-1 flex-col gap-panel overflow-y-auto px-layout-pad py-panel"
       >
         {tab !== 'feedback_statistic' && tab !== 'performance_statistic' && (
           <UsageFilters breakdown={records.breakdown} filters={filters} onFilterChange={screen.setFilter} />

@@ -46,6 +46,7 @@ const chinese = {
   categories: { text: '文本', image: '图片', video: '视频', audio: '语音', music: '音乐' },
   outcomes: { success: '成功', error: '失败', cancelled: '取消' },
 
+  reading: '正在读取用量数据…',
   unavailable: '用量账本暂不可用',
   readFailed: '用量读取失败',
   moreRows: (count: number, total: number) => `再显示 ${count} 行（共 ${total} 行）`,
@@ -101,6 +102,7 @@ const english: AnalyticsTexts = {
   categories: { text: 'Text', image: 'Image', video: 'Video', audio: 'Speech', music: 'Music' },
   outcomes: { success: 'Succeeded', error: 'Failed', cancelled: 'Canceled' },
 
+  reading: 'Loading the figures…',
   unavailable: 'Usage figures are unavailable right now',
   readFailed: 'The usage figures couldn’t be read',
   moreRows: (count, total) => `Show ${count} more of ${total}`,

@@ -5,6 +5,7 @@ import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import { ConversationMessageFlow } from '../conversation/timeline/conversation_message_flow';
 import { useDrawnStore } from '../conversation/timeline/use_drawn_store';
 import { Button } from '../design/button';
+import { LoadingLine } from '../design/loading_line';
 import { MessageQuoteScopeProvider } from '../resources/view_contexts';
 import { ProjectResourceScopeProvider } from '../rich_content/project_resource_scope';
 import { ConversationStage, type StageRoom } from '../session_chat/conversation_stage';
@@ -16,8 +17,8 @@ import { AssistantComposer } from './assistant_composer';
 import { WelcomeScreen } from './welcome_screen';
 
 const { useTexts } = createScreenTexts({
-  'zh-CN': { showDaemon: '查看守护进程' },
-  'en-US': { showDaemon: 'Show the daemon' },
+  'zh-CN': { showDaemon: '查看守护进程', reading: '正在读取对话…' },
+  'en-US': { showDaemon: 'Show the daemon', reading: 'Loading the conversation…' },
 });
 
 /** Why there is no assistant, and the way to where something can be done about it. */
@@ -89,6 +90,7 @@ export function AssistantPage() {
 
 /** Apart from the screen, since only this is drawn anew while an answer streams. */
 function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
+  const texts = useTexts();
   const messages = useDrawnStore(chat.messages);
   const sessionId = useStore(chat.sessionId);
   const { isRead } = useStore(chat.history.pages);
@@ -98,11 +100,13 @@ function Messages({ chat, room }: { chat: AssistantChat; room: StageRoom }) {
   const name = useStore(chat.name);
   if (messages.length === 0) {
     return (
-      isRead && (
-        <div className="flex min-h-full" style={{ paddingBottom: room.bottomPadding }}>
+      <div className="flex min-h-full" style={{ paddingBottom: room.bottomPadding }}>
+        {isRead ? (
           <WelcomeScreen name={name} isDisabled={!isConnected || isTurnRunning} onSend={chat.sendText} />
-        </div>
-      )
+        ) : (
+          isConnected && <LoadingLine>{texts.reading}</LoadingLine>
+        )}
+      </div>
     );
   }
   return (

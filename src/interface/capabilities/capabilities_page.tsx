@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
+import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { notify } from '../design/notify';
 import { SearchField } from '../design/search_field';
@@ -176,27 +177,28 @@ export function SpaceMemoryPage() {
   };
   const hasSearch = category.id !== 'models' && category.id !== 'search';
   const fillsPage = category.id === 'skills' || category.id === 'genui';
-  const isUnknown = isLoading || loadError !== null;
-  const nothing =
-    search === '' && !isUnknown ? (
-      <EmptyState
-        testid="space-capabilities-empty"
-        icon={Blocks}
-        heading={texts.noneYet}
-        hint={texts.noneYetHint}
-      >
-        <Button variant="outline" size="sm" onClick={() => router.navigate('extensions')}>
-          {texts.openExtensions}
-        </Button>
-      </EmptyState>
-    ) : (
-      <EmptyState
-        testid="space-capabilities-empty"
-        icon={SearchX}
-        heading={isLoading ? texts.loading : texts.noMatch}
-        hint={loadError ? texts.unknownYet : texts.noMatchHint}
-      />
-    );
+  const isUnread = snapshot === null && loadError === null;
+  const nothing = isUnread ? (
+    <LoadingLine>{texts.loading}</LoadingLine>
+  ) : search === '' && loadError === null ? (
+    <EmptyState
+      testid="space-capabilities-empty"
+      icon={Blocks}
+      heading={texts.noneYet}
+      hint={texts.noneYetHint}
+    >
+      <Button variant="outline" size="sm" onClick={() => router.navigate('extensions')}>
+        {texts.openExtensions}
+      </Button>
+    </EmptyState>
+  ) : (
+    <EmptyState
+      testid="space-capabilities-empty"
+      icon={SearchX}
+      heading={texts.noMatch}
+      hint={loadError ? texts.unknownYet : texts.noMatchHint}
+    />
+  );
   const refreshButton = (
     <Button
       variant="outline"

@@ -4,6 +4,7 @@ import { type FormEvent, useMemo, useState } from 'react';
 import { chooseProjectDirectory } from '../data/project_operations';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
+import { LoadingLine } from '../design/loading_line';
 import { toastError } from '../design/notify';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
 import { extensionActions } from './extension_actions';
@@ -65,11 +66,13 @@ function InstallFromSource() {
 /** Everything that can be installed. */
 export function ExtensionMarketplace() {
   const texts = useExtensionTexts();
-  const { bundles, installed, searchQuery } = useStore(extensionsStore.state);
+  const { bundles, installed, searchQuery, areListsRead, bundlesError } = useStore(extensionsStore.state);
   const found = useMemo(
     () => filterCatalogue(bundles.length > 0 ? bundles : BUILTIN_EXTENSION_CATALOGUE, searchQuery),
     [bundles, searchQuery],
   );
+  // What is installed already would be offered for installation.
+  if (!areListsRead && !bundlesError) return <LoadingLine>{texts.readingInstalled}</LoadingLine>;
   return (
     <div className="flex flex-col gap-panel">
       <p className="text-muted-foreground text-xs">{texts.intro}</p>

@@ -1,8 +1,8 @@
 import { useStore } from '@nanostores/react';
-import { LoaderCircle } from 'lucide-react';
 import { useEffect, useMemo } from 'react';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
+import { LoadingLine } from '../design/loading_line';
 import { describeBundle } from './extension_bundle';
 import { buildSidebarGroups, type ExtensionSidebarRow } from './extension_lists';
 import { type ExtensionTexts, useExtensionTexts } from './extension_texts';
@@ -64,13 +64,9 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
       >
         <h3 className={groupHeading}>{texts.installedExtensions}</h3>
         {bundlesLoading && (
-          <p
-            role="status"
-            className="appear-late flex items-center gap-control-tight px-card-pad-sm text-muted-foreground text-xs"
-          >
-            <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />
+          <LoadingLine className="m-0 justify-start px-card-pad-sm py-0 text-xs">
             {texts.readingInstalled}
-          </p>
+          </LoadingLine>
         )}
         {bundlesError && (
           <div

@@ -13,6 +13,8 @@ interface ExtensionsState {
   /** The daemon's catalogue for the active space. */
   bundles: readonly ExtensionBundle[];
   installed: readonly InstalledExtension[];
+  /** Both lists are the daemon's, and not only empty so far. */
+  areListsRead: boolean;
   bundlesLoading: boolean;
   bundlesError: string | null;
 }
@@ -41,6 +43,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
     selectedBundleId: null,
     bundles: [],
     installed: [],
+    areListsRead: false,
     bundlesLoading: false,
     bundlesError: null,
   });
@@ -61,6 +64,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   function showCached(spaceId: string): boolean {
     const lists = cache.getCachedExtensions(spaceId);
     if (lists) show(lists);
+    change({ areListsRead: lists !== null });
     return lists !== null;
   }
 
@@ -80,6 +84,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
       if (!isLatest()) return;
       const lists = { installed: listOf(installed), bundles: listOf(bundles) };
       show(lists);
+      change({ areListsRead: true });
       cache.setCachedExtensions(spaceId, lists);
     } catch (error) {
       if (isLatest()) change({ bundlesError: formatErrorMessage(error) });

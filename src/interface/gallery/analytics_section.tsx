@@ -57,7 +57,6 @@ export function AnalyticsSection() {
           <FigureCard label="缓存命中 Cache hits" value="72.4%" hint="12.3K 来自缓存">
             <ShareBar label="缓存命中 Cache hits" share={0.724} tone="bg-success" />
           </FigureCard>
-          <FigureCard label="正在读取 Loading" value="—" hint="…" isLoading />
         </FigureGrid>
         <PanelSection title="用量 Usage">
           <TokenChart bars={bars} range="24h" />

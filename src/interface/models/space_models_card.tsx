@@ -6,6 +6,7 @@ import { MODEL_CATEGORIES, type ModelCategory } from '../../shared/api/model_rec
 import { Button } from '../design/button';
 import { Card } from '../design/card';
 import { IconButton } from '../design/icon_button';
+import { LoadingLine } from '../design/loading_line';
 import { SavedMark } from '../design/message_lines';
 import { isRepeatedClick } from '../design/repeated_click';
 import { daemonStatus } from '../stores/daemon_status_store';
@@ -134,6 +135,7 @@ export function SpaceModelsCard({
         />
       );
     }
+    if (isUnread) return <LoadingLine>{t('common.loading')}</LoadingLine>;
     if (!record) return null;
     return (
       <>

@@ -5,6 +5,7 @@ import type { TriggerEventSource } from '../../shared/api/trigger_records';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
+import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { useMessages } from '../texts/message_formatter';
 import { ListError, NotConnected, PanelBar } from './panel_parts';
@@ -134,10 +135,12 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
             {t('triggers.eventsBadge')}
           </Badge>
         }
-        note={texts.channelCount(items?.length ?? 0)}
+        note={items && texts.channelCount(items.length)}
       />
       {error && <ListError message={error} onRetry={controller.reload} />}
-      {!items && !error && !isConnected && <NotConnected />}
+      {!items &&
+        !error &&
+        (isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />)}
       {isEmpty && (
         <EmptyState
           testid="event-sources-empty"

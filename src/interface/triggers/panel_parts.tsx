@@ -11,7 +11,7 @@ interface PanelBarProps {
   help: string;
   badge?: ReactNode;
   /** At the right. */
-  note: string;
+  note: ReactNode;
 }
 
 /** Above a panel's list. Its title is in sight on the tab. */

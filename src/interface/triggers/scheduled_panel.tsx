@@ -16,6 +16,7 @@ import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { IconButton } from '../design/icon_button';
+import { LoadingLine } from '../design/loading_line';
 import { useMessages } from '../texts/message_formatter';
 import { ListError, NotConnected, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
@@ -166,7 +167,9 @@ export function ScheduledPanel({
         note={t('triggers.queueLimitBrief')}
       />
       {error && <ListError message={error} onRetry={controller.reload} />}
-      {!items && !error && !isConnected && <NotConnected />}
+      {!items &&
+        !error &&
+        (isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />)}
       {isEmpty && (
         <EmptyState
           testid="triggers-empty"

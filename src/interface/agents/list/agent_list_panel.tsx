@@ -21,6 +21,8 @@ const NEW_FOLDER = 'agent-new-folder';
 interface AgentListPanelProps extends AgentListActions {
   agents: readonly AgentListEntry[];
   groups: readonly AgentGroup[];
+  /** Nothing shows before: folders without their agents would look empty. */
+  isLoaded: boolean;
   selectedId: string;
   spaceId: string;
   onCreate(): void;
@@ -34,7 +36,7 @@ interface AgentListPanelProps extends AgentListActions {
 
 /** The agents of the space in the user's own groups. */
 export function AgentListPanel(props: AgentListPanelProps) {
-  const { agents, groups, onAssignAgent, onReorderAgent } = props;
+  const { agents, groups, isLoaded, onAssignAgent, onReorderAgent } = props;
   const texts = useAgentsTexts();
   const width = usePanelWidth(PANEL.panelId, PANEL.defaultWidth);
   const isCollapsed = usePanelCollapsed(PANEL.panelId);
@@ -75,7 +77,7 @@ export function AgentListPanel(props: AgentListPanelProps) {
           <Plus aria-hidden />
         </IconButton>
       </header>
-      <div className="agent-list-groups">
+      <div className="agent-list-groups" hidden={!isLoaded}>
         {groups.map((group, index) => (
           <GroupSection
             key={group.id}

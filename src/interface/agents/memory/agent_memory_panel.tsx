@@ -7,6 +7,7 @@ import { Button } from '../../design/button';
 import { useKept, useKeptText } from '../../design/collapsible/kept_state';
 import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
+import { LoadingLine } from '../../design/loading_line';
 import { Textarea } from '../../design/textarea';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
@@ -122,11 +123,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         </div>
       </div>
       <div className="agent-memory-cards" role="tabpanel" aria-label={texts[tier]} aria-busy={isLoading}>
-        {isLoading && memories.length === 0 && (
-          <p role="status" className="appear-late">
-            {texts.loading}
-          </p>
-        )}
+        {isLoading && memories.length === 0 && <LoadingLine>{texts.loading}</LoadingLine>}
         {!isLoading && shown.length === 0 && (
           <p>{memories.some((memory) => memory.tier === tier) ? texts.noMatch : texts.none}</p>
         )}

@@ -24,10 +24,9 @@ function placePoints(points: Trajectory['points']) {
 interface CacheTrajectoryProps {
   trajectory: Trajectory | undefined;
   sessionLabel: string;
-  isLoading: boolean;
 }
 
-export function CacheTrajectory({ trajectory, sessionLabel, isLoading }: CacheTrajectoryProps) {
+export function CacheTrajectory({ trajectory, sessionLabel }: CacheTrajectoryProps) {
   const texts = useContextTexts();
   const { formatCount, formatPercent } = useFormats();
   const points = placePoints(trajectory?.points ?? []);
@@ -48,7 +47,7 @@ export function CacheTrajectory({ trajectory, sessionLabel, isLoading }: CacheTr
     >
       <div data-testid="context-cache-trajectory-frame" className="my-card-pad-sm flex h-chart">
         {points.length < 2 ? (
-          <EmptyNote className="flex-1">{isLoading ? texts.readingTrajectory : texts.noTrajectory}</EmptyNote>
+          <EmptyNote className="flex-1">{texts.noTrajectory}</EmptyNote>
         ) : (
           <>
             <div

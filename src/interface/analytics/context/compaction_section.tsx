@@ -26,13 +26,12 @@ const hasSaved = ({ tokensBefore, tokensAfter }: CompactionUsage): boolean =>
 
 interface CompactionSectionProps {
   stats: CompactionStats | undefined;
-  isLoading: boolean;
   onToggleSession(sessionId: string): void;
   onOpenSettings(): void;
 }
 
 export function CompactionSection(props: CompactionSectionProps) {
-  const { stats = {}, isLoading, onToggleSession, onOpenSettings } = props;
+  const { stats = {}, onToggleSession, onOpenSettings } = props;
   const { totalCompactions = 0, totalSavedTokens = 0, byStrategy = [], recent = [] } = stats;
   const texts = useContextTexts();
   const { formatCount, formatCompactCount, formatMoment } = useFormats();
@@ -69,7 +68,7 @@ export function CompactionSection(props: CompactionSectionProps) {
       <div className="grid grid-cols-[repeat(auto-fit,minmax(18rem,1fr))] gap-section">
         <section className="flex flex-col gap-item-gap">
           <h3 className="font-medium text-muted-foreground text-xs">{texts.byStrategy}</h3>
-          {byStrategy.length === 0 && emptyNote(isLoading ? texts.readingCompactions : texts.noCompactions)}
+          {byStrategy.length === 0 && emptyNote(texts.noCompactions)}
           {byStrategy.map(({ strategy, count = 0, savedTokens = 0 }, index) => {
             const label = compactionStrategyLabel(strategy, texts);
             return (
@@ -87,7 +86,7 @@ export function CompactionSection(props: CompactionSectionProps) {
         </section>
         <section className="flex min-w-none flex-col gap-item-gap">
           <h3 className="font-medium text-muted-foreground text-xs">{texts.audit}</h3>
-          {audited.length === 0 && emptyNote(isLoading ? texts.readingAudit : texts.noAudit)}
+          {audited.length === 0 && emptyNote(texts.noAudit)}
           {audited.map(
             ({
               compactionId,

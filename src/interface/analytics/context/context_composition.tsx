@@ -67,10 +67,9 @@ function Square({ color }: { color: string }) {
 interface ContextCompositionProps {
   view: ContextView;
   byTool: readonly ToolUsageRow[];
-  isLoading: boolean;
 }
 
-export function ContextComposition({ view, byTool, isLoading }: ContextCompositionProps) {
+export function ContextComposition({ view, byTool }: ContextCompositionProps) {
   const texts = useContextTexts();
   const { formatCount, formatCompactCount, formatPercent } = useFormats();
   const { items, scope, currentInput, contextWindow, isAggregated } = view;
@@ -105,7 +104,7 @@ export function ContextComposition({ view, byTool, isLoading }: ContextCompositi
     >
       {tiles.every(({ tokens }) => tokens === 0) ? (
         <EmptyNote testid="context-composition-chart" className="h-chart">
-          {isLoading ? texts.readingComposition : texts.noComposition}
+          {texts.noComposition}
         </EmptyNote>
       ) : (
         <div

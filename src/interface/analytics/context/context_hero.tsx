@@ -32,11 +32,10 @@ function describeModel(
 interface ContextHeroProps {
   view: ContextView;
   selectedSession: string | null;
-  isLoading: boolean;
   onSelectSession(sessionId: string | null): void;
 }
 
-export function ContextHero({ view, selectedSession, isLoading, onSelectSession }: ContextHeroProps) {
+export function ContextHero({ view, selectedSession, onSelectSession }: ContextHeroProps) {
   const texts = useContextTexts();
   const nameProvider = useProviderName();
   const { formatCount, formatCompactCount, formatPercent } = useFormats();
@@ -110,13 +109,11 @@ export function ContextHero({ view, selectedSession, isLoading, onSelectSession 
           }
           valueTitle={formatCount(currentInput)}
           hint={windowHint()}
-          isLoading={isLoading}
         />
         <FigureCard
           label={texts.promptCache}
           value={cache.hitRate === null ? texts.notReported : texts.hits(formatPercent(cache.hitRate))}
           hint={texts.cacheSplit(formatCompactCount(cache.read), formatCompactCount(cache.uncached))}
-          isLoading={isLoading}
         >
           <ShareBar
             label={texts.promptCache}
@@ -128,7 +125,6 @@ export function ContextHero({ view, selectedSession, isLoading, onSelectSession 
           label={texts.coverage}
           value={formatPercent(cache.coverage)}
           hint={texts.steps(formatCount(cache.reportedRequests), formatCount(cache.runtimeRequests))}
-          isLoading={isLoading}
         />
         <FigureCard
           label={texts.uncachedInput}
@@ -138,7 +134,6 @@ export function ContextHero({ view, selectedSession, isLoading, onSelectSession 
               ? texts.writeNotReported
               : texts.written(formatCompactCount(cache.written ?? 0))
           }
-          isLoading={isLoading}
         />
       </FigureGrid>
     </section>

@@ -27,13 +27,12 @@ interface ContextTabProps {
   filters: UsageFilters;
   histories: SessionHistories;
   selectedSession: string | null;
-  isLoading: boolean;
   onSelectSession(sessionId: string | null): void;
   onSelectTool(toolName: string): void;
 }
 
 export function ContextTab(props: ContextTabProps) {
-  const { records, filters, histories, selectedSession, isLoading, onSelectSession } = props;
+  const { records, filters, histories, selectedSession, onSelectSession } = props;
   const texts = useContextTexts();
   const { recentCalls = [], byTool = noTools, compactionStats, memoryObservability } = records.breakdown;
   const history = useStore(histories.histories).get(selectedSession ?? '');
@@ -78,14 +77,9 @@ export function ContextTab(props: ContextTabProps) {
 
   return (
     <div data-testid="context-analytics-panel" className="flex flex-col gap-panel">
-      <ContextHero
-        view={view}
-        selectedSession={selectedSession}
-        isLoading={isLoading}
-        onSelectSession={onSelectSession}
-      />
-      <ContextComposition view={view} byTool={byTool} isLoading={isLoading} />
-      <CacheTrajectory trajectory={trajectory} sessionLabel={sessionLabel} isLoading={isLoading} />
+      <ContextHero view={view} selectedSession={selectedSession} onSelectSession={onSelectSession} />
+      <ContextComposition view={view} byTool={byTool} />
+      <CacheTrajectory trajectory={trajectory} sessionLabel={sessionLabel} />
       <CacheDiagnostics cards={cards} onSelectSession={toggleSession} onSelectTool={selectTool} />
       <ContextRankings
         view={view}
@@ -97,7 +91,6 @@ export function ContextTab(props: ContextTabProps) {
       <CacheCalls calls={calls} sessionLabel={sessionLabel} onToggleSession={toggleSession} />
       <CompactionSection
         stats={compactionStats}
-        isLoading={isLoading}
         onToggleSession={toggleSession}
         onOpenSettings={() => {
           window.location.hash = COMPACTION_SETTINGS;

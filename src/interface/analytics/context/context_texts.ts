@@ -81,7 +81,6 @@ const chinese = {
   aggregatedNote: '跨模型聚合，不设窗口占用',
   unknownWindowNote: '窗口未知，仅展示构成',
   treemap: '上下文构成树状图',
-  readingComposition: '正在读取上下文构成',
   noComposition: '暂无上下文构成',
   kinds: { remaining: '可用容量', toolResult: '工具结果', conversation: '会话内容', other: '上下文' },
   minorRounds: (count: string, share: string) => `其余 ${count} 轮 · ${share}`,
@@ -106,7 +105,6 @@ const chinese = {
   trajectoryNote: (shown: string, all: string, rate: string) =>
     `展示最近 ${shown} / ${all} 次调用 · 命中 ${rate}`,
   trajectoryPlot: '缓存命中率轨迹',
-  readingTrajectory: '正在读取缓存轨迹',
   noTrajectory: '暂无足够缓存回执',
   diagnostics: '缓存诊断',
   causes: chineseCauses,
@@ -135,10 +133,8 @@ const chinese = {
   byStrategy: '各策略触发分布',
   strategyShare: (strategy: string) => `${strategy}占比`,
   strategyFigures: (count: string, saved: string) => `${count} 次 · 省 ${saved}`,
-  readingCompactions: '正在读取压缩记录',
   noCompactions: '暂无压缩记录',
   audit: '最近压缩审计',
-  readingAudit: '正在读取压缩审计',
   noAudit: '暂无净节省压缩审计记录',
   saved: (count: string) => `省 ${count}`,
   strategies: {
@@ -210,7 +206,6 @@ const english: ContextTexts = {
   aggregatedNote: 'several models, so no single window',
   unknownWindowNote: 'window unknown, parts only',
   treemap: 'Parts of the context by size',
-  readingComposition: 'Reading the context…',
   noComposition: 'No context yet',
   kinds: { remaining: 'Free', toolResult: 'Tool result', conversation: 'Conversation', other: 'Context' },
   minorRounds: (count, share) => `${counted(count, 'more round')} · ${share}`,
@@ -241,7 +236,6 @@ const english: ContextTexts = {
   trajectory: 'Cache hits over time',
   trajectoryNote: (shown, all, rate) => `Last ${shown} of ${counted(all, 'call')} · ${rate} hits`,
   trajectoryPlot: 'Cache hit rate by call',
-  readingTrajectory: 'Reading the cache figures…',
   noTrajectory: 'Too few calls reported their cache',
   diagnostics: 'Why the cache missed',
   causes: {
@@ -295,10 +289,8 @@ const english: ContextTexts = {
   byStrategy: 'By strategy',
   strategyShare: (strategy) => `Share of ${strategy}`,
   strategyFigures: (count, saved) => `${count} × · ${saved} saved`,
-  readingCompactions: 'Reading the compactions…',
   noCompactions: 'No compactions',
   audit: 'Latest compactions',
-  readingAudit: 'Reading the compactions…',
   noAudit: 'No compaction has saved tokens',
   saved: (count) => `${count} saved`,
   strategies: {

@@ -34,7 +34,7 @@ const toolsOf = (items: readonly FeedbackItem[]): string[] => [
   ...new Set(items.flatMap(({ toolName }) => toolName || [])),
 ];
 
-function FeedbackFigures({ open, isLoading }: { open: readonly FeedbackItem[]; isLoading: boolean }) {
+function FeedbackFigures({ open }: { open: readonly FeedbackItem[] }) {
   const texts = useFeedbackTexts();
   const { formatCount } = useFormats();
   const figures = [
@@ -46,14 +46,7 @@ function FeedbackFigures({ open, isLoading }: { open: readonly FeedbackItem[]; i
   return (
     <FigureGrid testid="data-feedback-kpi-grid">
       {figures.map(([testid, label, count, hint]) => (
-        <FigureCard
-          key={testid}
-          testid={testid}
-          label={label}
-          value={formatCount(count)}
-          hint={hint}
-          isLoading={isLoading}
-        />
+        <FigureCard key={testid} testid={testid} label={label} value={formatCount(count)} hint={hint} />
       ))}
     </FigureGrid>
   );
@@ -61,7 +54,6 @@ function FeedbackFigures({ open, isLoading }: { open: readonly FeedbackItem[]; i
 
 interface FeedbackTabProps {
   feedbacks: readonly ToolFeedback[] | undefined;
-  isLoading: boolean;
   onInspectTool(toolName: string): void;
   onResolved(): void;
 }
@@ -70,7 +62,7 @@ interface FeedbackTabProps {
 const desk = createFeedbackDesk({ resolveFeedback, writeClipboardText });
 
 export function FeedbackTab(props: FeedbackTabProps) {
-  const { feedbacks = noFeedbacks, isLoading, onInspectTool, onResolved } = props;
+  const { feedbacks = noFeedbacks, onInspectTool, onResolved } = props;
   const texts = useFeedbackTexts();
   const { formatCount, locale } = useFormats();
   const state = useStore(desk.state);
@@ -98,7 +90,7 @@ export function FeedbackTab(props: FeedbackTabProps) {
 
   return (
     <>
-      <FeedbackFigures open={open} isLoading={isLoading} />
+      <FeedbackFigures open={open} />
       <PanelSection
         title={texts.list}
         aside={
@@ -109,7 +101,7 @@ export function FeedbackTab(props: FeedbackTabProps) {
         isFlush
       >
         <div className="flex flex-col gap-panel px-panel pb-panel">
-          <StatusChart items={open} isLoading={isLoading} />
+          <StatusChart items={open} />
           <div
             data-testid="data-feedback-toolbar"
             className="flex flex-wrap items-center gap-x-panel gap-y-item-gap"

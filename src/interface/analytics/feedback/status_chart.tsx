@@ -11,7 +11,7 @@ const parts = [
 ] as const;
 
 /** Where the open items stand, as one bar. */
-export function StatusChart({ items, isLoading }: { items: readonly FeedbackItem[]; isLoading: boolean }) {
+export function StatusChart({ items }: { items: readonly FeedbackItem[] }) {
   const texts = useFeedbackTexts();
   const { formatCount } = useFormats();
   const shown = parts
@@ -25,13 +25,7 @@ export function StatusChart({ items, isLoading }: { items: readonly FeedbackItem
   return (
     <figure data-testid="data-feedback-status-chart" className="flex flex-col gap-item-gap text-xs">
       <figcaption className="text-muted-foreground">{texts.composition}</figcaption>
-      {shown.length === 0 && isLoading && (
-        <div role="status" className="flex flex-col gap-item-gap">
-          <div className="h-progress animate-pulse rounded-full bg-muted" />
-          {texts.readingStatuses}
-        </div>
-      )}
-      {shown.length === 0 && !isLoading && <p className="text-muted-foreground">{texts.noStatuses}</p>}
+      {shown.length === 0 && <p className="text-muted-foreground">{texts.noStatuses}</p>}
       {shown.length > 0 && (
         <>
           <div

@@ -22,7 +22,6 @@ interface ModelsTabProps {
   records: UsageRecords;
   range: RangePreset;
   window: UsageWindow;
-  isLoading: boolean;
 }
 
 function CollaborationSection({ usage }: { usage: CollaborationUsage }) {
@@ -96,13 +95,7 @@ function TokenLegend({ legend }: { legend: ReturnType<typeof modelTokenLegend> }
   );
 }
 
-function TokenTrend({
-  records,
-  range,
-  window,
-  isLoading,
-  ranking,
-}: ModelsTabProps & { ranking: ModelUsageRow[] }) {
+function TokenTrend({ records, range, window, ranking }: ModelsTabProps & { ranking: ModelUsageRow[] }) {
   const texts = useModelsTexts();
   const { formatCount, formatCompactCount } = useFormats();
   const { overview, series, breakdown } = records;
@@ -156,7 +149,7 @@ function TokenTrend({
         <TokenChart bars={bars} range={range} />
       ) : (
         <EmptyNote testid="data-model-token-bars-empty" className="h-chart">
-          {isLoading ? texts.readingTrend : texts.noTrend}
+          {texts.noTrend}
         </EmptyNote>
       )}
     </PanelSection>

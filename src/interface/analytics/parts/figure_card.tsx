@@ -11,7 +11,6 @@ interface FigureCardProps {
   icon?: LucideIcon;
   /** The exact figure, where the card shows it shortened. */
   valueTitle?: string;
-  isLoading?: boolean;
   testid?: string;
   className?: string;
   children?: ReactNode;
@@ -24,7 +23,6 @@ export function FigureCard({
   badge,
   icon: Icon,
   valueTitle,
-  isLoading = false,
   testid,
   className,
   children,
@@ -45,13 +43,7 @@ export function FigureCard({
         {badge}
         {Icon && <Icon aria-hidden className="size-icon-xs shrink-0" />}
       </div>
-      <p
-        title={valueTitle}
-        className={mergeClasses(
-          'truncate font-semibold text-xl tabular-nums transition-opacity',
-          isLoading && 'opacity-half',
-        )}
-      >
+      <p title={valueTitle} className="truncate font-semibold text-xl tabular-nums">
         {value}
       </p>
       {children}

@@ -14,7 +14,7 @@ import { useSkillsTexts } from './skills_texts';
 
 const noSkills: SkillUsageRow[] = [];
 
-export function SkillsTab({ records, isLoading }: { records: UsageRecords; isLoading: boolean }) {
+export function SkillsTab({ records }: { records: UsageRecords }) {
   const texts = useSkillsTexts();
   const { formatCount, formatPercent, formatMoment } = useFormats();
   const { overview, breakdown } = records;
@@ -82,28 +82,24 @@ export function SkillsTab({ records, isLoading }: { records: UsageRecords; isLoa
           label={texts.calls}
           value={formatCount(calls)}
           hint={texts.outcomes(formatCount(successes), formatCount(failures))}
-          isLoading={isLoading}
         />
         <FigureCard
           testid="data-kpi-skill-success-rate"
           label={texts.successRate}
           value={formatPercent(successRate)}
           hint={texts.successOf(formatCount(successes), formatCount(calls))}
-          isLoading={isLoading}
         />
         <FigureCard
           testid="data-kpi-skill-active"
           label={texts.activeAndBound}
           value={`${formatCount(active)} / ${formatCount(bound)}`}
           hint={texts.activeHint}
-          isLoading={isLoading}
         />
         <FigureCard
           testid="data-kpi-skill-duration"
           label={texts.averageDuration}
           value={formatDuration(overview.skillAvgDurationMs)}
           hint={texts.durationHint}
-          isLoading={isLoading}
         />
       </FigureGrid>
       <PanelSection title={texts.ranking} testid="data-skill-ranking" isFlush>
@@ -112,7 +108,7 @@ export function SkillsTab({ records, isLoading }: { records: UsageRecords; isLoa
           columns={columns}
           rows={rows}
           rowKey={({ skillId }) => skillId}
-          emptyText={isLoading ? texts.reading : texts.noSkills}
+          emptyText={texts.noSkills}
         />
       </PanelSection>
       <PanelSection title={texts.recent} testid="data-recent-skills" isFlush>

@@ -20,7 +20,6 @@ const chinese = {
   rate: '成功率',
   duration: '平均耗时',
   separator: '、',
-  reading: '正在读取技能触发',
   noSkills: '暂无技能触发',
 
   recent: '最近技能触发与执行记录',
@@ -52,7 +51,6 @@ const english: typeof chinese = {
   rate: 'Succeeded',
   duration: 'Average time',
   separator: ', ',
-  reading: 'Reading the skill runs…',
   noSkills: 'No skill has run',
 
   recent: 'Latest skill runs',

@@ -13,10 +13,9 @@ interface ToolFiguresProps {
   overview: UsageOverview;
   rows: readonly AggregatedToolRow[];
   asyncFailures: number;
-  isLoading: boolean;
 }
 
-export function ToolFigures({ overview, rows, asyncFailures, isLoading }: ToolFiguresProps) {
+export function ToolFigures({ overview, rows, asyncFailures }: ToolFiguresProps) {
   const texts = useToolsTexts();
   const { formatCount, formatPercent } = useFormats();
   const calls = overview.toolCallTotal ?? sumOf(rows, 'callCount');
@@ -43,28 +42,24 @@ export function ToolFigures({ overview, rows, asyncFailures, isLoading }: ToolFi
             )}
           </>
         }
-        isLoading={isLoading}
       />
       <FigureCard
         testid="data-kpi-tool-success-rate"
         label={texts.successRate}
         value={formatPercent(errorRate === null ? null : Math.max(0, 1 - errorRate))}
         hint={texts.successOf(formatCount(successes), formatCount(calls))}
-        isLoading={isLoading}
       />
       <FigureCard
         testid="data-kpi-tool-active"
         label={texts.active}
         value={formatCount(rows.filter(({ callCount }) => callCount > 0).length)}
         hint={texts.activeHint}
-        isLoading={isLoading}
       />
       <FigureCard
         testid="data-kpi-tool-duration"
         label={texts.averageDuration}
         value={formatDuration(overview.toolAvgDurationMs)}
         hint={texts.durationHint}
-        isLoading={isLoading}
       />
     </FigureGrid>
   );

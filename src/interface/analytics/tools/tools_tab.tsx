@@ -10,12 +10,11 @@ const noTools: ToolUsageRow[] = [];
 
 interface ToolsTabProps {
   records: UsageRecords;
-  isLoading: boolean;
   selectedTool: string | null;
   onSelectTool(toolName: string | null): void;
 }
 
-export function ToolsTab({ records, isLoading, selectedTool, onSelectTool }: ToolsTabProps) {
+export function ToolsTab({ records, selectedTool, onSelectTool }: ToolsTabProps) {
   const { overview, breakdown } = records;
   const { byTool = noTools, recentToolCalls = [], executionObservability } = breakdown;
   const rows = useMemo(() => aggregateToolRows(byTool), [byTool]);
@@ -25,7 +24,7 @@ export function ToolsTab({ records, isLoading, selectedTool, onSelectTool }: Too
       .length;
   return (
     <>
-      <ToolFigures overview={overview} rows={rows} asyncFailures={asyncFailures} isLoading={isLoading} />
+      <ToolFigures overview={overview} rows={rows} asyncFailures={asyncFailures} />
       {executionObservability && <ExecutionFigures usage={executionObservability} />}
       <ToolRanking rows={rows} selectedTool={selectedTool} onSelectTool={onSelectTool} />
       <RecentToolCalls

@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { useMessages } from '../../texts/message_formatter';
 import { capabilityCatalog } from '../capability_catalog';
 import { useCapabilityTexts } from '../capability_texts';
@@ -43,11 +44,15 @@ export function ExpertsPanel({ search }: { search: string }) {
           </Button>
         </div>
       )}
-      {found.length === 0 && !expertsError && (
-        <p role="status" className="py-empty-y text-center text-muted-foreground text-sm">
-          {areExpertsLoading ? texts.readingExperts : emptyText}
-        </p>
-      )}
+      {found.length === 0 &&
+        !expertsError &&
+        (areExpertsLoading ? (
+          <LoadingLine>{texts.readingExperts}</LoadingLine>
+        ) : (
+          <p role="status" className="py-empty-y text-center text-muted-foreground text-sm">
+            {emptyText}
+          </p>
+        ))}
       <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-panel">
         {found.map(([id, { name, duty }]) => (
           <button

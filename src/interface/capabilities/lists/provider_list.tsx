@@ -6,6 +6,7 @@ import { ArmedButton } from '../../design/armed_button';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
 import { keepFocusPlace } from '../../design/focus_place';
+import { LoadingLine } from '../../design/loading_line';
 import { Switch } from '../../design/switch';
 import { ProviderGroupCard } from '../../providers/provider_group_card';
 import { useProvidersTexts } from '../../providers/providers_texts';
@@ -92,8 +93,9 @@ export function ProviderList({ search, onConfigure }: ProviderListProps) {
   useEffect(() => providerQuotas.readMissing(providers), [providers]);
 
   if (found.length === 0) {
-    // Nobody knows yet; the page says what kept it from being read.
-    if (!search && (!snapshot || loadError !== null)) return null;
+    if (!snapshot && loadError === null) return <LoadingLine>{texts.loading}</LoadingLine>;
+    // Nobody knows; the page says what kept it from being read.
+    if (!search && loadError !== null) return null;
     return (
       <EmptyState
         testid="provider-list-empty"

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provider_operations';
 import { getDocumentTheme } from '../../design/document_theme';
+import { LoadingLine } from '../../design/loading_line';
 import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { sealExtensionDocument } from '../../rich_content/renderers/sealed_document';
@@ -76,11 +77,7 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
           <p className="text-muted-foreground">{texts.panelOptional}</p>
         </div>
       )}
-      {!problem && html === null && (
-        <p role="status" className="text-muted-foreground text-sm">
-          {texts.panelLoading}
-        </p>
-      )}
+      {!problem && html === null && <LoadingLine>{texts.panelLoading}</LoadingLine>}
       {html !== null && (
         <ScriptedFrame
           title={texts.panelTitle}

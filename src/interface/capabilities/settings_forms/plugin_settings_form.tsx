@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Plus } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { RobotQrBar } from './robot_qr_bar';
 import type { SettingsFormController } from './settings_form';
 import { SettingsFormEntry } from './settings_form_entry';
@@ -31,11 +32,7 @@ export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
           {texts.loadFailed(loadError)}
         </p>
       )}
-      {isLoading && (
-        <p role="status" className="appear-late text-muted-foreground text-sm">
-          {texts.loading}
-        </p>
-      )}
+      {isLoading && <LoadingLine>{texts.loading}</LoadingLine>}
       {!isLoading && !loadError && rows.length === 0 && (
         <div
           data-testid="plugin-settings-empty"

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { useCapabilityTexts } from '../capability_texts';
 import { splitSkillDocument } from './skill_document';
@@ -48,11 +49,7 @@ export function SkillView({ title, resourceId, isLoading, error, content, onRelo
           </div>
         )}
       </header>
-      {isLoading && (
-        <p role="status" className="text-muted-foreground text-sm">
-          {texts.readingSkill}
-        </p>
-      )}
+      {isLoading && <LoadingLine>{texts.readingSkill}</LoadingLine>}
       {error && (
         <div className="flex flex-col items-start gap-item-gap">
           <p role="alert" className="select-text break-words text-destructive-text text-sm">

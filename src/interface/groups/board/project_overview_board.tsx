@@ -9,6 +9,7 @@ import {
   DropdownMenuTrigger,
 } from '../../design/dropdown_menu';
 import { EmptyState } from '../../design/empty_state';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
@@ -358,13 +359,7 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
       <Toolbar controller={controller} cards={cards} onCreate={onCreate} />
       {error && <ErrorLine>{error}</ErrorLine>}
       {teams.length === 0 &&
-        (loading ? (
-          <p role="status" className="appear-late m-auto text-muted-foreground text-sm">
-            {texts.reading}
-          </p>
-        ) : (
-          !error && <EmptyBoard onCreate={onCreate} />
-        ))}
+        (loading ? <LoadingLine>{texts.reading}</LoadingLine> : !error && <EmptyBoard onCreate={onCreate} />)}
       {teams.length > 0 && visible.length === 0 && (
         <p className="m-auto text-muted-foreground text-sm">{texts.noMatch}</p>
       )}

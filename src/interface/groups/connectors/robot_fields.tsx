@@ -7,6 +7,7 @@ import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { FormField } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { LoadingLine } from '../../design/loading_line';
 import { ErrorLine } from '../../design/message_lines';
 import { toastError } from '../../design/notify';
 import type { ConnectorEditorStore } from './connector_editor_store';
@@ -308,11 +309,7 @@ export function RobotFields({ editor, kind }: RobotFieldsProps) {
           </Button>
         </ErrorLine>
       )}
-      {isLoading && (
-        <p role="status" className="text-muted-foreground text-sm">
-          {texts.readingRobots}
-        </p>
-      )}
+      {isLoading && <LoadingLine>{texts.readingRobots}</LoadingLine>}
       {!isLoading && (kind === 'zuli' ? <ZuliFields picker={picker} /> : <FeishuFields editor={editor} />)}
     </>
   );

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { type ReactNode, useMemo } from 'react';
 import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
+import { LoadingLine } from '../../design/loading_line';
 import { isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import type { Messages } from '../../messages/records/message_reading';
@@ -88,11 +89,7 @@ export function EmptyConversation({ ownerKey, spaceId, hint, bottomPadding }: Em
   const error = useStore(groupLiveStore.error);
   const name = owner?.name || texts.agent;
   if (!isRead) {
-    return error ? null : (
-      <p role="status" className="member-chat-note appear-late">
-        {texts.readingConversation}
-      </p>
-    );
+    return error ? null : <LoadingLine>{texts.readingConversation}</LoadingLine>;
   }
   return (
     <div

@@ -6,6 +6,7 @@ import { ConversationMessageFlow } from '../../conversation/timeline/conversatio
 import { useDrawnStore } from '../../conversation/timeline/use_drawn_store';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { extractOriginSource } from '../../messages/executions/origin_source';
 import { cleanInboundUserText, inboundDisplayText, joinTextParts } from '../../messages/history/inbound_text';
 import type { ChatMessage } from '../../messages/records/chat_message';
@@ -188,9 +189,13 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       onLoadEarlier={conversation.history.loadEarlier}
       onApprovalDecision={conversation.decide}
       empty={
-        <p className="member-chat-note" role="status">
-          {isRead || error ? texts.emptySession : texts.readingSession}
-        </p>
+        isRead || error ? (
+          <p className="member-chat-note" role="status">
+            {texts.emptySession}
+          </p>
+        ) : (
+          <LoadingLine>{texts.readingSession}</LoadingLine>
+        )
       }
     />
   );

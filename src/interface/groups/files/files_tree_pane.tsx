@@ -17,6 +17,7 @@ import { Button } from '../../design/button';
 import { isEditableTarget } from '../../design/editable_target';
 import { IconButton } from '../../design/icon_button';
 import { Input } from '../../design/input';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
@@ -306,11 +307,7 @@ export function FilesTreePane(props: PaneProps) {
 
   function renderBody() {
     if (isLoading && entries.length === 0) {
-      return (
-        <p role="status" className="appear-late p-panel text-center text-muted-foreground text-xs">
-          {texts.reading}
-        </p>
-      );
+      return <LoadingLine>{texts.reading}</LoadingLine>;
     }
     // What is wrong stands above, or in the middle of the tab.
     if (!isListed) return null;

@@ -1,9 +1,10 @@
-import { Check, Copy, ImageOff, LoaderCircle, Music } from 'lucide-react';
+import { Check, Copy, ImageOff, Music } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { writeClipboardText } from '../../data/clipboard_operations';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
+import { LoadingLine } from '../../design/loading_line';
 import { ErrorLine } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { isRepeatedClick } from '../../design/repeated_click';
@@ -189,14 +190,7 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
   const { name = '', sizeBytes } = entry;
   const kind = fileKindOf(entry);
   const isBig = isTooLarge(kind, sizeBytes);
-  if (isLoading) {
-    return (
-      <Centred>
-        <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
-        <p role="status">{texts.readingFile(name)}</p>
-      </Centred>
-    );
-  }
+  if (isLoading) return <LoadingLine>{texts.readingFile(name)}</LoadingLine>;
   if (error) {
     return (
       <Centred>

@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import { BookOpen, LoaderCircle, Plus, RotateCw, Sparkles } from 'lucide-react';
+import { BookOpen, Plus, RotateCw, Sparkles } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { KnowledgeDistillRun, TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
 import { onProjectEventChanged } from '../../data/project_activity_operations';
@@ -9,6 +9,7 @@ import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { useDiscardQuestion } from '../../design/leave_question';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
@@ -215,13 +216,12 @@ function Catalogue({ store }: PartProps) {
             isCurrent={doc.docId === selectedDocId && !isCreating}
           />
         ))}
-        {docs.length === 0 && (isListLoading || !listError) && (
+        {docs.length === 0 && !isListLoading && !listError && (
           <li
-            data-testid={isListLoading ? undefined : 'knowledge-list-empty'}
-            className="flex items-center justify-center gap-item-gap py-section text-muted-foreground text-xs"
+            data-testid="knowledge-list-empty"
+            className="py-section text-center text-muted-foreground text-xs"
           >
-            {isListLoading && <LoaderCircle aria-hidden className="size-icon-2xs animate-spin" />}
-            {isListLoading ? texts.loadingList : texts.emptyList}
+            {texts.emptyList}
           </li>
         )}
       </ul>
@@ -256,12 +256,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
 
   if (!isCreating && !doc) {
     if (isDocLoading || isFirstLoad(state)) {
-      return (
-        <Centred className="appear-late">
-          <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
-          <p role="status">{texts.loadingDoc}</p>
-        </Centred>
-      );
+      return <LoadingLine>{texts.loadingDoc}</LoadingLine>;
     }
     if (docError) {
       return (

@@ -3,6 +3,7 @@ import { CirclePause, FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { ProjectOverviewBoard } from '../../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../../groups/creation/create_project_group_dialog';
 import { TeamFilesWorkspace } from '../../groups/files/team_files_workspace';
@@ -133,11 +134,9 @@ function GroupDetail({ page }: { page: WorkPageController }) {
           </Button>
         </p>
       )}
-      {team ? (
-        <GroupContent page={page} team={team} />
-      ) : (
-        <p className="work-note">{isLoading ? texts.readingGroups : texts.chooseGroup}</p>
-      )}
+      {team && <GroupContent page={page} team={team} />}
+      {!team && isLoading && <LoadingLine>{texts.readingGroups}</LoadingLine>}
+      {!team && !isLoading && <p className="work-note">{texts.chooseGroup}</p>}
     </>
   );
 }
