@@ -48,6 +48,7 @@ const chinese = {
   cancel: '取消',
   // Loading
   loadingAgents: '正在加载当前空间的智能体…',
+  loadingTalk: '正在读取对话…',
   notConnected: '守护进程未连接，连接后会显示这个空间的智能体',
   refreshingAgents: '正在刷新当前空间的智能体…',
   noSpace: '请先选择有效空间，再访问智能体。',
@@ -145,6 +146,7 @@ const english: AgentsTexts = {
   create: 'Create and start reflecting',
   cancel: 'Cancel',
   loadingAgents: 'Loading the agents of this space…',
+  loadingTalk: 'Loading the conversation…',
   notConnected: 'The daemon isn’t connected. The agents of this space show as soon as it is.',
   refreshingAgents: 'Refreshing the agents of this space…',
   noSpace: 'Choose a space first to see its agents.',

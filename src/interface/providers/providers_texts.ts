@@ -152,7 +152,7 @@ const english: ProvidersTexts = {
   customDriverHint: 'No driver of its own; used as a custom OpenAI-compatible endpoint.',
   pluginDriverHint: 'Declared by an installed provider extension.',
   providedBy: (label, source) => `${label} · provided by ${source}`,
-  quotaLoading: 'Reading quota',
+  quotaLoading: 'Loading quota',
   quotaUnread: 'Quota not read yet',
   quotaFailed: 'Couldn’t read quota',
   balanceUnsupported: 'Balance not available',

@@ -72,6 +72,8 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   const running = atom<AgentChat | null>(null);
   const chats = new Map<string, AgentChat>();
   const reads = new Map<string, { at: number; end: Promise<void> | null }>();
+  /** The agents whose sessions are being read. */
+  const reading = atom<ReadonlySet<string>>(new Set());
   let shown = NOTHING;
 
   const sessionsOf = (agentId: string) => sessions.get()[agentId] ?? NO_SESSIONS;
@@ -175,16 +177,20 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     if (last && !force && Date.now() - last.at < FRESH_MS) return Promise.resolve();
     const read = { at: 0, end: null as Promise<void> | null };
     reads.set(agentId, read);
+    const noteReading = () => reading.set(new Set([...reads].flatMap(([id, { end }]) => (end ? id : []))));
     read.end = readSessions(agentId).then(
       () => {
         read.at = Date.now();
         read.end = null;
+        noteReading();
       },
       (error) => {
         if (reads.get(agentId) === read) reads.delete(agentId);
+        noteReading();
         throw error;
       },
     );
+    noteReading();
     return read.end;
   }
 
@@ -198,6 +204,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     chosen: readonlyType(chosen),
     openings: readonlyType(openings),
     running: readonlyType(running),
+    reading: readonlyType(reading),
     chatsOf,
     loadAgentSessions,
     ownerOf,

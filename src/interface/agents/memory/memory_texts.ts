@@ -63,7 +63,7 @@ const english: MemoryTexts = {
   category: 'Task: ',
   allCategories: 'All',
   search: 'Find by task or words, the most useful first',
-  loading: 'Reading the agent’s memories…',
+  loading: 'Loading the agent’s memories…',
   none: 'No memories yet',
   noMatch: 'No matching memories',
   edited: 'Edit memory',

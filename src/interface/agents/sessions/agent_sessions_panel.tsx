@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { ConversationMessageFlow } from '../../conversation/timeline/conversation_message_flow';
 import { Button } from '../../design/button';
 import { EmptyState } from '../../design/empty_state';
+import { LoadingLine } from '../../design/loading_line';
 import { ConversationStage } from '../../session_chat/conversation_stage';
 import { agentUnreadStore } from '../../stores/agent_unread_store';
 import { useAgentsTexts } from '../agents_texts';
@@ -31,6 +32,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
   const chats = useLaneChats(workspace, agentId, lane);
   /** None until the daemon has told them. */
   const sessions = useStore(workspace.conversations.sessions)[agentId];
+  const isReading = useStore(workspace.conversations.reading).has(agentId);
   const talks = sessionsOfLane(sessions ?? [], 'user');
   const isTurnRunning = useRunning(workspace) !== null;
   const isUserLane = lane === 'user';
@@ -84,7 +86,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
         chats={chats}
         isUserLane={isUserLane}
         empty={
-          sessions && (
+          sessions ? (
             <EmptyState
               icon={isUserLane ? MessageCircle : Sparkles}
               heading={texts.notBegun(title)}
@@ -93,6 +95,8 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
             >
               {!isUserLane && action}
             </EmptyState>
+          ) : (
+            isReading && <LoadingLine>{texts.loadingTalk}</LoadingLine>
           )
         }
       />
@@ -177,6 +181,7 @@ function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
 
 /** In the place of messages: that there are none, or why they cannot be read. */
 function ChatState({ chat, text }: { chat: AgentChat; text: string }) {
+  const texts = useAgentsTexts();
   const error = useStore(chat.error);
   const { isRead } = useStore(chat.history.pages);
   if (error)
@@ -185,7 +190,8 @@ function ChatState({ chat, text }: { chat: AgentChat; text: string }) {
         {error}
       </p>
     );
-  return isRead && <p className="agent-session-note">{text}</p>;
+  if (!isRead) return <LoadingLine>{texts.loadingTalk}</LoadingLine>;
+  return <p className="agent-session-note">{text}</p>;
 }
 
 type HistoryProps = React.ComponentProps<typeof ConversationMessageFlow> & { chat: AgentChat };

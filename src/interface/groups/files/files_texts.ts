@@ -115,7 +115,7 @@ const english: Readonly<typeof chinese> = {
   revealEntry: (name) => `Show ${name} in its folder`,
   folderPending: 'No shared folder yet',
   truncated: 'There are more files than are listed here. Search, or show only one folder.',
-  reading: 'Reading the shared folder…',
+  reading: 'Loading the shared folder…',
   goneTitle: 'The shared folder is gone',
   goneText: 'It may have been moved, renamed or deleted. Put it back, or choose another one in the settings.',
   lookAgain: 'Look again',
@@ -174,7 +174,7 @@ const english: Readonly<typeof chinese> = {
   notRevealed: 'It couldn’t be shown. Is the shared folder still there?',
   notOpened: 'No extension could open it.',
 
-  readingFile: (name) => `Reading ${name}…`,
+  readingFile: (name) => `Loading ${name}…`,
   noPreview: 'The file can’t be shown',
   retry: 'Retry',
   pdfTooLarge: 'PDFs over 10 MiB aren’t shown here. Open it from its folder.',

@@ -115,7 +115,7 @@ const english: KnowledgeTexts = {
   distillRuns: (count) => `Procedures from finished goals (${count})`,
   runStates: { created: 'Written', updated: 'Updated', skipped: 'Skipped', failed: 'Failed' },
   view: 'Show',
-  loadingDoc: 'Reading the document…',
+  loadingDoc: 'Loading the document…',
   retry: 'Retry',
   emptyTitle: 'Write down what the group knows',
   emptyText:

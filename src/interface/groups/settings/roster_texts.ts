@@ -87,7 +87,7 @@ const english: Readonly<typeof chinese> = {
   noSignature: 'No signature',
   join: 'Add',
   joinLabel: (name) => `Add ${name} to this group`,
-  readingProfiles: 'Reading the agents of this space…',
+  readingProfiles: 'Loading the agents of this space…',
   noProfiles: 'This space has no agents yet. Create one on the agents screen first.',
   noCandidates: 'Every agent of this space already serves in a project group.',
   noMatch: 'No agent matches',
