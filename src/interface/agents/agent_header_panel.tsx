@@ -1,6 +1,6 @@
 import type { Agent } from '../../shared/api/agent_records';
 import { Badge } from '../design/badge';
-import { ResourceImage } from '../resources/images/resource_image';
+import { MemberAvatar } from '../groups/member_avatar';
 import { MODULE_TABS, type ModuleTab } from './agent_selection';
 import { useAgentsTexts } from './agents_texts';
 import { type AgentAppointment, nameOfAgent } from './list/agent_entries';
@@ -30,12 +30,20 @@ export function AgentHeaderPanel({
   const references = new Map(agent.roleModelRefs?.map((reference) => [reference.id, reference]));
   return (
     <header className="agent-header" data-desktop-drag>
-      <ResourceImage projectId={agent.id} spaceId={spaceId} src={agent.avatar} alt={nameOfAgent(agent)} />
+      <MemberAvatar
+        agentId={agent.id}
+        spaceId={spaceId}
+        avatar={agent.avatar}
+        name={nameOfAgent(agent)}
+        className="agent-header-face"
+      />
       <div className="agent-header-name">
         <h1 tabIndex={-1} data-testid="agent-heading">
           {nameOfAgent(agent)}
         </h1>
-        <Badge size="2xs">● {status}</Badge>
+        <Badge size="2xs" variant={appointments.length > 0 ? 'success' : 'secondary'}>
+          ● {status}
+        </Badge>
         {agent.roleModels?.map((roleModel) => {
           const reference = references.get(roleModel);
           const source = reference && `${reference.id} · ${reference.source ?? ''}`;

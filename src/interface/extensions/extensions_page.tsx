@@ -105,15 +105,18 @@ export function ExtensionsPage() {
   return (
     <div className="flex h-full flex-col">
       <h1 className="sr-only">{texts.heading}</h1>
-      <header className="flex flex-col gap-item-gap border-border-subtle border-b px-layout-pad py-card-gap">
-        <SearchBar />
-        {bundlesError && (
-          <p role="alert" className="flex items-start gap-control-tight text-destructive-text text-xs">
-            <CircleAlert aria-hidden className="mt-micro size-icon-2xs shrink-0" />
-            <span className="select-text break-words">{bundlesError}</span>
-          </p>
-        )}
-        {outcome && !selection && <ExtensionOutcomeLine {...outcome} />}
+      <header className="scrollbar-gutter-stable overflow-hidden border-border-subtle border-b px-layout-pad py-card-gap">
+        {/* In the column of the cards. */}
+        <div className="mx-auto flex max-w-wide flex-col gap-item-gap">
+          <SearchBar />
+          {bundlesError && (
+            <p role="alert" className="flex items-start gap-control-tight text-destructive-text text-xs">
+              <CircleAlert aria-hidden className="mt-micro size-icon-2xs shrink-0" />
+              <span className="select-text break-words">{bundlesError}</span>
+            </p>
+          )}
+          {outcome && !selection && <ExtensionOutcomeLine {...outcome} />}
+        </div>
       </header>
       {/* Stays where the user scrolled it to. */}
       <Scroller isHidden={selection !== null}>

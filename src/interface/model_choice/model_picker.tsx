@@ -43,6 +43,8 @@ interface ModelPickerProps {
   /** For when there is nothing to choose from. */
   emptyText?: string;
   compactHeight?: boolean;
+  /** Sets another height for the list. */
+  listClassName?: string;
   className?: string;
   /** With a single choice: offer the levels of thinking. */
   showThinkingEffort?: boolean;
@@ -291,6 +293,7 @@ export function ModelPicker({
   searchPlaceholder,
   emptyText,
   compactHeight = false,
+  listClassName,
   className,
   showThinkingEffort = true,
   effort,
@@ -446,6 +449,7 @@ export function ModelPicker({
             className={mergeClasses(
               'flex-1 overflow-y-auto p-stack pt-none',
               compactHeight ? 'max-h-compact-list' : 'max-h-settings-list',
+              listClassName,
             )}
           >
             {rows.items.map((option) => (

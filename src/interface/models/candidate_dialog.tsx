@@ -168,6 +168,7 @@ export function CandidateDialog({ editor, isConnected, onClose, onDraggingChange
         )}
         <ModelPicker
           compactHeight
+          listClassName="max-h-dialog-list"
           multiple={false}
           showThinkingEffort={false}
           showSelectionControls={false}

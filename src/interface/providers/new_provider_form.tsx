@@ -1,3 +1,4 @@
+import { useStore } from '@nanostores/react';
 import { ArrowLeft, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/provider_operations';
@@ -5,6 +6,8 @@ import { Button } from '../design/button';
 import { FormField, FormStack } from '../design/form_field';
 import { Input } from '../design/input';
 import { formatErrorMessage, notify } from '../design/notify';
+import { appLocale } from '../texts/active_locale';
+import { sayManifestText } from '../texts/manifest_words';
 import { useMessages } from '../texts/message_formatter';
 import type { CapabilityItem } from './capability_item';
 import { buildNewProvider, describeNewProvider } from './new_provider';
@@ -23,6 +26,7 @@ interface NewProviderFormProps {
 export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated }: NewProviderFormProps) {
   const t = useMessages();
   const texts = useProvidersTexts();
+  const locale = useStore(appLocale);
   const [form, setForm] = useState({
     groupName: presetNameOf(preset),
     accountAlias: presetNameOf(preset),
@@ -149,7 +153,10 @@ export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated 
               type="password"
               autoComplete="new-password"
               testid="input-bind-account-token"
-              placeholder={preset.placeholderKey || t('capabilities.createModal.apiKeyPlaceholder')}
+              placeholder={
+                sayManifestText(preset.placeholderKey, locale) ||
+                t('capabilities.createModal.apiKeyPlaceholder')
+              }
               className="font-mono"
               value={form.apiKey}
               onValueChange={(apiKey) => change({ apiKey })}

@@ -45,7 +45,7 @@ function Tile({ caption, help, value, title, testid, className }: TileProps) {
 function YoloCard() {
   const t = useMessages();
   const isConnected = useStore(daemonStatus)?.state === 'connected';
-  const isEnabled = useStore(spaceSettings)?.toolPolicy?.yoloModeEnabled ?? false;
+  const settings = useStore(spaceSettings);
   return (
     <SettingsCard
       testid="card-yolo-mode"
@@ -58,8 +58,8 @@ function YoloCard() {
           size="sm"
           testid="yolo-mode-switch"
           aria-label={t('settings.space.yoloSwitchLabel')}
-          checked={isEnabled}
-          disabled={!isConnected}
+          checked={settings?.toolPolicy?.yoloModeEnabled ?? false}
+          disabled={!isConnected || settings === null}
           onCheckedChange={setYoloModeWithToast}
         />
       </SettingRow>

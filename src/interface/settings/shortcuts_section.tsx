@@ -1,10 +1,26 @@
-import { Keyboard } from 'lucide-react';
+import { ArrowLeft, ArrowRight, Keyboard, type LucideIcon } from 'lucide-react';
 import { useId } from 'react';
 import { getDesktopPlatform } from '../data/bridge_access';
 import { useMessages } from '../texts/message_formatter';
 import { SettingRow, SettingsCard } from './settings_card';
 import { listShortcutGroups, type Shortcut } from './shortcut_groups';
 import { useShortcutsTexts } from './shortcuts_texts';
+
+const ARROWS: Readonly<Record<string, LucideIcon>> = { '←': ArrowLeft, '→': ArrowRight };
+
+/** Most fonts draw the arrows too small to tell them apart. */
+function KeyName({ name }: { name: string }) {
+  const arrow = name.slice(-1);
+  const Icon = ARROWS[arrow];
+  if (!Icon) return name;
+  return (
+    <>
+      {name.slice(0, -1)}
+      <Icon aria-hidden className="size-icon-2xs" />
+      <span className="sr-only">{arrow}</span>
+    </>
+  );
+}
 
 function ShortcutGroup({ heading, rows }: { heading: string; rows: readonly Shortcut[] }) {
   const headingId = useId();
@@ -18,9 +34,9 @@ function ShortcutGroup({ heading, rows }: { heading: string; rows: readonly Shor
           {keys.map((key) => (
             <kbd
               key={key}
-              className="rounded-md border border-border/shade bg-muted/half px-card-pad-sm py-micro font-mono text-xs shadow-xs"
+              className="inline-flex items-center whitespace-pre rounded-md border border-border/shade bg-muted/half px-card-pad-sm py-micro font-mono text-xs shadow-xs"
             >
-              {key}
+              <KeyName name={key} />
             </kbd>
           ))}
         </SettingRow>

@@ -1,5 +1,7 @@
 import type { AppLocale } from '../../shared/api/locale';
 
+const KEY_HINT = /^输入 (.*)Key\.\.\.$/;
+
 /** What the shipped extensions say of their parts; their manifests have it in Chinese only. */
 const words: readonly (readonly [chinese: string, english: string])[] = [
   [
@@ -18,6 +20,8 @@ const words: readonly (readonly [chinese: string, english: string])[] = [
     'SiliconFlow’s OpenAI-compatible models, and the balance there.',
   ],
   ['OpenRouter 聚合模型目录与额度查询。', 'OpenRouter’s catalog of models, and the quota there.'],
+  ['导入 ~/.codex/auth.json 或粘贴 Token/Key...', 'Import ~/.codex/auth.json, or paste a token or key'],
+  ['无需 API Key', 'No API key needed'],
   ['Ollama 本地', 'Ollama (local)'],
   ['本机 Ollama 的 OpenAI 兼容驱动。', 'Ollama on this computer, through its OpenAI-compatible interface.'],
   ['CLIProxyAPI (反向代理)', 'CLIProxyAPI (reverse proxy)'],
@@ -154,4 +158,4 @@ const english = new Map(words);
 
 /** A text of a manifest in the user's language, where it is known in it. */
 export const sayManifestText = (text: string, locale: AppLocale): string =>
-  (locale === 'en-US' && english.get(text)) || text;
+  (locale === 'en-US' && (english.get(text) ?? text.replace(KEY_HINT, '$1key'))) || text;

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp, FolderInput } from 'lucide-react';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { UnreadIndicator } from '../../design/unread_indicator';
-import { ResourceImage } from '../../resources/images/resource_image';
+import { MemberAvatar } from '../../groups/member_avatar';
 import type { AgentGroup } from '../../stores/agent_groups';
 import { useAgentsTexts } from '../agents_texts';
 import type { AgentDrag } from './agent_drag';
@@ -48,7 +48,13 @@ export function AgentRow({
         onClick={() => onSelect(id)}
         {...drag.sourceOf(id)}
       >
-        <ResourceImage projectId={id} spaceId={spaceId} src={avatar} alt="" draggable={false} />
+        <MemberAvatar
+          agentId={id}
+          spaceId={spaceId}
+          avatar={avatar}
+          name={name}
+          className="agent-card-face"
+        />
         <span className="agent-card-name">
           <b>{name}</b>
           <Badge variant={isAppointed ? 'success' : 'secondary'} size="2xs">

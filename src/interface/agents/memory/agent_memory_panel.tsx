@@ -1,10 +1,11 @@
 import { useStore } from '@nanostores/react';
-import { RefreshCw, Search, Sparkles } from 'lucide-react';
+import { Brain, RefreshCw, Search, SearchX, Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
 import { useKept, useKeptText } from '../../design/collapsible/kept_state';
+import { EmptyState } from '../../design/empty_state';
 import { Input } from '../../design/input';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
@@ -62,6 +63,8 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const categories = [...new Set(ofTier.map(({ taskCategory }) => taskCategory))];
   const shown = filterMemories(memories, { tier, category, search });
   const isBusy = isLoading || isSaving;
+  const hasMemories = ofTier.length > 0;
+  const isUnread = isLoading && memories.length === 0;
 
   return (
     <section className="agent-memory" aria-label={texts.memory}>
@@ -69,7 +72,9 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         <SegmentTabs
           items={MEMORY_TIERS.map((id) => ({
             id,
-            label: `${texts[id]} ${memories.filter((memory) => memory.tier === id).length}`,
+            label: isUnread
+              ? texts[id]
+              : `${texts[id]} ${memories.filter((memory) => memory.tier === id).length}`,
           }))}
           active={tier}
           ariaLabel={texts.tiers}
@@ -123,9 +128,14 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         </div>
       </div>
       <div className="agent-memory-cards" role="tabpanel" aria-label={texts[tier]} aria-busy={isLoading}>
-        {isLoading && memories.length === 0 && <LoadingLine>{texts.loading}</LoadingLine>}
+        {isUnread && <LoadingLine>{texts.loading}</LoadingLine>}
         {!isLoading && shown.length === 0 && (
-          <p>{memories.some((memory) => memory.tier === tier) ? texts.noMatch : texts.none}</p>
+          <EmptyState
+            testid="agent-memory-empty"
+            icon={hasMemories ? SearchX : Brain}
+            heading={hasMemories ? texts.noMatch : texts.none}
+            hint={hasMemories ? texts.noMatchHint : texts.noneHint}
+          />
         )}
         {shown.map((memory) => (
           <MemoryCard

@@ -87,6 +87,8 @@ export function ExecutionFigures({ usage }: { usage: ExecutionUsage }) {
       />
       <FigureCard
         label={texts.savedContext}
+        // Its edges are those of the four cards above.
+        className="col-span-2"
         value={formatBytes(usage.savedContextBytes ?? 0)}
         hint={texts.totalOutput(formatBytes(usage.totalBytes ?? 0))}
       />

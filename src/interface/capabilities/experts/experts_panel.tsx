@@ -1,7 +1,8 @@
 import { useStore } from '@nanostores/react';
-import { Plus } from 'lucide-react';
+import { Plus, SearchX, UserRoundPen } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../design/button';
+import { EmptyState } from '../../design/empty_state';
 import { LoadingLine } from '../../design/loading_line';
 import { useMessages } from '../../texts/message_formatter';
 import { capabilityCatalog } from '../capability_catalog';
@@ -16,13 +17,12 @@ export function ExpertsPanel({ search }: { search: string }) {
   const [dialog, setDialog] = useState<{ expertId: string | null } | null>(null);
   const all = Object.entries(experts);
   const found = all.filter(([, { name, duty }]) => `${name}\n${duty}`.toLowerCase().includes(search));
-  const emptyText = all.length > 0 ? texts.noExpertMatch : texts.noExperts;
 
   return (
     <section
       aria-label={texts.expertsLabel}
       data-testid="expert-capabilities"
-      className="flex flex-col gap-panel"
+      className="flex flex-1 flex-col gap-panel"
     >
       <div className="flex items-center justify-between gap-item-gap">
         <p className="text-muted-foreground text-xs">{texts.expertsHint}</p>
@@ -49,9 +49,12 @@ export function ExpertsPanel({ search }: { search: string }) {
         (areExpertsLoading ? (
           <LoadingLine>{texts.readingExperts}</LoadingLine>
         ) : (
-          <p role="status" className="py-empty-y text-center text-muted-foreground text-sm">
-            {emptyText}
-          </p>
+          <EmptyState
+            testid="experts-empty"
+            icon={all.length > 0 ? SearchX : UserRoundPen}
+            heading={all.length > 0 ? texts.noExpertMatch : texts.noExpertsYet}
+            hint={all.length > 0 ? texts.noMatchHint : texts.noExperts}
+          />
         ))}
       <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-panel">
         {found.map(([id, { name, duty }]) => (

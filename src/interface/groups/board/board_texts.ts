@@ -111,7 +111,7 @@ const english: BoardTexts = {
   busy: 'Busy',
   unread: 'Unread',
   create: 'New project group',
-  reading: 'Reading project groups…',
+  reading: 'Loading project groups…',
   emptyTitle: 'No project groups yet',
   emptyText: 'Create one, give it a lead and a shared folder, and hand out the first task.',
   createFirst: 'New project group',

@@ -14,6 +14,7 @@ import {
 import { FormDialog } from '../../design/form_dialog';
 import { FormField, FormStack } from '../../design/form_field';
 import { Input } from '../../design/input';
+import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
@@ -106,15 +107,18 @@ function KindStep({ editor, cards }: PartProps & { cards: readonly KindCard[] })
 
 function LabelledSwitch({
   label,
+  isRow = true,
   ...rest
 }: {
   label: string;
+  /** Has the whole width to itself, with the switch at its end. */
+  isRow?: boolean;
   checked: boolean;
   onCheckedChange(on: boolean): void;
 }) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control
-    <label className="flex items-center justify-between gap-item-gap text-sm">
+    <label className={mergeClasses('flex items-center gap-item-gap text-sm', isRow && 'justify-between')}>
       {label}
       <Switch size="sm" aria-label={label} {...rest} />
     </label>
@@ -192,10 +196,11 @@ function SettingsStep({ editor }: PartProps) {
       )}
       <fieldset className="flex flex-col gap-item-gap rounded-lg border border-border-subtle bg-card px-card-compact py-card-pad-sm">
         <legend className="sr-only">{texts.capabilitiesLabel}</legend>
-        <div className="grid grid-cols-3 gap-panel">
+        <div className="flex flex-wrap gap-x-section gap-y-item-gap">
           {CAPABILITIES.map((capability) => (
             <LabelledSwitch
               key={capability}
+              isRow={false}
               label={texts.capabilities[capability]}
               checked={form.capabilities.includes(capability)}
               onCheckedChange={(isOn) => editor.setCapability(capability, isOn)}
@@ -261,7 +266,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
     <FormDialog isSaving={isSaving} onClose={onClose}>
       <DialogContent testid="team-connector-create-panel" className="overflow-hidden p-none">
         <div className="flex max-h-dialog-viewport min-h-none flex-col">
-          <DialogHeader className="px-section pt-section pb-card-gap">
+          <DialogHeader className="px-section pt-section pb-panel">
             <DialogTitle className="flex items-center gap-item-gap">
               {step === 1 ? heading : `${heading} · ${kindTitle}`}
               {step === 1 && (
@@ -274,7 +279,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
               {step === 1 ? texts.chooseHint : texts.enterSettings(kindTitle)}
             </DialogDescription>
           </DialogHeader>
-          <div className="min-h-none flex-1 overflow-y-auto px-section pt-micro pb-panel">
+          <div className="min-h-none flex-1 overflow-y-auto px-section pt-stack pb-panel">
             {step === 1 ? <KindStep editor={editor} cards={cards} /> : <SettingsStep editor={editor} />}
           </div>
           <DialogFooter className="border-border-subtle border-t px-section py-card-gap">

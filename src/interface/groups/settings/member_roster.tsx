@@ -45,7 +45,7 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
       spaceId={server.spaceId}
       avatar={profiles.find(({ id }) => id === member.agentId)?.avatar}
       name={nameOf(member)}
-      className="size-control-md rounded-lg text-sm"
+      className="size-control-md text-sm"
     />
   );
   const chosen =

@@ -43,7 +43,7 @@ export function WorkHeader({ page, onCreateGroup }: HeaderProps) {
     <header className="work-header" data-desktop-drag>
       <div data-desktop-no-drag className="flex items-center">
         <WindowControls routeId="work" />
-        {isDetail && tab === 'conversation' && <RailToggle page={page} />}
+        {isDetail && <RailToggle page={page} isDisabled={tab !== 'conversation'} />}
       </div>
       <span aria-hidden className="h-icon-xs w-hairline shrink-0 bg-border" />
       <Breadcrumb page={page} />
@@ -52,7 +52,8 @@ export function WorkHeader({ page, onCreateGroup }: HeaderProps) {
   );
 }
 
-function RailToggle({ page }: { page: WorkPageController }) {
+/** Keeps its place where there is no rail, so that the way to the page does, too. */
+function RailToggle({ page, isDisabled }: { page: WorkPageController; isDisabled: boolean }) {
   const texts = useWorkTexts();
   const isOpen = useStore(page.isRailOpen);
   const label = isOpen ? texts.hideRail : texts.showRail;
@@ -63,6 +64,7 @@ function RailToggle({ page }: { page: WorkPageController }) {
       label={label}
       tip={label}
       aria-pressed={isOpen}
+      disabled={isDisabled}
       testid="sidebar-panel-toggle"
       className="text-muted-foreground"
       onClick={() => page.isRailOpen.set(!isOpen)}
