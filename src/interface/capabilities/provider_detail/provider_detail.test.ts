@@ -3,6 +3,7 @@ import type {
   ProviderDriverSpec,
   ProviderRecord,
   ProviderSaveInput,
+  ProviderTestResult,
 } from '../../../shared/api/provider_records';
 import { createProviderDetail } from './provider_detail';
 import type { ProviderEdits } from './provider_edits';
@@ -26,7 +27,12 @@ const official: ProviderRecord = {
   officialProvider: 'openai',
 };
 
-function edit(provider: ProviderRecord, edits: Partial<ProviderEdits>, driver?: ProviderDriverSpec) {
+function edit(
+  provider: ProviderRecord,
+  edits: Partial<ProviderEdits>,
+  driver?: ProviderDriverSpec,
+  tested: ProviderTestResult = { success: true, latencyMs: -1 },
+) {
   let stored = provider;
   const saveProvider = vi.fn(async (input: ProviderSaveInput) => {
     stored = { ...stored, ...input } as ProviderRecord;
@@ -36,7 +42,7 @@ function edit(provider: ProviderRecord, edits: Partial<ProviderEdits>, driver?: 
     getDriver: () => driver,
     saveProvider,
     reloadProviders: async () => [stored],
-    testConnection: async () => ({ success: true, latencyMs: -1 }),
+    testConnection: async () => tested,
   });
   detail.edit(edits);
   return { detail, saveProvider };
@@ -81,4 +87,13 @@ it('tells when the name is missing and when the daemon does not hold what was sa
     isSaving: false,
     saveError: expect.stringContaining('未能读回'),
   });
+});
+
+it('takes over the address where a test has found the service, and forgets the test when something changes', async () => {
+  const found = { success: true, latencyMs: 7, baseUrl: 'https://b/v1' };
+  const { detail } = edit(own, { endpoint: 'https://b' }, undefined, found);
+  await detail.test();
+  expect(detail.state.get()).toMatchObject({ edits: { endpoint: 'https://b/v1' }, pingStatus: 'success' });
+  detail.edit({ apiKey: 'k' });
+  expect(detail.state.get().pingStatus).toBe('idle');
 });
