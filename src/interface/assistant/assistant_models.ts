@@ -103,6 +103,13 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     if (load === catalogLoads) catalog.set(answer?.items?.filter(isNamed) ?? []);
   }
 
+  /** With the first provider the daemon may have chosen another default. */
+  async function refreshSettings(): Promise<void> {
+    const load = loads;
+    const answer = await surroundings.getCategorySettings({ category: 'text' }).catch(() => null);
+    if (answer && load === loads) known.set({ ...known.get(), settings: answer.categories?.text ?? {} });
+  }
+
   function nameProviders(): void {
     const own = known.get().providers.map(({ name, displayName }) => [name, displayName || name] as const);
     displayNames.set(surroundings.providerNames.mergeProviderDisplayNames(Object.fromEntries(own)));
@@ -160,6 +167,7 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     showProviders(providers: readonly ProviderRecord[]): void {
       known.set({ ...known.get(), providers });
       void loadCatalog();
+      void refreshSettings();
       nameProviders();
     },
 
