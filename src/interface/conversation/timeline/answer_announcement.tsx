@@ -19,7 +19,9 @@ export function AnswerAnnouncement({ messages, sessionId, speakerName }: AnswerA
   const [speaker, setSpeaker] = useState('');
   /** Where an answer was being written. A new conversation gets its id meanwhile. */
   const answering = useRef<{ sessionId?: string }>(null);
-  const isAnswering = messages.some(({ role, status }) => role === 'assistant' && status === 'streaming');
+  // From the end, since it is asked with every word.
+  const isAnswering =
+    messages.findLast(({ role, status }) => role === 'assistant' && status === 'streaming') !== undefined;
   const answer = findWholeAnswer(messages);
   const name = answer ? speakerOf(answer, speakerName) : '';
 

@@ -111,7 +111,10 @@ function MessageList({
   }, [messages, filterMemberMessages, decisions]);
   const [folded, reveal] = useHistoryWindow(sessionId, conversation.length);
   const hidden = virtualized ? 0 : folded;
-  const shown = useMemo(() => conversation.slice(hidden), [conversation, hidden]);
+  const shown = useMemo(
+    () => (hidden > 0 ? conversation.slice(hidden) : conversation),
+    [conversation, hidden],
+  );
   const history = useMemo(() => shown.slice(0, -1), [shown]);
 
   const loadEarlier = () => {

@@ -3,7 +3,7 @@ const FADE_MS = 240;
 /** A text that first shows with more than this was there before. */
 const OPENING = 4;
 
-interface FreshWord {
+export interface FreshWord {
   /** Where it stands in the text. */
   start: number;
   text: string;

@@ -29,7 +29,10 @@ export function MathFormula({ text, isDisplay }: MathFormulaProps) {
   }, [isReady]);
 
   useLayoutEffect(() => {
-    if (isReady && place.current) typeset?.(text, place.current, isDisplay);
+    if (!isReady || !place.current) return;
+    typeset?.(text, place.current, isDisplay);
+    // For the styles of the block around. They can't ask what it holds: that is asked again with every word written.
+    place.current.closest('.markdown > *')?.toggleAttribute('data-formula', true);
   }, [text, isDisplay, isReady]);
 
   return (
