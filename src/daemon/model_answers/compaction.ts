@@ -85,13 +85,14 @@ export async function makeRoom(
   room: number,
 ): Promise<Compaction | null> {
   const { attachments, sessions, settings } = daemon;
+  const model = daemon.services.fitWindow(chosen.model);
   const history = sessions.history(session);
-  const strategy = readStrategy(settings, Math.min(chosen.model.maxContextTokens, room));
+  const strategy = readStrategy(settings, model.maxContextTokens);
   const limit = Math.min(strategy.limit, room);
   const whole = repeatConversation(attachments, session.sessionId, history, Number.POSITIVE_INFINITY);
   // What a service has counted is exact, but it may have counted less than all of it.
   const used = Math.max(
-    measureContext(chosen.model, history, NO_DRAFT, instructions).usedTokens,
+    measureContext(model, history, NO_DRAFT, instructions).usedTokens,
     countTokens(whole) + estimateTokens(instructions),
   );
   if (!strategy.isOn || used <= limit) return null;

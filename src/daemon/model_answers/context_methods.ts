@@ -10,7 +10,7 @@ export const contextMethods: MethodTable<AnswerParts> = {
   PreviewContextStats(daemon, request) {
     const sessionId = optionalText(request, 'sessionId');
     const session = sessionId === null ? null : daemon.sessions.require(sessionId);
-    const { model } = chooseModel(daemon, request);
+    const model = daemon.services.fitWindow(chooseModel(daemon, request).model);
     const instructions = session && !isScripted(model) ? describeTask(daemon, session) : undefined;
     const draft = {
       text: optionalText(request, 'userPrompt') ?? '',

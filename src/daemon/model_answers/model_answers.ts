@@ -78,12 +78,10 @@ export class ModelAnswers {
     if (this.messages.length === 0) {
       const instructed = estimateTokens(this.instructions);
       // Each of them may have to answer.
-      const rooms = this.candidates.map(({ model }) =>
-        Math.min(
-          model.maxContextTokens - model.maxOutputTokens,
-          this.daemon.services.roomOf(model) + instructed,
-        ),
-      );
+      const rooms = this.candidates.map(({ model }) => {
+        const { maxContextTokens, maxOutputTokens } = this.daemon.services.fitWindow(model);
+        return maxContextTokens - maxOutputTokens;
+      });
       const room = Math.min(...rooms);
       await this.makeRoom(room);
       const history = sessions.history(session);

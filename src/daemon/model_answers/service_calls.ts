@@ -13,9 +13,12 @@ import {
 } from '../model_client/model_request';
 import { listTunings } from '../model_client/tunings';
 import type { ModelCandidate } from '../models/choose_model';
+import { shareWindow } from '../models/configured_models';
+import { estimateTokens } from '../models/context_usage';
 import { AccountPool, type ServiceAccount } from '../providers/account_pool';
 import { ownProtocolOf } from '../providers/core_drivers';
 import type { ProviderStore } from '../providers/provider_store';
+import type { CatalogModel } from '../providers/scripted_models';
 import { addressesOf } from '../providers/test_provider';
 import { countTokens } from './conversation';
 import { changeManners, chooseReason, hasPictures, type Manners, withoutPictures } from './manners';
@@ -40,8 +43,7 @@ function hideKey(reply: ModelReply, key: string | null): ModelReply {
   return { ...reply, detail: reply.detail.replaceAll(key, '••••') };
 }
 
-const roomIdOf = ({ providerInstanceId, modelId }: ModelIdentity): string =>
-  `${providerInstanceId}/${modelId}`;
+const nameOf = ({ providerInstanceId, modelId }: ModelIdentity): string => `${providerInstanceId}/${modelId}`;
 
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
@@ -50,14 +52,17 @@ const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'bus
 export class ServiceCalls {
   private readonly accounts = new AccountPool();
   private readonly manners = new Map<string, Manners>();
-  /** The sizes of conversations that were too long for their models. */
-  private readonly rooms = new Map<string, number>();
+  /** The sizes of requests that were too long for their models. */
+  private readonly windows = new Map<string, number>();
 
   constructor(private readonly providers: ProviderStore) {}
 
-  /** How long a conversation may be at most, as far as the model's service has shown. */
-  roomOf(model: ModelIdentity): number {
-    return this.rooms.get(roomIdOf(model)) ?? Number.POSITIVE_INFINITY;
+  /** The model with no more room than its service has shown. */
+  fitWindow(model: CatalogModel): CatalogModel {
+    const shown = this.windows.get(nameOf(model)) ?? model.maxContextTokens;
+    return shown < model.maxContextTokens
+      ? { ...model, ...shareWindow(shown, model.maxOutputTokens) }
+      : model;
   }
 
   /** The reply of the first account that the service doesn't turn down. */
@@ -92,7 +97,7 @@ export class ServiceCalls {
     hear: HearPiece,
   ): Promise<ModelReply> {
     const { model } = candidate;
-    const id = `${roomIdOf(model)}/${model.wireProtocol}/${baseUrl}`;
+    const id = `${nameOf(model)}/${model.wireProtocol}/${baseUrl}`;
     const named = ANSWERING_PROTOCOLS.find((known) => known === model.wireProtocol) ?? 'openai-compatible';
     const addresses = addressesOf(baseUrl);
     let manners = this.manners.get(id) ?? {
@@ -133,7 +138,9 @@ export class ServiceCalls {
         const shorter = shorten(messages);
         if (!shorter) return reply;
         // Few services tell how much room their models have.
-        if (!hasPictures(messages)) this.rooms.set(roomIdOf(model), countTokens(messages));
+        if (!hasPictures(messages)) {
+          this.windows.set(nameOf(model), countTokens(messages) + estimateTokens(instructions));
+        }
         messages = shorter;
         question.noteShortened?.(messages);
         continue;

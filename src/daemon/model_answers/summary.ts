@@ -9,7 +9,8 @@ import type { AnswerParts } from './answer_parts';
 import { repeatConversation } from './conversation';
 import { withoutCalls } from './repeated_answer';
 
-const TIME_LIMIT_MS = 120_000;
+/** A small computer reads a long conversation for minutes. */
+const TIME_LIMIT_MS = 15 * 60_000;
 
 const INSTRUCTIONS = `Summarise the conversation for yourself: from now on you will have your summary in place of it.
 Keep what was decided, found out and promised, names, numbers and open questions. Write in the language of the conversation, and write nothing but the summary.`;
@@ -44,7 +45,8 @@ export async function summarise(
   const { model } = chosen;
   if (isScripted(model)) return null;
   const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
-  const room = model.maxContextTokens - model.maxOutputTokens - estimateTokens(instructions);
+  const { maxContextTokens, maxOutputTokens } = daemon.services.fitWindow(model);
+  const room = maxContextTokens - maxOutputTokens - estimateTokens(instructions);
   const messages = withoutCalls(repeatConversation(daemon.attachments, session.sessionId, history, room));
   let summary = '';
   const question = {

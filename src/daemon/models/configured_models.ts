@@ -42,6 +42,12 @@ function findObstacle({ enabled, baseUrl }: StoredProvider, protocol: string, ca
   return null;
 }
 
+/** How much of a window is for the conversation and how much of it is kept free for the answer. */
+export const shareWindow = (maxContextTokens: number, mostOutputTokens: number) => ({
+  maxContextTokens,
+  maxOutputTokens: Math.min(mostOutputTokens, Math.floor(maxContextTokens * OUTPUT_SHARE)),
+});
+
 /** The models of the providers that the user has added. */
 export function listConfiguredModels(providers: readonly StoredProvider[]): CatalogModel[] {
   return providers.flatMap((provider) => {
@@ -55,15 +61,13 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
       const maxContextTokens =
         firstCount(model, CONTEXT_MEMBERS) ??
         (isHere ? UNKNOWN_LOCAL_CONTEXT_TOKENS : UNKNOWN_CONTEXT_TOKENS);
-      const maxOutputTokens = firstCount(model, OUTPUT_MEMBERS) ?? UNKNOWN_OUTPUT_TOKENS;
       return {
         providerInstanceId: name,
         modelId: model.id,
         wireProtocol,
         displayName: model.displayName ?? model.id,
         category,
-        maxContextTokens,
-        maxOutputTokens: Math.min(maxOutputTokens, Math.floor(maxContextTokens * OUTPUT_SHARE)),
+        ...shareWindow(maxContextTokens, firstCount(model, OUTPUT_MEMBERS) ?? UNKNOWN_OUTPUT_TOKENS),
         isRuntimeAvailable: obstacle === null,
         ...(obstacle !== null && { runtimeStatus: obstacle }),
       };
