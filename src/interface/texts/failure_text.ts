@@ -98,14 +98,21 @@ function findText({ code, status, explanation }: FailureDetails): FailureText | 
   return TEXT_OF_STATUS[status] ?? (status >= 500 ? 'broken' : undefined);
 }
 
+/** That a file could not be written, wherever in a text the system says so; nothing for any other text. */
+export function describeWriteFailure(told: string): string | undefined {
+  const text = TEXT_OF_MESSAGE.find(([message]) => message.test(told))?.[1];
+  return text && getTexts()[text];
+}
+
 export const unknownFailure = (): string => getTexts().unknown;
 
 /** What a failure says to the user; nothing when it can't be told. */
 export function describeFailure(failure: unknown): string {
   const details = failureDetails(failure);
   const told = details.explanation ?? (failure instanceof Error ? failure.message : String(failure));
-  const text = findText(details) ?? TEXT_OF_MESSAGE.find(([message]) => message.test(told))?.[1];
-  if (text) return getTexts()[text];
+  const text = findText(details);
+  const known = text ? getTexts()[text] : describeWriteFailure(told);
+  if (known) return known;
   if (details.explanation?.trim()) return details.explanation;
   const isTold = typeof failure === 'string' || failure instanceof Error;
   return isTold && messageOf(failure).trim() ? messageOf(failure) : '';

@@ -6,6 +6,7 @@ import {
   isConnectionCode,
 } from '../../../shared/api/failure';
 import type { StreamFailure } from '../../../shared/api/sessions/types';
+import { describeWriteFailure } from '../../texts/failure_text';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 const MODEL_UNAVAILABLE_CODES: ReadonlySet<string> = new Set([
@@ -38,7 +39,8 @@ function readFailure(failure: ChatFailure): FailureDetails {
 }
 
 /** A text that the messages keep with its code, as the user reads it. */
-export const plainChatError = (error: string): string => readFailure(error).explanation || error;
+export const plainChatError = (error: string): string =>
+  describeWriteFailure(error) ?? (readFailure(error).explanation || error);
 
 /** The text for errors in which the agent itself gave up, others only mention such a code, or its stream broke off. */
 function explainEndOfTurn(failure: ChatFailure, t: FormatMessage): string | undefined {
@@ -46,8 +48,9 @@ function explainEndOfTurn(failure: ChatFailure, t: FormatMessage): string | unde
   if (code === 'MODEL_OUTPUT_LOOP') return t('chat.modelOutputLoop');
   if (code === 'MAX_STEPS_EXCEEDED') return t('chat.maxStepsExceeded');
   if (code === hostFailures.unfinished) return t('chat.incompleteStreamError');
-  if (typeof failure === 'string') return undefined;
-  return failure.explanation ?? (isConnectionCode(code) ? t('chat.streamWatchdogInterrupted') : undefined);
+  if (typeof failure === 'string') return describeWriteFailure(failure);
+  const reason = describeWriteFailure(failure.error) ?? failure.explanation;
+  return reason ?? (isConnectionCode(code) ? t('chat.streamWatchdogInterrupted') : undefined);
 }
 
 /** What the user reads of a failed turn or stream. */

@@ -53,6 +53,10 @@ it.each([
   [{ error: 'x', code: 'MODEL_OUTPUT_LOOP', explanation: 'x' }, 'chat.modelOutputLoop'],
   [{ error: 'read ECONNRESET', code: 'ECONNRESET' }, 'chat.streamWatchdogInterrupted'],
   [{ error: 'ended', code: 'STREAM_UNFINISHED' }, 'chat.incompleteStreamError'],
+  [
+    { error: 'HTTP 500 ENOSPC: no space', explanation: 'ENOSPC' },
+    '磁盘空间不足，无法保存。请释放空间后重试。',
+  ],
   [{ error: 'other' }, 'other'],
 ])('words a stream that broke off with %j', (failure, shown) => {
   expect(formatChatErrorText(failure, t)).toBe(shown);
