@@ -2,7 +2,6 @@ import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_re
 import { limitText } from '../stores/limited_text';
 import { inLocale } from '../texts/bilingual_text';
 import { type ExecutionResultEnvelope, parseExecutionResultEnvelope } from './executions/execution_records';
-import { isUuid } from './names/internal_identifiers';
 import { readTerminalText } from './terminal_text';
 
 const MAX_LENGTH = 8192;
@@ -128,6 +127,8 @@ export function truncateValue(value: unknown, maxLength = 60): string {
     .trim();
   return text.length > maxLength ? `${limitText(text, maxLength)}…` : text;
 }
+
+export const isUuid = (text: string): boolean => /^[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/i.test(text);
 
 function shortenUuid(text: string): string {
   const trimmed = text.trim();

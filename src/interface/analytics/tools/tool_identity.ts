@@ -1,16 +1,15 @@
+import { CORE_SCOPE } from '../../messages/known_tools/tool_name_catalog';
 import { inLocale } from '../../texts/bilingual_text';
 import {
-  CORE_SCOPE,
   LEGACY_CORE_NAMES,
   LEGACY_TOOL_LABELS,
+  OWN_FAMILY,
   TOOL_ID_ALIASES,
   TOOL_LABELS,
 } from './tool_id_tables';
 
 /** `@scope.package:tool`, also with slashes. */
 const SCOPED_ID = /^@([^/.:]+)[./]([^/.:]+)[:/](.+)$/s;
-/** Other packages have such tools of their own, which aren't the core's. */
-const OWN_FAMILY = /^(?:connector|schedule|task)[._]/;
 
 const afterColon = (id: string): string => id.slice(id.indexOf(':') + 1);
 

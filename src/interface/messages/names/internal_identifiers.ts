@@ -1,4 +1,5 @@
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
+import { isUuid } from '../tool_text';
 import { isKnownTool, TOOL_SCOPE, toolDisplayName } from './tool_names';
 
 const session = { zh: '会话', en: 'Conversation' };
@@ -25,11 +26,8 @@ const unnamed = { zh: '内部标识', en: 'Internal ID' };
 const prefixes = Object.keys(labels)
   .filter((prefix) => prefix !== 'task-event')
   .join('|');
-const UUID = /^[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/i;
 const PREFIX = new RegExp(`^(?:(${prefixes})_|(task-event|task)-)`, 'i');
 const PREFIXED_ID = new RegExp(`^(?:(?:${prefixes})_|task-(?:event-)?)[\\w-]+$`, 'i');
-
-export const isUuid = (text: string): boolean => UUID.test(text);
 
 /** Whether a text is one of the ids that agents write but people shouldn't have to read. */
 export function isInternalIdentifier(value: unknown): boolean {

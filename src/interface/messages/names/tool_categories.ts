@@ -1,75 +1,25 @@
 import { isRecord, type JsonRecord, parseRecord, textOf } from '../../../shared/api/json_record';
 import { isMediaKind } from '../../resources/media_types';
 import { isBrowserScreenshotResult } from '../../resources/tool_resources';
+import { GENERAL_TOOLS } from '../known_tools/general_tools';
+import { familyOf, type ToolCategory } from '../known_tools/tool_families';
+import { TOOL_NAME_CATALOG } from '../known_tools/tool_name_catalog';
 import type { ToolUiPart } from '../tools/tool_ui_part';
 import { bareToolName, unwrapToolInvoke } from './tool_names';
 
-export type ToolCategory =
-  | 'shell'
-  | 'http'
-  | 'file'
-  | 'memory'
-  | 'agent'
-  | 'browser'
-  | 'context'
-  | 'skill'
-  | 'image'
-  | 'video'
-  | 'audio'
-  | 'env'
-  | 'legacy_grep'
-  | 'legacy_glob'
-  | 'legacy_read'
-  | 'legacy_write'
-  | 'legacy_delegate'
-  | 'generic';
+/** Names of which nothing else is known. */
+const categoryOfOtherNames: ReadonlyMap<string, ToolCategory> = new Map([
+  ['find_files', 'legacy_glob'],
+  ['read', 'legacy_read'],
+  ['write', 'legacy_write'],
+  ['edit', 'legacy_write'],
+  ['delegate', 'legacy_delegate'],
+]);
 
-const categoryNames: readonly (readonly [ToolCategory, names: string])[] = [
-  ['shell', 'shell.run exec.list exec.read exec.wait shell bash cmd terminal exec'],
-  ['http', 'http.search http web_search search fetch browse web_fetch web'],
-  ['file', 'file'],
-  ['memory', 'memory'],
-  ['agent', 'chat.list chat.history message.send agent session.spawn_topic'],
-  ['browser', 'browser'],
-  ['context', 'zarv.decide context'],
-  ['skill', 'skill'],
-  ['image', 'image'],
-  ['video', 'video video.model_list'],
-  ['audio', 'audio music.generate'],
-  ['env', 'env'],
-  ['legacy_grep', 'grep ripgrep search_content'],
-  ['legacy_glob', 'glob find_files'],
-  ['legacy_read', 'read_file read cat_file'],
-  ['legacy_write', 'write_file write edit_file edit'],
-  ['legacy_delegate', 'delegate subagent dispatch task'],
-];
-const categoryOfName = new Map(
-  categoryNames.flatMap(([category, names]) => names.split(' ').map((name) => [name, category] as const)),
-);
-
-/** The first that fits counts. */
-const categoryPrefixes: readonly (readonly [prefix: string, ToolCategory])[] = [
-  ['file.', 'file'],
-  ['agent.memory.', 'memory'],
-  ['agent.', 'agent'],
-  ['connector.', 'agent'],
-  ['channel.', 'agent'],
-  ['browser.', 'browser'],
-  ['work.', 'context'],
-  ['goal.', 'context'],
-  ['plan.', 'context'],
-  ['openui.', 'context'],
-  ['schedule.', 'context'],
-  ['task.', 'context'],
-  ['skill.', 'skill'],
-];
-
-/** The broad kind of work that a call does. */
 export function toolCategory(name: string, input?: unknown): ToolCategory {
   const bare = bareToolName(unwrapToolInvoke(name, input).type);
-  return (
-    categoryOfName.get(bare) ?? categoryPrefixes.find(([prefix]) => bare.startsWith(prefix))?.[1] ?? 'generic'
-  );
+  const tool = TOOL_NAME_CATALOG.get(bare) ?? GENERAL_TOOLS.get(bare) ?? familyOf(bare);
+  return tool?.category ?? categoryOfOtherNames.get(bare) ?? 'generic';
 }
 
 const askingOperators: ReadonlySet<string> = new Set([

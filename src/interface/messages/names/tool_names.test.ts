@@ -2,8 +2,8 @@ import { afterEach, expect, test } from 'vitest';
 import { spaceCatalogCache } from '../../stores/space_catalog_cache';
 import { activeLocale } from '../../texts/active_locale';
 import { formatMessage } from '../../texts/message_formatter';
+import { TOOL_NAME_CATALOG } from '../known_tools/tool_name_catalog';
 import { describeInternalIdentifier, isInternalIdentifier } from './internal_identifiers';
-import { TOOL_NAME_CATALOG } from './tool_name_catalog';
 import { toolBilingualName, toolDisplayName, unwrapToolInvoke } from './tool_names';
 
 afterEach(() => {
@@ -13,7 +13,7 @@ afterEach(() => {
 
 test('the catalog knows tools bare and behind their scopes', () => {
   expect(TOOL_NAME_CATALOG.size).toBe(175);
-  expect(TOOL_NAME_CATALOG.get('@tessarin.core:provider.proxy_update')).toEqual({
+  expect(TOOL_NAME_CATALOG.get('@tessarin.core:provider.proxy_update')).toMatchObject({
     zh: '更新供应商代理',
     en: 'Update Provider Proxy',
     key: 'chat.toolName_update_provider_proxy',

@@ -4,7 +4,7 @@ import { spaceCatalogCache } from '../../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
-import { TOOL_NAME_CATALOG, type ToolCatalogEntry } from './tool_name_catalog';
+import { type KnownTool, TOOL_NAME_CATALOG } from '../known_tools/tool_name_catalog';
 
 const INVOKE_NAMES: ReadonlySet<string> = new Set([
   'tool.invoke',
@@ -47,7 +47,7 @@ function readInnerArguments(value: unknown): JsonRecord {
   return (typeof value === 'string' ? parseRecord(value) : undefined) ?? { raw: value };
 }
 
-function lookupToolCatalogEntry(name: string, input?: unknown): ToolCatalogEntry | undefined {
+export function lookupToolCatalogEntry(name: string, input?: unknown): KnownTool | undefined {
   const call = unwrapToolInvoke(name, input);
   const bare = bareToolName(call.type);
   // Without saying which skill, a reading is a search.

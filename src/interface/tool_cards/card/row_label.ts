@@ -1,5 +1,5 @@
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import type { ToolCategory } from '../../messages/names/tool_categories';
+import type { ToolCategory } from '../../messages/known_tools/tool_families';
 import { toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
 import { truncateValue } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';

@@ -1,10 +1,10 @@
 import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import type { ToolCategory } from '../../messages/known_tools/tool_families';
 import {
   isActionToolCall,
   isBrowserScreenshotCall,
   isBuiltInBrowserActionCall,
-  type ToolCategory,
   toolCategory,
 } from '../../messages/names/tool_categories';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';

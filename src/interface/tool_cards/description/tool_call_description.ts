@@ -1,20 +1,26 @@
+import { recordOf } from '../../../shared/api/json_record';
+import {
+  argument,
+  type CallSubject,
+  type DescribedCall,
+  firstArgumentSummary,
+  isInternalRunId,
+  pickArgument,
+} from '../../messages/known_tools/call_arguments';
+import { describeGeneralTool } from '../../messages/known_tools/general_tools';
+import { describeLabelledTool } from '../../messages/known_tools/labelled_tools';
 import type { ToolIconName } from '../../messages/names/tool_icons';
-import { bareToolName, toolBilingualName, toolDisplayName } from '../../messages/names/tool_names';
+import {
+  bareToolName,
+  lookupToolCatalogEntry,
+  toolDisplayName,
+  unwrapToolInvoke,
+} from '../../messages/names/tool_names';
 import { truncateValue, uriTail } from '../../messages/tool_text';
 import type { ToolUiPart, ToolUiState } from '../../messages/tools/tool_ui_part';
 import { redactSecrets } from '../../stores/secret_redaction';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
-import {
-  argument,
-  type DescribedCall,
-  firstArgumentSummary,
-  isInternalRunId,
-  readCall,
-} from './call_arguments';
-import { type CallSubject, describeKnownTool } from './known_tools';
-import { describeLabelledTool } from './labelled_tools';
-import { describePlainTool } from './plain_tools';
 
 export interface ToolCallDescription {
   verb: string;
@@ -76,6 +82,20 @@ interface Subject extends CallSubject {
   joint?: string;
 }
 
+function readCall(type: string, input: unknown, output: unknown): DescribedCall {
+  const unwrapped = unwrapToolInvoke(type, input);
+  const call = {
+    name: bareToolName(unwrapped.type),
+    type: unwrapped.type,
+    input: recordOf(unwrapped.input),
+    output,
+  };
+  const operator = String(pickArgument(call, 'operator op action method') ?? '')
+    .trim()
+    .toLowerCase();
+  return { ...call, operator };
+}
+
 /** Whether an agent hands work to another one. */
 export const isRequest = (type: string): boolean => bareToolName(type) === 'chat.send';
 
@@ -104,22 +124,25 @@ function describeSubject(
   if (request) return request;
   const failed = state === 'output-error';
   const failing = (name: string) => (failed ? translate('chat.toolVerbFailedGeneric', { name }) : name);
-  const isKnown = toolBilingualName(call.type, call.input) !== undefined;
-  if (isKnown && call.name === 'shell.run')
-    return { verb: translate(`chat.toolVerbShellRun${failed ? 'Failed' : ''}`), ...describeKnownTool(call) };
-  if (isKnown)
-    return { verb: failing(toolDisplayName(call.type, translate, call.input)), ...describeKnownTool(call) };
-
-  const plain = describePlainTool(call);
-  if (plain) {
+  const known = lookupToolCatalogEntry(call.type, call.input);
+  if (known) {
     const verb =
-      'operator' in plain.verb
-        ? failing(plain.verb.operator)
-        : translate(`chat.toolVerb${plain.verb.name}${failed ? 'Failed' : ''}`);
-    return { ...plain, verb };
+      call.name === 'shell.run'
+        ? translate(`chat.toolVerbShellRun${failed ? 'Failed' : ''}`)
+        : failing(toolDisplayName(call.type, translate, call.input));
+    return { verb, iconName: known.icon, target: known.readTarget(call) };
+  }
+
+  const general = describeGeneralTool(call);
+  if (general) {
+    const verb =
+      'operator' in general.verb
+        ? failing(general.verb.operator)
+        : translate(`chat.toolVerb${general.verb.name}${failed ? 'Failed' : ''}`);
+    return { ...general, verb };
   }
   const labelled = describeLabelledTool(call, failed);
-  if (labelled) return labelled;
+  if (labelled) return { ...labelled, verb: failing(labelled.verb) };
 
   const label = toolDisplayName(calledName, translate);
   const value = firstArgumentSummary(call);

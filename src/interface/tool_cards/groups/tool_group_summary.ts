@@ -1,4 +1,5 @@
-import { type ToolCategory, toolCategory } from '../../messages/names/tool_categories';
+import type { ToolCategory } from '../../messages/known_tools/tool_families';
+import { toolCategory } from '../../messages/names/tool_categories';
 import type { ToolIconName } from '../../messages/names/tool_icons';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { inLocale } from '../../texts/bilingual_text';

@@ -1,11 +1,11 @@
 import { recordOf } from '../../../shared/api/json_record';
 import { finiteOrNull } from '../../../shared/api/json_value';
 import { parseExecutionResultEnvelope } from '../../messages/executions/execution_records';
+import { pickArgument } from '../../messages/known_tools/call_arguments';
 import { executionEnvelopeText, type FormattedValue, formatToolValue } from '../../messages/tool_text';
 import type { ToolUiPart } from '../../messages/tools/tool_ui_part';
 import { isBusyCall, isEndedCall } from '../card/call_execution';
 import { getToolCallFacts } from '../card/tool_call_facts';
-import { pickArgument } from '../description/call_arguments';
 
 /** What the command answered to the user's last input; newer than the part until that changes. */
 export interface LiveAnswer {

@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { bareToolName, unwrapToolInvoke } from '../../messages/names/tool_names';
-import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../../messages/tool_text';
 import { isSecretName } from '../../stores/secret_redaction';
+import type { ToolIconName } from '../names/tool_icons';
+import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../tool_text';
 
 /** A call as the rules of its description read it. */
 export interface DescribedCall {
@@ -14,18 +14,10 @@ export interface DescribedCall {
   operator: string;
 }
 
-export function readCall(type: string, input: unknown, output: unknown): DescribedCall {
-  const unwrapped = unwrapToolInvoke(type, input);
-  const call = {
-    name: bareToolName(unwrapped.type),
-    type: unwrapped.type,
-    input: recordOf(unwrapped.input),
-    output,
-  };
-  const operator = String(pickArgument(call, 'operator op action method') ?? '')
-    .trim()
-    .toLowerCase();
-  return { ...call, operator };
+export interface CallSubject {
+  iconName: ToolIconName;
+  /** What the call acts on; may be empty. */
+  target: string;
 }
 
 /** The first of the arguments that has a value; some tools take them inside `param` or `input`. */

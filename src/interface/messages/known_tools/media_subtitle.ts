@@ -1,5 +1,5 @@
-import { truncateValue } from '../../messages/tool_text';
 import { inLocale } from '../../texts/bilingual_text';
+import { truncateValue } from '../tool_text';
 import { type DescribedCall, fileNameOf, pickArgument } from './call_arguments';
 
 /** What a generated picture, film or sound is to be like. */

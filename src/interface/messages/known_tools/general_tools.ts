@@ -1,17 +1,18 @@
 import { type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
-import type { ToolIconName } from '../../messages/names/tool_icons';
-import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../../messages/tool_text';
 import type { MessageKey } from '../../texts/message_keys';
+import type { ToolIconName } from '../names/tool_icons';
+import { lastSegment, stripUriScheme, truncateValue, uriTail } from '../tool_text';
 import {
   addressOrUri,
   argument,
   argumentOrUri,
+  type CallSubject,
   type DescribedCall,
   fileNameOf,
   pickArgument,
   type ReadTarget,
 } from './call_arguments';
-import type { CallSubject } from './known_tools';
+import type { ToolCategory } from './tool_families';
 
 /** Every verb stands in the catalogs twice: as it is, and for a call that failed. */
 type VerbName = {
@@ -26,8 +27,11 @@ interface Operation {
 
 type OperationOf = Operation | ((call: DescribedCall) => Operation);
 
-interface PlainTool {
+interface GeneralTool {
   names: string;
+  category?: ToolCategory;
+  /** What it does when the call doesn't say it. */
+  operator?: string;
   iconName: ToolIconName;
   readTarget: ReadTarget;
   /** By operator. */
@@ -36,47 +40,59 @@ interface PlainTool {
   otherwise?: OperationOf;
 }
 
-/** What some tools do when the call doesn't say it. */
-const defaultOperators: Readonly<Record<string, string>> = {
-  file: 'list',
-  list_dir: 'list',
-  tree: 'tree',
-  read_file: 'read',
-  cat_file: 'read',
-  write_file: 'write',
-  edit_file: 'write',
-  web_search: 'search',
-  subagent: 'spawn',
-  dispatch: 'spawn',
-  task: 'spawn',
-};
-
 const readFile: Operation = { verb: 'FileRead' };
 const listDirectory: Operation = { verb: 'FileList', iconName: 'file-search' };
 const memoryKey = argumentOrUri('key id content query name');
 
-const plainTools: readonly PlainTool[] = [
-  {
-    names: 'file read_file write_file edit_file cat_file tree list_dir',
-    iconName: 'file-text',
-    readTarget: fileTarget,
-    operations: {
-      'read view cat': readFile,
-      'write create': { verb: 'FileWrite', iconName: 'file-plus' },
-      'patch edit str_replace modify': { verb: 'FileEdit', iconName: 'file-edit' },
-      'glob find_files': { verb: 'FileGlob', iconName: 'file-search' },
-      list: listDirectory,
-      tree: { verb: 'FileTree', iconName: 'file-search' },
-      'grep search': { verb: 'FileSearch', iconName: 'search' },
-      'delete remove unlink': { verb: 'FileDelete', iconName: 'trash' },
-      'mkdir create_dir': { verb: 'FileMkdir', iconName: 'folder-plus' },
-      'move rename': { verb: 'FileMove' },
-      outline: { verb: 'FileOutline', iconName: 'list-tree' },
-      inspect: (call) => (looksLikeDirectory(fileTarget(call), call.output) ? listDirectory : readFile),
-    },
+const fileWork: Omit<GeneralTool, 'names'> = {
+  iconName: 'file-text',
+  readTarget: fileTarget,
+  operations: {
+    'read view cat': readFile,
+    'write create': { verb: 'FileWrite', iconName: 'file-plus' },
+    'patch edit str_replace modify': { verb: 'FileEdit', iconName: 'file-edit' },
+    'glob find_files': { verb: 'FileGlob', iconName: 'file-search' },
+    list: listDirectory,
+    tree: { verb: 'FileTree', iconName: 'file-search' },
+    'grep search': { verb: 'FileSearch', iconName: 'search' },
+    'delete remove unlink': { verb: 'FileDelete', iconName: 'trash' },
+    'mkdir create_dir': { verb: 'FileMkdir', iconName: 'folder-plus' },
+    'move rename': { verb: 'FileMove' },
+    outline: { verb: 'FileOutline', iconName: 'list-tree' },
+    inspect: (call) => (looksLikeDirectory(fileTarget(call), call.output) ? listDirectory : readFile),
   },
+};
+
+const webRequest: Omit<GeneralTool, 'names'> = {
+  iconName: 'globe',
+  readTarget: argumentOrUri('url uri href query'),
+  operations: {
+    search: { verb: 'HttpSearch', iconName: 'search', readTarget: argument('query q keyword url') },
+  },
+  otherwise: { verb: 'HttpRequest' },
+};
+
+const agentWork: Omit<GeneralTool, 'names'> = {
+  iconName: 'sparkles',
+  readTarget: argumentOrUri('instruction task name role agentId memberId'),
+  operations: {
+    spawn: { verb: 'AgentSpawn' },
+    send: { verb: 'AgentSend' },
+    wait: { verb: 'AgentWait' },
+    signal: { verb: 'AgentSignal' },
+  },
+  otherwise: { verb: 'AgentInspect' },
+};
+
+const tools: readonly GeneralTool[] = [
+  { names: 'file', category: 'file', operator: 'list', ...fileWork },
+  { names: 'list_dir', operator: 'list', ...fileWork },
+  { names: 'tree', operator: 'tree', ...fileWork },
+  { names: 'read_file cat_file', category: 'legacy_read', operator: 'read', ...fileWork },
+  { names: 'write_file edit_file', category: 'legacy_write', operator: 'write', ...fileWork },
   {
     names: 'shell bash cmd terminal exec',
+    category: 'shell',
     iconName: 'terminal',
     readTarget: argument('command cmd script'),
     otherwise: { verb: 'ShellRun' },
@@ -95,6 +111,7 @@ const plainTools: readonly PlainTool[] = [
   },
   {
     names: 'browser',
+    category: 'browser',
     iconName: 'globe',
     readTarget: addressOrUri('url uri selector target action'),
     operations: {
@@ -133,17 +150,11 @@ const plainTools: readonly PlainTool[] = [
     },
     otherwise: { verb: 'BrowserAction' },
   },
-  {
-    names: 'http web_search fetch browse web_fetch web',
-    iconName: 'globe',
-    readTarget: argumentOrUri('url uri href query'),
-    operations: {
-      search: { verb: 'HttpSearch', iconName: 'search', readTarget: argument('query q keyword url') },
-    },
-    otherwise: { verb: 'HttpRequest' },
-  },
+  { names: 'http fetch browse web_fetch web', category: 'http', ...webRequest },
+  { names: 'web_search', category: 'http', operator: 'search', ...webRequest },
   {
     names: 'skill',
+    category: 'skill',
     iconName: 'sparkles',
     readTarget: argumentOrUri('name id source skill query'),
     operations: {
@@ -156,6 +167,7 @@ const plainTools: readonly PlainTool[] = [
   },
   {
     names: 'memory',
+    category: 'memory',
     iconName: 'bookmark',
     readTarget: memoryKey,
     operations: {
@@ -180,6 +192,7 @@ const plainTools: readonly PlainTool[] = [
   },
   {
     names: 'image',
+    category: 'image',
     iconName: 'image',
     readTarget: argumentOrUri('prompt subject description text path uri'),
     operations: { inspect: { verb: 'ImageInspect' } },
@@ -187,6 +200,7 @@ const plainTools: readonly PlainTool[] = [
   },
   {
     names: 'video',
+    category: 'video',
     iconName: 'video',
     readTarget: (call) =>
       argument('subject prompt description text')(call) ||
@@ -197,25 +211,17 @@ const plainTools: readonly PlainTool[] = [
   },
   {
     names: 'audio',
+    category: 'audio',
     iconName: 'volume',
     readTarget: argumentOrUri('text prompt description'),
     operations: { list: { verb: 'AudioList' }, inspect: { verb: 'AudioInspect' } },
     otherwise: { verb: 'AudioGenerate' },
   },
-  {
-    names: 'agent subagent dispatch task',
-    iconName: 'sparkles',
-    readTarget: argumentOrUri('instruction task name role agentId memberId'),
-    operations: {
-      spawn: { verb: 'AgentSpawn' },
-      send: { verb: 'AgentSend' },
-      wait: { verb: 'AgentWait' },
-      signal: { verb: 'AgentSignal' },
-    },
-    otherwise: { verb: 'AgentInspect' },
-  },
+  { names: 'agent', category: 'agent', ...agentWork },
+  { names: 'subagent dispatch task', category: 'legacy_delegate', operator: 'spawn', ...agentWork },
   {
     names: 'context',
+    category: 'context',
     iconName: 'layers',
     readTarget: argument('key archiveKey'),
     otherwise: { verb: 'ContextInspect' },
@@ -229,38 +235,41 @@ const plainTools: readonly PlainTool[] = [
   },
   {
     names: 'env',
+    category: 'env',
     iconName: 'layers',
     readTarget: argument('summary'),
     otherwise: { verb: 'EnvInspect' },
   },
   {
     names: 'ripgrep search_content',
+    category: 'legacy_grep',
     iconName: 'search',
     readTarget: argument('pattern query regex'),
     otherwise: { verb: 'FileSearch' },
   },
   {
     names: 'glob',
+    category: 'legacy_glob',
     iconName: 'file-search',
     readTarget: argument('pattern glob'),
     otherwise: { verb: 'FileGlob' },
   },
 ];
 
-const toolOfName = new Map(
-  plainTools.flatMap((tool) => tool.names.split(' ').map((name) => [name, tool] as const)),
+/** Tools with short general names, which the name catalog doesn't hold. */
+export const GENERAL_TOOLS: ReadonlyMap<string, GeneralTool> = new Map(
+  tools.flatMap((tool) => tool.names.split(' ').map((name) => [name, tool] as const)),
 );
 
-interface PlainSubject extends CallSubject {
+interface GeneralSubject extends CallSubject {
   /** The name of the verb's message, or the operator of a call that does something unusual. */
   verb: { name: VerbName } | { operator: string };
 }
 
-/** For short general names that the catalog of tools doesn't hold. */
-export function describePlainTool(call: DescribedCall): PlainSubject | undefined {
-  const tool = toolOfName.get(call.name);
+export function describeGeneralTool(call: DescribedCall): GeneralSubject | undefined {
+  const tool = GENERAL_TOOLS.get(call.name);
   if (!tool) return undefined;
-  const operator = call.operator || defaultOperators[call.name] || '';
+  const operator = call.operator || tool.operator || '';
   const found = findOperation(tool, operator);
   const operation = typeof found === 'function' ? found(call) : found;
   return {
@@ -270,7 +279,10 @@ export function describePlainTool(call: DescribedCall): PlainSubject | undefined
   };
 }
 
-function findOperation({ operations = {}, otherwise }: PlainTool, operator: string): OperationOf | undefined {
+function findOperation(
+  { operations = {}, otherwise }: GeneralTool,
+  operator: string,
+): OperationOf | undefined {
   const named = Object.entries(operations).find(([operators]) => operators.split(' ').includes(operator));
   return named?.[1] ?? otherwise;
 }
