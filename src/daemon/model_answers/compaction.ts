@@ -8,7 +8,7 @@ import type { Compaction, SessionHistory, SessionRecord, StoredMessage } from '.
 import type { SpaceSettings } from '../settings/space_settings';
 import { newId } from '../state/new_id';
 import type { AnswerParts } from './answer_parts';
-import { countTokens, repeatConversation, repeatMessage } from './conversation';
+import { repeatMessage } from './conversation';
 import { describeTask } from './instructions';
 import { summarise } from './summary';
 
@@ -88,25 +88,25 @@ export async function makeRoom(
   const model = daemon.services.fitWindow(chosen.model);
   const history = sessions.history(session);
   const strategy = readStrategy(settings, model.maxContextTokens);
+  if (!strategy.isOn) return null;
   const limit = Math.min(strategy.limit, room);
-  const whole = repeatConversation(attachments, session.sessionId, history, Number.POSITIVE_INFINITY);
+  const compacted = history.compactions.at(-1);
+  let tokens = estimateTokens(instructions) + (compacted?.summaryTokens ?? 0);
   // What a service has counted is exact, but it may have counted less than all of it.
-  const used = Math.max(
-    measureContext(model, history, NO_DRAFT, instructions).usedTokens,
-    countTokens(whole) + estimateTokens(instructions),
-  );
-  if (!strategy.isOn || used <= limit) return null;
-
-  const firstSeq = history.compactions.at(-1)?.fromSeq ?? 0;
-  let [tokens, turns] = [0, 0];
+  let isFull = measureContext(model, history, NO_DRAFT, instructions).usedTokens > limit;
+  let turns = 0;
   let first: StoredMessage | undefined;
-  for (const message of history.messages.filter(({ seq }) => seq >= firstSeq).reverse()) {
+  let firstKept: StoredMessage | undefined;
+  for (const message of history.messages.filter(({ seq }) => seq >= (compacted?.fromSeq ?? 0)).reverse()) {
     tokens += repeatMessage(attachments, session.sessionId, message)?.tokens ?? 0;
+    isFull ||= tokens > limit;
     // The latest turns stay as long as they leave half of the room.
     const most = turns < strategy.keptTurns ? limit / 2 : Math.min(strategy.target, strategy.keptTokens);
-    // The latest message is the one to be answered.
-    if (first && tokens > most) {
-      return compact(daemon, session, chosen, { strategy: 'auto', focus: null, fromSeq: first.seq, signal });
+    // The latest message is the one to be answered, however long it is.
+    if (tokens > most) firstKept ??= first;
+    if (isFull && firstKept) {
+      const request = { strategy: 'auto', focus: null, fromSeq: firstKept.seq, signal };
+      return compact(daemon, session, chosen, request);
     }
     if (message.role === 'user') turns += 1;
     first = message;
