@@ -64,6 +64,8 @@ export interface ViewPort {
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
   readonly isDestroyed: boolean;
+  /** The page is on its way, and the server has not answered yet. Until then nothing can be read or done in it. */
+  readonly isAwaitingServer: boolean;
 
   /**
    * Answers whether somebody has just used the page, once for each time. What reaches out of the page needs it,

@@ -31,6 +31,7 @@ export class FakeView implements ViewPort {
   isUnsaved = false;
   mayBeLeft = true;
   isStuck = false;
+  isAwaitingServer = false;
   readonly calls: string[] = [];
   shownIn: WindowPort | undefined;
   bounds: ViewBounds = { x: 0, y: 0, width: 0, height: 0 };

@@ -141,18 +141,24 @@ export class AgentBrowser {
 
   constructor(private readonly browser: InAppBrowserOrchestrator) {}
 
-  /** Waits for the work as long as there is time, and beyond that while its page still answers. */
+  /** Waits for the work as long as there is time, and beyond that only while its page can do something for it. */
   async inTime<Answer>(work: Promise<Answer>, timeoutMs = PAGE_LIMIT_MS): Promise<Answer> {
     const ending = new AbortController();
-    const options = { ref: false, signal: ending.signal };
+    const pause = (milliseconds: number) =>
+      wait(Math.min(Math.max(0, milliseconds), LONGEST_TIMER_MS), undefined, {
+        ref: false,
+        signal: ending.signal,
+      });
     const watch = async (): Promise<never> => {
-      await wait(Math.min(Math.max(0, timeoutMs - ANSWER_MS), LONGEST_TIMER_MS), undefined, options);
-      while (!this.page || (await this.page.view.isAnswering(ANSWER_MS)))
-        await wait(ANSWER_MS, undefined, options);
-      const { tab, view } = this.page;
-      // Nobody else would end the agents' own pages.
-      if (this.browser.agentTabs.isManaged(tab.id) && !view.isInUse) void view.endStuckPage();
-      throw new Error('[TIMEOUT] The page does not respond.');
+      await pause(timeoutMs - ANSWER_MS);
+      for (;;) {
+        const isStuck = (await this.page?.view.isAnswering(ANSWER_MS)) === false;
+        if (isStuck) this.endOwnPage();
+        if (isStuck) throw new Error('[TIMEOUT] The page does not respond.');
+        await pause(1.5 * ANSWER_MS);
+        if (this.page?.view.isAwaitingServer)
+          throw new Error('[TIMEOUT] The server of the page does not respond.');
+      }
     };
     const watching = watch();
     // The loser is of no interest.
@@ -316,6 +322,12 @@ export class AgentBrowser {
         lastLoadError,
       })),
     };
+  }
+
+  /** Ends a page of the agents' that has stopped to answer: nobody else would. */
+  private endOwnPage(): void {
+    const { tab, view } = this.page ?? {};
+    if (tab && view && this.browser.agentTabs.isManaged(tab.id) && !view.isInUse) void view.endStuckPage();
   }
 
   /** The tab that a request names, which stays what it is to the session, or else the session's current one. */

@@ -163,7 +163,11 @@ export class PageFiles {
     const targetDir = trim(input.targetDir);
     const name = toSafeName(trim(input.filename) || download.suggestedName);
     const path = trim(input.targetPath) || (targetDir && join(targetDir, name));
-    if (!path) throw new Error('[INVALID_ARGUMENT] targetPath or targetDir is required for builtin download');
+    if (!path) {
+      // At once, or it would go where the user's own go.
+      download.cancel();
+      throw new Error('[INVALID_ARGUMENT] targetPath or targetDir is required for builtin download');
+    }
     try {
       makeFolder(dirname(path));
     } catch (error) {

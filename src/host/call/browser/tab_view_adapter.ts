@@ -124,6 +124,10 @@ export class TabViewAdapter {
     return this.view.isWrittenIn;
   }
 
+  get isAwaitingServer(): boolean {
+    return this.view.isAwaitingServer;
+  }
+
   get isInUse(): boolean {
     return this.view.isInUse;
   }

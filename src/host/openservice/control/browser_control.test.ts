@@ -21,6 +21,7 @@ let siteUrl: string;
 let runtime: { port: number; bearerToken: string };
 
 const pages: Record<string, string> = {
+  '/stuck': '<script>for (;;);</script>',
   '/slow': '<title>Slow</title><p>words</p><img src="/silent">',
   // A strict page: it takes no markup from scripts and only its own styles.
   '/form': `<title>Form</title>
@@ -54,13 +55,15 @@ beforeAll(async () => {
   site = createServer((request, response) => {
     const url = new URL(request.url ?? '/', 'http://site');
     if (url.pathname === '/silent') return;
-    if (url.pathname === '/file')
-      response.setHeader('content-disposition', 'attachment; filename="../a.txt"');
-    else response.setHeader('content-type', 'text/html');
+    if (url.pathname === '/gone') response.statusCode = 404;
+    const isFile = url.pathname === '/file';
+    if (isFile) response.setHeader('content-disposition', 'attachment; filename="../a.txt"');
+    response.setHeader('content-type', isFile ? 'text/plain' : 'text/html');
     response.setHeader('set-cookie', 'sid=1');
     response.end(pages[url.pathname] ?? `<title>${url.pathname}</title><p>got ${url.search}</p>`);
   }).listen(0, '127.0.0.1');
   platform = await openTestDesktop(folder);
+  platform.app.setPath('downloads', join(folder, 'downloads'));
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
 
   const state = new HostState();
@@ -183,6 +186,7 @@ it('moves files and takes pictures', async () => {
   expect(clicked.body).toMatchObject({
     finalPath: join(targetDir, 'b.txt'),
     filename: 'b.txt',
+    mime: 'text/plain',
     fileSize: 31,
   });
   const targetPath = join(targetDir, 'page.html');
@@ -245,6 +249,11 @@ it('says why something can’t be done', async () => {
     ['/download', { url: 'file:///etc/passwd', targetDir: folder }, '[INVALID_URL] file:///etc/passwd'],
     [
       '/download',
+      { url: `${siteUrl}/gone`, targetDir: folder },
+      '[BROWSER_ERROR] The server answers with status 404',
+    ],
+    [
+      '/download',
       { url: 'http://127.0.0.1:9/', targetDir: folder },
       '[BROWSER_ERROR] ERR_UNSAFE_PORT (-312)',
     ],
@@ -261,4 +270,18 @@ it('says why something can’t be done', async () => {
     const { status, body: answer } = await ask(path, { sessionId: 'd', ...body });
     expect([status, String(answer.error).slice(0, message.length)]).toEqual([400, message]);
   }
+  // What was refused is not the user's either.
+  expect(existsSync(join(folder, 'downloads'))).toBe(false);
+});
+
+it('answers when the time is up, whatever the page does, and goes on in its tab', async () => {
+  const session = { sessionId: 'i', newTab: true, timeoutMs: 2000 };
+  const start = performance.now();
+  const { body } = await ask('/open', { url: `${siteUrl}/stuck`, ...session });
+  expect([body.error, performance.now() - start < 4000]).toEqual([
+    '[TIMEOUT] The page does not respond.',
+    true,
+  ]);
+  const next = await ask('/open', { url: `${siteUrl}/form`, sessionId: 'i' });
+  expect(next.body.title).toBe('Form');
 });

@@ -120,6 +120,9 @@ const routes: Record<string, Route> = {
   },
 };
 
+/** How long callers wait for files who don't say. */
+const TIMES_MS: Record<string, number | undefined> = { '/upload': 15_000, '/download': 60_000 };
+
 /** Runs the operation that a path stands for; answers nothing for a path that stands for none. */
 export async function runControlRoute(
   path: string,
@@ -130,5 +133,5 @@ export async function runControlRoute(
   const body = readBody(record);
   const work = async () =>
     route?.(browser, body.filled('sessionId') ?? 'default', body.filled('tabId'), body);
-  return browser.inTime(work(), body.number('timeoutMs'));
+  return browser.inTime(work(), body.number('timeoutMs') ?? TIMES_MS[path]);
 }

@@ -20,7 +20,7 @@ import { ViewCast } from './view_cast';
 import type { ViewClipboard } from './view_clipboard';
 import { ViewConsent } from './view_consent';
 import { ViewDialogs } from './view_dialogs';
-import type { DriverDownload } from './view_downloads';
+import { type DriverDownload, readMediaType } from './view_downloads';
 import { type PageInput, ViewInput } from './view_input';
 import { describeKey } from './view_keys';
 import { ViewNavigation } from './view_navigation';
@@ -69,6 +69,8 @@ export class DriverView implements ViewPort, PictureSource {
   isWrittenIn = false;
   private isUsedByUser = false;
   private isOpen = false;
+  /** The last document that a server has sent. It may turn out to be a file. */
+  private lastAnswer: { url: string; mediaType: string | undefined } | undefined;
   private lastUseMs = Number.NEGATIVE_INFINITY;
   private closing: Promise<void> | undefined;
   private stopListening = () => {};
@@ -117,6 +119,10 @@ export class DriverView implements ViewPort, PictureSource {
     return this.navigation.canGoForward;
   }
 
+  get isAwaitingServer(): boolean {
+    return this.navigation.isAwaitingServer;
+  }
+
   get isInUse(): boolean {
     return performance.now() - this.lastUseMs < USE_MS;
   }
@@ -155,12 +161,12 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   async isAnswering(limitMs: number): Promise<boolean> {
-    // A page that asks its user something does nothing else, and neither does one that is not there.
-    if (this.dialogs.isPageAsking || this.isDestroyed || !this.isOpen) return true;
+    // Whoever waits for a page, its user or a server has nothing to wait for in its scripts.
+    if (!this.isOpen || this.isDestroyed || this.dialogs.isPageAsking || this.isAwaitingServer) return true;
     const answer = this.world.run('true').catch(() => true);
     return within(answer, limitMs, '').then(
       () => true,
-      () => false,
+      () => this.isAwaitingServer,
     );
   }
 
@@ -273,9 +279,12 @@ export class DriverView implements ViewPort, PictureSource {
 
   /** Answers whether the page may save the file when no listener has said where it goes. */
   async offerDownload(frameId: string, download: DriverDownload): Promise<boolean> {
+    const { url, suggestedName } = download;
+    const { lastAnswer } = this;
+    download.mediaType = lastAnswer?.url === url ? lastAnswer.mediaType : /^data:([^;,]+)/i.exec(url)?.[1];
     this.downloadStarted.emit(download);
-    const { path, url, suggestedName } = download;
-    return path !== undefined || this.consent.allowFile(frameId, url, suggestedName);
+    if (download.path !== undefined || download.isRefused) return !download.isRefused;
+    return this.consent.allowFile(frameId, url, suggestedName);
   }
 
   /** Answers whether somebody looks at the page and so hears of it. */
@@ -400,7 +409,10 @@ export class DriverView implements ViewPort, PictureSource {
     await Promise.all([
       session.send('Page.enable'),
       session.send('Fetch.enable', {
-        patterns: [{ urlPattern: '*', resourceType: 'Document' }],
+        patterns: [
+          { urlPattern: '*', resourceType: 'Document' },
+          { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+        ],
         handleAuthRequests: true,
       }),
       this.world.connect(session, this.frames.mainFrameId),
@@ -419,6 +431,12 @@ export class DriverView implements ViewPort, PictureSource {
   private decide(session: CDPSession, paused: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, frameId, request, redirectedRequestId } = paused;
     const isMainFrame = frameId === this.frames.mainFrameId;
+    if (paused.responseStatusCode !== undefined || paused.responseErrorReason) {
+      this.lastAnswer = { url: request.url, mediaType: readMediaType(paused) };
+      if (isMainFrame) this.navigation.isAwaitingServer = false;
+      session.send('Fetch.continueRequest', { requestId }).catch(() => undefined);
+      return;
+    }
     let isAllowed = false;
     try {
       if (!redirectedRequestId)
@@ -427,6 +445,7 @@ export class DriverView implements ViewPort, PictureSource {
       // The main frame's wish is known already.
       if (mailAddress && !isMainFrame) this.navigationRequested.emit(new PreventableEvent(), mailAddress);
       isAllowed = !mailAddress && (!isMainFrame || this.navigation.admit(paused));
+      if (isMainFrame) this.navigation.isAwaitingServer = isAllowed;
     } finally {
       // Also when a listener fails, because a request without an answer would wait for ever.
       const answer = isAllowed

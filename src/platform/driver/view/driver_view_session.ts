@@ -21,7 +21,7 @@ import type { ByteRoad } from '../page/byte_road';
 import { DriverView } from './driver_view';
 import { ViewBrowser } from './view_browser';
 import { ViewClipboard } from './view_clipboard';
-import { ViewDownloads } from './view_downloads';
+import { findHeader, readMediaType, ViewDownloads } from './view_downloads';
 import { loadError } from './view_navigation';
 import type { WindowPicture } from './window_picture';
 
@@ -230,17 +230,17 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
     const { browser, downloads } = await this.start();
     const page = await browser.browser.openHiddenPage();
     const { session, targetId } = page;
+    let status: number | undefined;
     session.on('Fetch.requestPaused', (answer) => {
       const { requestId, responseErrorReason, responseStatusCode, responseHeaders = [] } = answer;
+      status = responseStatusCode;
       if (responseErrorReason) {
         session.send('Fetch.continueRequest', { requestId }).catch(() => undefined);
         return;
       }
-      const find = (name: string) =>
-        responseHeaders.find((header) => header.name.toLowerCase() === name)?.value;
-      const disposition = (find('content-disposition') ?? '').replace(/^[^;]*/, 'attachment');
+      const disposition = (findHeader(answer, 'content-disposition') ?? '').replace(/^[^;]*/, 'attachment');
       downloads.expect(targetId, {
-        mediaType: find('content-type')?.split(';', 1)[0],
+        mediaType: readMediaType(answer),
         announce: (download) => view.downloadStarted.emit(download),
       });
       const headers = responseHeaders.filter(({ name }) => name.toLowerCase() !== 'content-disposition');
@@ -257,7 +257,14 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
         patterns: [{ urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }],
       });
       const { errorText, isDownload } = await session.send('Page.navigate', { url, referrer: view.url });
-      if (!isDownload) throw loadError(errorText ?? 'ERR_EMPTY_RESPONSE', url);
+      // The browser gives the page up for the file.
+      if (!isDownload || (errorText && errorText !== 'net::ERR_ABORTED'))
+        throw status && status >= 400
+          ? new Error(`The server answers with status ${status} for '${url}'`)
+          : loadError(errorText ?? 'ERR_EMPTY_RESPONSE', url);
+    } catch (error) {
+      downloads.forget(targetId);
+      throw error;
     } finally {
       void browser.closePage(page);
     }

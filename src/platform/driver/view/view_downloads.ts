@@ -23,6 +23,14 @@ interface ExpectedDownload {
   announce(download: ViewDownload): void;
 }
 
+type Answer = Pick<Protocol.Fetch.RequestPausedEvent, 'responseHeaders'>;
+
+export const findHeader = ({ responseHeaders = [] }: Answer, wanted: string): string | undefined =>
+  responseHeaders.find(({ name }) => name.toLowerCase() === wanted)?.value;
+
+export const readMediaType = (answer: Answer): string | undefined =>
+  findHeader(answer, 'content-type')?.split(';', 1)[0]?.trim();
+
 /** The first of "a.txt", "a (1).txt", "a (2).txt" and so on that doesn't exist. */
 function findFreePath(folder: string, name: string): string {
   const { name: stem, ext } = parse(name);
@@ -43,6 +51,8 @@ async function moveFile(from: string, to: string): Promise<void> {
 
 export class DriverDownload implements ViewDownload {
   path: string | undefined;
+  /** Also a file that is already there goes. */
+  isRefused = false;
   isAllowed: Promise<boolean> = Promise.resolve(true);
   finish: (end: ViewDownloadEnd | Promise<ViewDownloadEnd>) => void = () => {};
   readonly ended = new Promise<ViewDownloadEnd>((resolve) => {
@@ -53,8 +63,8 @@ export class DriverDownload implements ViewDownload {
     readonly frameId: string,
     readonly url: string,
     readonly suggestedName: string,
-    readonly mediaType: string | undefined,
-    readonly cancel: () => void,
+    public mediaType: string | undefined,
+    private readonly stop: () => void,
   ) {
     // Not everyone who starts a download waits for its end.
     this.ended.catch(() => undefined);
@@ -62,6 +72,11 @@ export class DriverDownload implements ViewDownload {
 
   saveTo(path: string): void {
     this.path = path;
+  }
+
+  cancel(): void {
+    this.isRefused = true;
+    this.stop();
   }
 }
 
@@ -92,13 +107,18 @@ export class ViewDownloads {
     this.expected.set(frameId, download);
   }
 
+  /** There will be none. */
+  forget(frameId: string): void {
+    this.expected.delete(frameId);
+  }
+
   private begin({ guid, frameId, url, suggestedFilename }: Protocol.Browser.DownloadWillBeginEvent): void {
-    const cancel = () => {
+    const stop = () => {
       this.options.root.send('Browser.cancelDownload', { guid }).catch(() => undefined);
     };
     const expected = this.expected.get(frameId);
     this.expected.delete(frameId);
-    const download = new DriverDownload(frameId, url, suggestedFilename, expected?.mediaType, cancel);
+    const download = new DriverDownload(frameId, url, suggestedFilename, expected?.mediaType, stop);
     this.running.set(guid, download);
     if (expected) {
       expected.announce(download);
@@ -106,7 +126,7 @@ export class ViewDownloads {
     }
     download.isAllowed = this.options.announce(frameId, download);
     download.isAllowed.then((isAllowed) => {
-      if (!isAllowed) cancel();
+      if (!isAllowed) download.cancel();
     });
   }
 
@@ -132,17 +152,16 @@ export class ViewDownloads {
   }
 
   /** Answers false for a file that the page may not save. */
-  private async store(
-    file: string,
-    { path, suggestedName, isAllowed, frameId }: DriverDownload,
-  ): Promise<boolean> {
+  private async store(file: string, download: DriverDownload): Promise<boolean> {
+    const isAllowed = await download.isAllowed;
+    const { path, suggestedName, frameId } = download;
+    if (!isAllowed || download.isRefused) {
+      await rm(file, { force: true });
+      return false;
+    }
     if (path !== undefined) {
       await moveFile(file, path);
       return true;
-    }
-    if (!(await isAllowed)) {
-      await rm(file, { force: true });
-      return false;
     }
     const folder = this.options.getTargetFolder();
     await mkdir(folder, { recursive: true });

@@ -45,6 +45,8 @@ export class ViewNavigation {
   isLoading = false;
   canGoBack = false;
   canGoForward = false;
+  /** A server has been asked for the next document. Until it answers, the browser lets no script of the host's run. */
+  isAwaitingServer = false;
   private session: CDPSession | undefined;
   private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
   /** The page asked for the navigation that comes next, not the host. */
@@ -241,6 +243,7 @@ export class ViewNavigation {
   }
 
   private moveTo(url: string): string {
+    this.isAwaitingServer = false;
     this.addressLengths = [...this.addressLengths, url.length].slice(-HISTORY_LENGTH);
     this.url = cutAddress(url);
     return this.url;
@@ -257,6 +260,7 @@ export class ViewNavigation {
   }
 
   private stopLoading(): void {
+    this.isAwaitingServer = false;
     if (!this.isLoading) return;
     this.isLoading = false;
     this.settled.emit();
