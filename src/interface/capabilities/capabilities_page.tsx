@@ -33,6 +33,7 @@ import { ExpertsPanel } from './experts/experts_panel';
 import { CapabilityCard } from './lists/capability_card';
 import { GENUI_COMPONENT_COUNT, GenuiPanel } from './lists/genui_panel';
 import { ProviderList } from './lists/provider_list';
+import { followOfficialLogins } from './provider_detail/official_logins';
 import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
 import { SkillsPanel } from './skills/skills_panel';
 
@@ -142,6 +143,7 @@ export function SpaceMemoryPage() {
   const openProvider = ({ name }: ProviderRecord) => setDetail({ kind: 'provider', name });
 
   useEffect(followCapabilities, []);
+  useEffect(followOfficialLogins, []);
   const categoryName = nameCategory(category, t);
   useEffect(() => {
     setRouteBreadcrumb('space-memory', { onRootClick: openProviders, segments: [{ label: categoryName }] });

@@ -135,6 +135,9 @@ export function instrumentBridge(bridge: DesktopBridge): DesktopBridge {
   for (const [name, member] of Object.entries(bridge)) {
     if (typeof member === 'function') Object.assign(instrumented, { [name]: timed(bridge, name, member) });
   }
+  const { listProviders, upsertProvider } = instrumented;
+  if (listProviders) instrumented.getProviderDetails ??= listProviders;
+  if (upsertProvider) instrumented.upsertCustomProvider ??= upsertProvider;
   instrumentedBridges.set(bridge, instrumented);
   return instrumented;
 }

@@ -1,7 +1,13 @@
 import type { ReraviziVesktop } from '../../shared/api/bridge/bridge_table';
 
+/** Members under the names that they had first. */
+interface EarlierMembers {
+  listProviders: ReraviziVesktop['getProviderDetails'];
+  upsertProvider: ReraviziVesktop['upsertCustomProvider'];
+}
+
 /** The bridge object as a page may find it: one of another version can lack members. */
-export type DesktopBridge = Partial<ReraviziVesktop>;
+export type DesktopBridge = Partial<ReraviziVesktop & EarlierMembers>;
 
 /** What the data layer uses of the window that it runs in. */
 export interface Page

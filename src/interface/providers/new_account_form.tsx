@@ -26,12 +26,6 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
   const [isImporting, setImporting] = useState(false);
   const [importError, setImportError] = useState('');
 
-  const close = () => {
-    setAlias('');
-    setKey('');
-    setOpen(false);
-  };
-
   const add = (): boolean => {
     const missing = alias.trim() === '' ? texts.aliasRequired : key.trim() === '' && texts.keyRequired;
     if (missing) {
@@ -39,7 +33,9 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
       return false;
     }
     onAccountsChange(addKeyAccount(accounts, alias.trim(), key.trim()));
-    close();
+    setAlias('');
+    setKey('');
+    setOpen(false);
     return true;
   };
   useUnfinishedEntry({ isFilled: isOpen && `${alias}${key}`.trim() !== '', add });
@@ -87,7 +83,8 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
           <Button size="sm" testid="btn-confirm-add-account" onClick={add}>
             {texts.addToPool}
           </Button>
-          <Button variant="outline" size="sm" onClick={close}>
+          {/* What is typed stays for the next time. */}
+          <Button variant="outline" size="sm" onClick={() => setOpen(false)}>
             {texts.cancel}
           </Button>
         </div>

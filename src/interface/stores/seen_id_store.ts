@@ -34,7 +34,9 @@ export function createSeenIdStore(storageKey: string, storage: PageStorage = pag
 
     markSeen(key: string, messageId: string): void {
       if (messageId === '' || messageId === seen.get().get(key)) return;
-      replace(new Map(readLatest()).set(key, messageId));
+      const latest = new Map(readLatest());
+      latest.delete(key); // The oldest are cleared away first, and this is the newest now.
+      replace(latest.set(key, messageId));
     },
 
     removeByPrefix(prefix: string): void {

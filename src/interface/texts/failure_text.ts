@@ -14,6 +14,7 @@ const { getTexts } = createScreenTexts({
     noConnection: '连接已断开，请稍后重试。',
     noAnswer: '没有及时收到回答，请稍后重试。',
     noFolderDialog: '系统没有可选择文件夹的程序。请安装 zenity 或 kdialog，或在可以输入的地方直接输入路径。',
+    notAvailable: '此版本暂不支持该功能。',
     signedOut: '需要先登录。',
     forbidden: '没有权限执行此操作。',
     gone: '内容已不存在。',
@@ -38,6 +39,7 @@ const { getTexts } = createScreenTexts({
     noAnswer: 'There was no answer in time. Please try again.',
     noFolderDialog:
       'This system has no program for choosing a folder. Install zenity or kdialog, or type the path where you can.',
+    notAvailable: 'This isn’t available in this version yet.',
     signedOut: 'You need to sign in first.',
     forbidden: 'You may not do this.',
     gone: 'This doesn’t exist any more.',
@@ -63,6 +65,7 @@ type FailureText = keyof ReturnType<typeof getTexts>;
 const TEXT_OF_CODE: Readonly<Record<string, FailureText>> = {
   IPC_READ_TIMEOUT: 'noAnswer',
   [hostFailures.noFolderDialog]: 'noFolderDialog',
+  [hostFailures.missingFeature]: 'notAvailable',
   [daemonFailures.sessionBusy]: 'turnRunning',
   [daemonFailures.noActiveTurn]: 'turnOver',
   [daemonFailures.groupDisabled]: 'groupDisabled',

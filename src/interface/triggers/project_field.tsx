@@ -2,7 +2,7 @@ import type { Project } from '../../shared/api/project_records';
 import { FormField } from '../design/form_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { useMessages } from '../texts/message_formatter';
-import { projectOptionLabel } from './trigger_form';
+import { projectOptionLabels } from './trigger_form';
 
 interface ProjectFieldProps {
   projects: readonly Project[];
@@ -14,14 +14,15 @@ interface ProjectFieldProps {
 /** The project whose sessions get the prompts. */
 export function ProjectField({ projects, projectId, testid, onChange }: ProjectFieldProps) {
   const t = useMessages();
+  const labels = projectOptionLabels(projects, t('project.unknown'));
   return (
     <FormField label={t('triggers.selectProject')}>
       <Select value={projectId} onValueChange={onChange}>
         <SelectTrigger testid={testid} placeholder={t('triggers.selectProject')} />
         <SelectContent>
-          {projects.map((project) => (
+          {projects.map((project, index) => (
             <SelectItem key={project.id} value={project.id}>
-              {projectOptionLabel(project, t('project.unknown'))}
+              {labels[index]}
             </SelectItem>
           ))}
         </SelectContent>

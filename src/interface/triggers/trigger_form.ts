@@ -57,8 +57,17 @@ export const toTriggerInput = (
   timeZoneId,
 });
 
+/** What the projects are called in a choice, in their order; those of one name are told apart by their ids. */
+export function projectOptionLabels(projects: readonly Project[], unknown: string): string[] {
+  const labels = projects.map((project) => projectOptionLabel(project, unknown));
+  return labels.map((label, index) => {
+    const isUnique = labels.indexOf(label) === labels.lastIndexOf(label);
+    return isUnique ? label : `${label} (${projects[index]?.id})`;
+  });
+}
+
 /** The name, unless it only repeats the id; then the folder's, and the id at last. */
-export function projectOptionLabel({ id, name, rootPath }: Project, unknown: string): string {
+function projectOptionLabel({ id, name, rootPath }: Project, unknown: string): string {
   const ownId = id.trim();
   const isTelling = (text: string) => text !== '' && text.toLowerCase() !== ownId.toLowerCase();
   const ownName = name?.trim() ?? '';

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
 import { openEventSourceForm, toEventSourceUpdate, toNewEventSource } from './event_source_form';
-import { isTriggerFormComplete, openTriggerForm, projectOptionLabel, toTriggerInput } from './trigger_form';
+import { isTriggerFormComplete, openTriggerForm, projectOptionLabels, toTriggerInput } from './trigger_form';
 
 const projects = [{ id: 'p1', name: 'First' }];
 const texts = { name: ' Check ', prompt: ' look ' };
@@ -36,13 +36,16 @@ it.each([
   );
 });
 
-it.each([
-  [{ id: 'P1', name: 'p1', rootPath: 'C:\\work\\shop\\' }, 'shop'],
-  [{ id: 'p1', rootPath: 'D:\\' }, 'unknown (p1)'],
-  [{ id: 'p1', name: 'Shop', rootPath: '/other' }, 'Shop'],
-  [{ id: ' ' }, 'unknown'],
-])('names the project %j', (project, label) => {
-  expect(projectOptionLabel(project, 'unknown')).toBe(label);
+it('names each project so that it can be told from the others', () => {
+  const choices = [
+    { id: 'P1', name: 'p1', rootPath: 'C:\\work\\shop\\' },
+    { id: 'p2', rootPath: 'D:\\' },
+    { id: 'p3', name: 'Film', rootPath: '/other' },
+    { id: 'p4', name: 'Film' },
+    { id: ' ' },
+  ];
+  const labels = ['shop', 'unknown (p2)', 'Film (p3)', 'Film (p4)', 'unknown'];
+  expect(projectOptionLabels(choices, 'unknown')).toEqual(labels);
 });
 
 it('sends of an event source what its kind has and what may change', () => {

@@ -1,63 +1,33 @@
 import { useStore } from '@nanostores/react';
 import { LoaderCircle } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
 import { openExternal } from '../../data/clipboard_operations';
-import {
-  onDeviceLoginEvent,
-  onGoogleIdentityEvent,
-  startDeviceLogin,
-  startGoogleIdentityLogin,
-} from '../../data/identity_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { toastError } from '../../design/notify';
-import { capabilityCatalog } from '../capability_catalog';
 import { useCapabilityTexts } from '../capability_texts';
-import { createOfficialLogin } from '../provider_detail/official_login';
-
-const isGoogleLogin = ({ name, officialProvider = '' }: ProviderRecord): boolean =>
-  `${name} ${officialProvider}`.toLowerCase().includes('antigravity');
-
-function createLogin(provider: ProviderRecord) {
-  const common = {
-    open: openExternal,
-    onComplete: () => capabilityCatalog.load({ fresh: true }),
-  };
-  return isGoogleLogin(provider)
-    ? createOfficialLogin({
-        ...common,
-        start: startGoogleIdentityLogin,
-        onEvent: onGoogleIdentityEvent,
-        address: 'https://accounts.google.com',
-      })
-    : createOfficialLogin({
-        ...common,
-        start: () => startDeviceLogin({ providerId: 'openai' }),
-        onEvent: onDeviceLoginEvent,
-        address: 'https://auth.openai.com/codex/device',
-      });
-}
+import { isGoogleLogin, officialLoginOf } from '../provider_detail/official_logins';
 
 /** For providers that are used through a subscription: the sign-in takes the place of a key. */
 export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
   const texts = useCapabilityTexts();
-  const [login] = useState(() => createLogin(provider));
-  const { isWaiting, userCode, address, error } = useStore(login.state);
-  useEffect(() => login.follow(), [login]);
+  const login = officialLoginOf(provider);
+  const { isStarting, isWaiting, userCode, address, error } = useStore(login.state);
   const isReady = provider.loginStatus === 'logged_in';
   const [account] = provider.accounts ?? [];
 
   function describe() {
-    if (userCode) {
+    if (address) {
       return (
         <>
-          <p data-testid="detail-oauth-user-code" className="text-sm">
-            {texts.userCode}{' '}
-            <strong data-testid="detail-oauth-code" className="select-all font-mono text-base">
-              {userCode}
-            </strong>
-          </p>
+          {userCode && (
+            <p data-testid="detail-oauth-user-code" className="text-sm">
+              {texts.userCode}{' '}
+              <strong data-testid="detail-oauth-code" className="select-all font-mono text-base">
+                {userCode}
+              </strong>
+            </p>
+          )}
           <p className="text-muted-foreground text-xs">
             {texts.verifyAt}{' '}
             <button
@@ -78,7 +48,7 @@ export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
         data-testid={isSignedIn ? 'detail-oauth-authorized-banner' : 'detail-oauth-guide'}
         className="text-muted-foreground text-xs"
       >
-        {isSignedIn ? texts.authorized(account.alias || account.accountId) : texts.loginGuide}
+        {isSignedIn ? texts.authorized(account.accountId) : texts.loginGuide}
       </p>
     );
   }
@@ -107,7 +77,7 @@ export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
         variant="outline"
         size="sm"
         testid="detail-oauth-login-btn"
-        disabled={isWaiting && userCode === ''}
+        disabled={isStarting}
         onClick={login.start}
       >
         <span data-testid="btn-oauth-login">{isReady ? texts.loginAgain : texts.login}</span>

@@ -37,6 +37,7 @@ import { useCapabilityTexts } from '../capability_texts';
 import type { PanelModelWrite } from '../panels/provider_panel';
 import { ProviderPanelFrame } from '../panels/provider_panel_frame';
 import { deleteProvider, saveProvider, switchProvider } from '../provider_actions';
+import { onSignedIn } from '../provider_detail/official_logins';
 import { describePanel } from '../provider_detail/panel_descriptor';
 import { createProviderDetail } from '../provider_detail/provider_detail';
 import { isOwnProvider } from '../provider_detail/provider_edits';
@@ -76,6 +77,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   const [quotaEpoch, setQuotaEpoch] = useState(0);
   const [isProxyOpen, setProxyOpen] = useState(false);
   useEffect(() => providerQuotas.readMissing([provider]), [provider]);
+  useEffect(() => onSignedIn(detail.adoptAccounts), [detail]);
 
   const [unfinished] = useState(createUnfinishedEntries);
   const { requestLeave, question } = useLeaveQuestion(

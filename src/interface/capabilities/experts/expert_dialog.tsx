@@ -32,6 +32,8 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
   const [id] = useState(() => expertId ?? crypto.randomUUID());
   const [name, setName] = useState(expert?.name ?? '');
   const [duty, setDuty] = useState(expert?.duty ?? '');
+  /** The daemon may have it already. */
+  const [isKnown, setKnown] = useState(expertId !== null);
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
 
@@ -45,6 +47,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
       onClose();
     } catch (failure) {
       setError(formatErrorMessage(failure));
+      setKnown(true);
       setSaving(false);
     }
   }
@@ -53,7 +56,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
       <DialogContent>
         <form onSubmit={save} className="flex flex-col gap-panel">
           <DialogHeader>
-            <DialogTitle>{expertId ? texts.editExpert : texts.createExpert}</DialogTitle>
+            <DialogTitle>{isKnown ? texts.editExpert : texts.createExpert}</DialogTitle>
             <DialogDescription>{texts.expertDialogHint}</DialogDescription>
           </DialogHeader>
           <FormStack>

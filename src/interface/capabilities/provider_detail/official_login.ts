@@ -1,57 +1,94 @@
 import { atom, readonlyType } from 'nanostores';
 import { recordOf, textOf } from '../../../shared/api/json_record';
 import { formatErrorMessage } from '../../design/notify';
+import { getCapabilityTexts } from '../capability_texts';
 
 interface OfficialLoginState {
+  /** The provider's page is about to open. */
+  isStarting: boolean;
   isWaiting: boolean;
+  /** Some services ask for one on their page, others don't. */
   userCode: string;
-  /** Where the code is confirmed. */
+  /** Where the sign-in is confirmed. */
   address: string;
   error: string | null;
 }
 
 interface OfficialLoginSurroundings {
   start(): Promise<unknown>;
-  onEvent(callback: (event: unknown) => void): () => void;
-  /** Where the code is confirmed, unless the provider names another page. */
+  /** Where the sign-in is confirmed, unless the provider names another page. */
   address: string;
   open(address: string): Promise<void>;
+  /** The daemon has the new account. */
   onComplete(): void;
 }
 
-const IDLE: OfficialLoginState = { isWaiting: false, userCode: '', address: '', error: null };
+const IDLE: OfficialLoginState = {
+  isStarting: false,
+  isWaiting: false,
+  userCode: '',
+  address: '',
+  error: null,
+};
+/** A refusal comes sooner, and nobody needs the page then. */
+const OPENING_DELAY_MS = 300;
+
+const pageOf = (address: string): string => address.split('?')[0] ?? '';
+
+/** Why the provider has let nobody in; the service's own words when its code says nothing. */
+function describeRefusal(event: unknown): string {
+  const { deniedLogin, expiredLogin, failedLogin } = getCapabilityTexts();
+  const code = textOf(recordOf(event), 'errorCode', 'code', 'error');
+  if (code === 'access_denied') return deniedLogin;
+  if (code === 'expired_token') return expiredLogin;
+  return textOf(recordOf(event), 'errorMessage', 'message') || failedLogin;
+}
 
 /** A sign-in that the user confirms on the provider's own page. */
 export function createOfficialLogin(surroundings: OfficialLoginSurroundings) {
   const state = atom(IDLE);
+  let openedPage = '';
+  let opening: ReturnType<typeof setTimeout> | undefined;
 
-  function follow(event: unknown): void {
-    const { eventType, prompt } = recordOf(event);
-    const details = recordOf(prompt);
-    const userCode = textOf(details, 'userCode');
-    if (eventType === 'prompt' && userCode) {
-      const address = textOf(details, 'verificationUriComplete', 'verificationUri') || surroundings.address;
-      state.set({ ...state.get(), userCode, address });
-      surroundings.open(address).catch(() => {}); // The address also shows as a link.
-    }
-    if (eventType === 'success') {
-      state.set(IDLE);
-      surroundings.onComplete();
-    }
+  function openPage(address: string): void {
+    clearTimeout(opening);
+    state.set({ ...state.get(), isStarting: false, address });
+    if (pageOf(address) === openedPage) return;
+    openedPage = pageOf(address);
+    surroundings.open(address).catch(() => {}); // The address also shows as a link.
+  }
+
+  function end(error: string | null = null): void {
+    clearTimeout(opening);
+    state.set({ ...IDLE, error });
   }
 
   return {
     state: readonlyType(state),
 
-    /** Listens until the returned function is called. */
-    follow: () => surroundings.onEvent(follow),
+    /** Takes what the service tells of the sign-in. */
+    follow(event: unknown): void {
+      const { eventType, prompt } = recordOf(event);
+      if (eventType === 'prompt') {
+        const details = recordOf(prompt);
+        state.set({ ...state.get(), isWaiting: true, userCode: textOf(details, 'userCode'), error: null });
+        openPage(textOf(details, 'verificationUriComplete', 'verificationUri') || surroundings.address);
+      } else if (eventType === 'error') end(describeRefusal(event));
+      else if (eventType === 'success') {
+        end();
+        surroundings.onComplete();
+      }
+    },
 
     async start(): Promise<void> {
-      state.set({ ...IDLE, isWaiting: true });
+      openedPage = '';
+      end();
+      state.set({ ...IDLE, isStarting: true, isWaiting: true });
+      opening = setTimeout(() => openPage(surroundings.address), OPENING_DELAY_MS);
       try {
         await surroundings.start();
       } catch (error) {
-        state.set({ ...IDLE, error: formatErrorMessage(error) });
+        end(formatErrorMessage(error));
       }
     },
   };

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type {
+  ProviderAccountInput,
   ProviderDriverSpec,
   ProviderRecord,
   ProviderSaveInput,
@@ -45,6 +46,20 @@ function isReadBack(
     [proxy, saved.proxy],
   ];
   return pairs.every(([sent, stored]) => sent === undefined || (sent ?? '') === (stored ?? ''));
+}
+
+/** The edited accounts with those that the daemon has got since; without the one that only stood for a sign-in. */
+function joinAccounts(
+  edited: readonly ProviderAccountInput[],
+  opened: readonly ProviderAccountInput[],
+  stored: readonly ProviderAccountInput[],
+): readonly ProviderAccountInput[] {
+  const has = (accounts: readonly ProviderAccountInput[], id: string) =>
+    accounts.some(({ accountId }) => accountId === id);
+  return [
+    ...edited.filter(({ accountId, key }) => key || has(stored, accountId)),
+    ...stored.filter(({ accountId }) => !has(opened, accountId) && !has(edited, accountId)),
+  ];
 }
 
 /** A provider that is being edited. */
@@ -126,11 +141,13 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       }
     },
 
-    /** The daemon has stored an imported sign-in itself: its accounts take the place of the edited ones. */
+    /** The daemon has stored the account of a sign-in itself. What the user has changed of the others stays. */
     adoptAccounts(): void {
       const accounts = editableProviderAccounts(getProvider());
+      const { edits } = state.get();
+      const isChanged = edits.accounts !== opened.accounts;
+      edit({ accounts: isChanged ? joinAccounts(edits.accounts, opened.accounts, accounts) : accounts });
       opened = { ...opened, accounts };
-      edit({ accounts });
     },
 
     /**

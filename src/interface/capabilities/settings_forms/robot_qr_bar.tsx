@@ -68,7 +68,7 @@ export function RobotQrBar({ form }: { form: SettingsFormController }) {
     createRobotQr({
       runTool: runExtensionTool,
       async onAdded() {
-        await form.load();
+        await form.takeAdded();
         form.tell(texts.scanned);
       },
     }),

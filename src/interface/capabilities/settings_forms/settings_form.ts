@@ -30,6 +30,8 @@ export function hasStoredSecret({ values }: SettingsFormRow, field: string): boo
   return Boolean(values[field] ?? (field === 'userAccessToken' && values.hasRobotAccessToken));
 }
 
+const idOf = ({ values }: SettingsFormRow): string => textOf(values, 'id', 'appId');
+
 type RunTool = (tool: string, input?: JsonRecord) => Promise<unknown>;
 
 /** The entries that an extension keeps, as the user edits them. */
@@ -75,22 +77,39 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
   const changeRow = (key: number, update: (row: SettingsFormRow) => Partial<SettingsFormRow>) =>
     change({ rows: state.get().rows.map((row) => (row.key === key ? { ...row, ...update(row) } : row)) });
 
+  const hasChanges = () => state.get().rows !== keptRows;
+
+  async function load(): Promise<void> {
+    loadCount += 1;
+    const own = loadCount;
+    change({ isLoading: true, loadError: null, notice: null });
+    const result = await runTool(spec.loadTool).then(
+      (output) => ({ rows: readRows(output) ?? [] }),
+      (error) => ({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) }),
+    );
+    if (own !== loadCount) return;
+    change({ isLoading: false, ...result });
+    keptRows = state.get().rows;
+  }
+
   return {
     spec,
     state: readonlyType(state),
-    hasChanges: () => state.get().rows !== keptRows,
+    hasChanges,
+    load,
 
-    async load(): Promise<void> {
-      loadCount += 1;
-      const own = loadCount;
-      change({ isLoading: true, loadError: null, notice: null });
-      const result = await runTool(spec.loadTool).then(
-        (output) => ({ rows: readRows(output) ?? [] }),
-        (error) => ({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) }),
-      );
-      if (own !== loadCount) return;
-      change({ isLoading: false, ...result });
-      keptRows = state.get().rows;
+    /** The extension has added an entry itself. What the user has changed and not saved yet stays. */
+    async takeAdded(): Promise<void> {
+      if (!hasChanges()) return load();
+      try {
+        const rows = readRows(await runTool(spec.loadTool)) ?? [];
+        const known = new Set(keptRows.map(idOf));
+        keptRows = rows;
+        change({ rows: [...state.get().rows, ...rows.filter((row) => !known.has(idOf(row)))] });
+      } catch (error) {
+        // Without the new entry a save would delete it.
+        change({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) });
+      }
     },
 
     addRow(): void {

@@ -140,7 +140,7 @@ export function createConnectorEditor(surroundings: ConnectorEditorSurroundings)
 
     startPairing(): void {
       const { credentials } = pickers.feishu.state.get();
-      pickers.feishu.startAdding();
+      pickers.feishu.startPairing();
       const name = credentials.robotName.trim() || state.get().form.name.trim();
       qr.start({ domain: credentials.domain, name });
     },

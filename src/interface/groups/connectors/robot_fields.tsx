@@ -236,6 +236,7 @@ function FeishuFields({ editor }: { editor: ConnectorEditorStore }) {
       <FormField label={texts.robotName}>
         <Input
           autoComplete="off"
+          placeholder={texts.robotName}
           value={credentials.robotName}
           onValueChange={(robotName) => picker.enter({ robotName })}
         />
@@ -253,6 +254,7 @@ function FeishuFields({ editor }: { editor: ConnectorEditorStore }) {
           <Input
             type="password"
             autoComplete="off"
+            placeholder={texts.feishuAppSecret}
             value={credentials.secret}
             onValueChange={(secret) => picker.enter({ secret })}
           />

@@ -91,7 +91,14 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
   const isReadyKey = (key: string) =>
     state.get().robots.some((robot) => robotKey(robot) === key && stateOf(robot) === 'ready');
   const isStored = () => storedKey !== null && state.get().chosenKey === storedKey;
+  /** Whether the form for a new robot shows. */
   const isEntering = () => state.get().isAdding || state.get().robots.length === 0;
+  const hasTyped = () => {
+    const { appId, secret } = state.get().credentials;
+    return `${appId}${secret}`.trim() !== '';
+  };
+  /** The connector's own robot, which may not be listed; what is typed into the form takes its place. */
+  const keepsStored = () => isStored() && !state.get().isAdding && !(isEntering() && hasTyped());
 
   function choose(robot: ConnectorRobot): void {
     const key = robotKey(robot);
@@ -106,6 +113,13 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
     stateOf,
     choose,
     startAdding: () => change({ isAdding: true }),
+
+    /** A robot is on its way by a scan, whatever has become of the list. */
+    startPairing(): void {
+      loads += 1;
+      change({ isAdding: true, isLoading: false, error: '' });
+    },
+
     stopAdding: () => change({ isAdding: false }),
     enter: (credentials: Partial<RobotCredentials>) =>
       change({ credentials: { ...state.get().credentials, ...credentials } }),
@@ -118,7 +132,9 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
         const robots = readRobots(answerOf(await runTool(tool('list'), {})));
         if (!robots) throw new Error(getConnectorTexts().noRobotList);
         if (ownLoad !== loads) return;
-        change({ robots, isLoading: false });
+        // An empty form has no more to offer than the list.
+        const isAdding = state.get().isAdding && (robots.length === 0 || hasTyped());
+        change({ robots, isAdding, isLoading: false });
         if (isStored() || isReadyKey(state.get().chosenKey)) return;
         change({ chosenKey: '' });
         const ready = findReady(robots);
@@ -142,9 +158,9 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
 
     /** Whether the connector can't be saved with this choice. */
     isBlocked(): boolean {
-      const { isLoading, isAdding, error, chosenKey, credentials } = state.get();
+      const { isLoading, error, chosenKey, credentials } = state.get();
       if (isLoading) return true;
-      if (!isAdding && isStored()) return false;
+      if (keepsStored()) return false;
       if (error) return true;
       if (isEntering()) return !credentials.appId.trim() || !credentials.secret.trim();
       return !isReadyKey(chosenKey);
@@ -152,8 +168,8 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
 
     /** Stores a robot that was entered, and answers the key of the chosen one. */
     async settle(connectorName: string): Promise<string | null> {
-      const { isAdding, robots, credentials, chosenKey } = state.get();
-      if (!isAdding && (chosenKey || robots.length > 0)) return chosenKey || null;
+      const { robots, credentials, chosenKey } = state.get();
+      if (!isEntering() || keepsStored()) return chosenKey || null;
       const { appId, secret, domain, robotName } = credentials;
       const shared = { id: newRobotId(kind), appId: appId.trim(), enabled: true };
       const robot: ConnectorRobot =
@@ -165,11 +181,12 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
         await runTool(tool('save'), { robots: [...robots, { ...robot, [secretName]: secret.trim() }] }),
       );
       // A second try after a failure finds the robot there.
+      const listed = readRobots(answer);
       change({
-        robots: readRobots(answer) ?? [...robots, robot],
+        robots: listed?.length ? listed : [...robots, robot],
         chosenKey: shared.id,
         isAdding: false,
-        credentials: { ...credentials, secret: '' },
+        credentials: { ...NO_CREDENTIALS, domain },
       });
       return shared.id;
     },

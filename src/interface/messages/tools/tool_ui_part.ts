@@ -152,10 +152,15 @@ function parseInput(argumentsJson?: string): unknown {
 
 /** What is known of the execution, from the part or from the result that reports on it. */
 function readExecution(part: MessagePart, type: string, result?: string): Partial<ToolUiPart> {
-  const isReport = !part.execId && result?.trimStart().startsWith('{');
+  // Followed live, a part knows its execution already, but not which tool the generic one has called.
+  const isAsked = !part.execId || genericInvokeNames.has(type);
+  const isReport = isAsked && result?.trimStart().startsWith('{');
   const report: JsonRecord = (isReport && result && parseRecord(result)) || {};
+  const tool = readText(report, 'tool');
+  const isNamed = tool && genericInvokeNames.has(type) && !genericInvokeNames.has(tool);
   const execId = part.execId || readText(report, 'execId') || undefined;
   const known = {
+    ...(execId && isNamed && { type: tool }),
     execId,
     executionMode: part.executionMode ?? undefined,
     executionStatus: part.executionStatus || undefined,
@@ -163,10 +168,8 @@ function readExecution(part: MessagePart, type: string, result?: string): Partia
     truncated: part.truncated,
   };
   if (part.execId || !execId) return known;
-  const tool = readText(report, 'tool');
   return {
     ...known,
-    ...(tool && genericInvokeNames.has(type) && !genericInvokeNames.has(tool) && { type: tool }),
     executionMode: known.executionMode ?? readExecutionMode(report.mode) ?? undefined,
     executionStatus: known.executionStatus ?? (readText(report, 'status') || undefined),
     executionPreview:

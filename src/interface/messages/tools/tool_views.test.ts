@@ -33,6 +33,16 @@ it.each<[MessagePart, object]>([
     invoke({ toolName: ' file.read ', arguments: '{"path":"a"}' }),
     { state: 'input-streaming', type: 'file.read', input: { path: 'a' } },
   ],
+  [
+    { ...invoke({}), execId: 'x', resultText: '{"execId":"x","tool":"file.read"}' },
+    {
+      state: 'output-available',
+      type: 'file.read',
+      input: {},
+      output: '{"execId":"x","tool":"file.read"}',
+      execId: 'x',
+    },
+  ],
   [invoke({ path: 'a' }), { state: 'input-streaming', type: 'tool.invoke', input: { path: 'a' } }],
   [
     part({ resultText: ' {"execId":" x ","mode":"async","status":"running","tool":"render"}' }),
