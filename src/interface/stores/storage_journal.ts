@@ -102,8 +102,15 @@ async function startJournal(): Promise<void> {
   await journal.restore();
 }
 
+/** A browser that goes on has all that its pages have written; only a new one may have been killed before. */
+function isBrowserNew(): boolean {
+  const [navigation] = performance.getEntriesByType('navigation');
+  return !(navigation instanceof PerformanceNavigationTiming && navigation.type === 'reload');
+}
+
 /** Completes when the page's storage is as it was last, or when that takes too long. */
 export async function startStorageJournal(): Promise<void> {
   const start = startJournal().catch((error) => warnInDebugMode('[stores] there is no journal', error));
-  await Promise.race([start, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
+  if (isBrowserNew())
+    await Promise.race([start, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
 }
