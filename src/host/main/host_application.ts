@@ -29,6 +29,7 @@ import { UserPrefsStorage } from '../call/storage/user_prefs_storage';
 import { WindowAdapter } from '../call/window/window_adapter';
 import { WINDOW_PARTITION } from '../common/constants/app_constants';
 import { presentStatusDataDir } from '../common/data_dir';
+import { removeLeftovers } from '../common/leftovers';
 import {
   flushLogger,
   flushLoggerSync,
@@ -279,6 +280,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     if (state.isAppQuitting) return; // Nothing may start behind the back of the shutdown.
     // A long one takes seconds, which the window would have to wait.
     void perfHistoryStore.compactOnStartup();
+    void removeLeftovers(dataDir);
     void updateSchedule.maybeStartupCheck(state.primaryWindow);
     app.activate.subscribe(() => {
       if (state.isAppQuitting) return;

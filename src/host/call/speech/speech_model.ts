@@ -1,6 +1,6 @@
-import { mkdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { VoiceModelDownloadProgress, VoiceModelStatus } from '../../../shared/api/voice_records';
 import { HttpFailure, httpGet } from '../http/http_get';
 import { receiveFile } from '../http/received_file';
@@ -91,12 +91,23 @@ export class SpeechModel {
     return this.verdict.isValid;
   }
 
+  /** Downloads that ended with their process. Another application may be fetching the model just now. */
+  private async removeBrokenOff(): Promise<void> {
+    const folder = dirname(this.path);
+    const names = (await readdir(folder)).filter((name) => name.startsWith(`${basename(this.path)}.tmp.`));
+    for (const path of names.map((name) => join(folder, name))) {
+      const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
+      if (Date.now() - mtimeMs > DOWNLOAD_IDLE_LIMIT_MS) await rm(path, { force: true });
+    }
+  }
+
   private async fetchModel(
     signal: AbortSignal,
     onProgress: (progress: VoiceModelDownloadProgress) => void,
   ): Promise<void> {
     const temporary = `${this.path}.tmp.${Date.now()}`;
     await mkdir(dirname(this.path), { recursive: true });
+    await this.removeBrokenOff();
     const answer = await httpGet(this.url, {
       signal,
       idleLimitMs: DOWNLOAD_IDLE_LIMIT_MS,
