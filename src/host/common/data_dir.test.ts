@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
-import { presentStatusDataDir, resolveReraviziVataDir } from './data_dir';
+import { expandHome, presentStatusDataDir, resolveReraviziVataDir } from './data_dir';
 
 test.each([
   [{ TESSARIN_DATA_DIR: 'relative', TESSARIN_HOME: '/b' }, resolve('relative')],
@@ -14,9 +14,13 @@ test.each([
   expect(resolveReraviziVataDir(environment)).toBe(expected);
 });
 
-test('the home folder is shown as a tilde', () => {
+test('the home folder is shown as a tilde, and may be typed as one', () => {
   const shown = ['/home/u', '/home/u/.tessarin', '/home/user2'].map((path) =>
     presentStatusDataDir(path, { HOME: '/home/u' }),
   );
   expect(shown).toEqual(['~', '~/.tessarin', '/home/user2']);
+  const typed = ['~', ' ~/guide ', '~mia/guide', '/a/~/b'].map((path) =>
+    expandHome(path, { HOME: '/home/u' }),
+  );
+  expect(typed).toEqual(['/home/u', '/home/u/guide', '~mia/guide', '/a/~/b']);
 });

@@ -23,4 +23,10 @@ export function presentStatusDataDir(
   return absolute.startsWith(`${home}/`) ? `~${absolute.slice(home.length)}` : absolute;
 }
 
+/** A path that somebody has typed with a tilde for the home folder, as every shell takes it. */
+export function expandHome(typed: string, environment: NodeJS.ProcessEnv = process.env): string {
+  const path = typed.trim();
+  return /^~(?:$|[/\\])/.test(path) ? join(homeFolder(environment), path.slice(1)) : path;
+}
+
 export const homeFolder = (environment: NodeJS.ProcessEnv): string => environment.HOME || homedir();

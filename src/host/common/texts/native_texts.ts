@@ -27,6 +27,7 @@ export const nativeTexts = createHostTexts({
     close: '关闭窗口',
     selectProjectDir: '选择本地项目目录',
     selectAttachments: '选择附件',
+    allFiles: '所有文件',
     windowTitle: 'tessarin - Agent 空间',
   },
   'en-US': {
@@ -54,6 +55,7 @@ export const nativeTexts = createHostTexts({
     close: 'Close Window',
     selectProjectDir: 'Select Local Project Directory',
     selectAttachments: 'Select attachments',
+    allFiles: 'All files',
     windowTitle: 'tessarin - Agent Workspace',
   },
 });

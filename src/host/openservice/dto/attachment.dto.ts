@@ -12,6 +12,7 @@ export const ATTACHMENT_DIALOG_EXTENSIONS = [
   ...IMAGE_ATTACHMENT_EXTS,
   ...DOCUMENT_ATTACHMENT_EXTS,
   ...TEXT_ATTACHMENT_EXTS,
+  'log',
 ];
 
 const UNKNOWN_MIME_TYPE = 'application/octet-stream';
@@ -29,6 +30,7 @@ const MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['pdf', 'application/pdf'],
   ['zip', 'application/zip'],
   ['txt', 'text/plain'],
+  ['log', 'text/plain'],
   ['md', 'text/markdown'],
   ['csv', 'text/csv'],
   ['json', 'application/json'],

@@ -6,6 +6,7 @@ import { isRecord, recordOf } from '../../../shared/api/json_record';
 import type { RelayBroker } from '../../bizservice/browser/relay_broker';
 import type { RelayExtensionExporter } from '../../bizservice/browser/relay_extension_exporter';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { expandHome } from '../../common/data_dir';
 import { trimmedText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { IpcHostCapabilities } from './handler_ports';
@@ -52,7 +53,7 @@ export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
 
   gate.handle(browserRelayBridge.exportExtension, async ({ window }, input) => {
     const { chooseDirectory, overwrite } = recordOf(input);
-    let targetDir = trimmedText(input, 'targetDir');
+    let targetDir = expandHome(trimmedText(input, 'targetDir'));
     if (!targetDir && chooseDirectory === true) {
       const { canceled, filePaths } = await host.showOpenDialog(window, {
         title: 'Select Browser Relay Extension Directory',
@@ -67,7 +68,7 @@ export function registerBrowserRelayIpc(options: BrowserRelayIpcOptions): void {
     });
   });
   gate.handle(browserRelayBridge.revealExportDir, (_binding, input) => {
-    const named = typeof input === 'string' ? input.trim() : trimmedText(input, 'targetDir');
+    const named = expandHome(typeof input === 'string' ? input : trimmedText(input, 'targetDir'));
     const folder = resolve(named || (exporter.getConfig().lastExportDir ?? exporter.getDefaultExportDir()));
     if (!existsSync(folder)) return false;
     host.showItemInFolder(folder);

@@ -55,11 +55,14 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
 
   gate.handle(fileBridge.chooseAndUploadAttachments, async (binding, input) => {
     const target = uploadTarget(input);
-    const label = nativeTexts(binding.locale).selectAttachments;
+    const { selectAttachments: label, allFiles } = nativeTexts(binding.locale);
     const choice = await host.showOpenDialog(binding.window, {
       title: label,
       properties: ['openFile', 'multiSelections'],
-      filters: [{ name: label, extensions: ATTACHMENT_DIALOG_EXTENSIONS }],
+      filters: [
+        { name: label, extensions: ATTACHMENT_DIALOG_EXTENSIONS },
+        { name: allFiles, extensions: ['*'] },
+      ],
     });
     if (choice.canceled || choice.filePaths.length === 0) return { canceled: true, attachments: [] };
     return uploadAttachments(binding, rpc, target, choice.filePaths.map(fileOnDisk));

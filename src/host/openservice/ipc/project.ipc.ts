@@ -1,6 +1,7 @@
 import { projectBridge } from '../../../shared/api/bridge/project.bridge';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
+import { expandHome } from '../../common/data_dir';
 import { pickPresent, requireText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
@@ -19,7 +20,7 @@ const SPACE_SETTINGS_MEMBERS = [
 function associateBody(input: unknown): JsonRecord {
   const body: JsonRecord = {
     projectId: requireText(input, 'projectId'),
-    path: requireText(input, 'path'),
+    path: expandHome(requireText(input, 'path')),
   };
   if (!isRecord(input)) return body;
   if (typeof input.name === 'string' && input.name.trim() !== '') body.name = input.name.trim();

@@ -1,6 +1,7 @@
 import { teamBridge } from '../../../shared/api/bridge/team.bridge';
 import { isRecord, recordOf } from '../../../shared/api/json_record';
 import { queryOf } from '../../call/daemon_http/daemon_request';
+import { expandHome } from '../../common/data_dir';
 import { requiredId, trimmedText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
@@ -17,6 +18,13 @@ function withWebhookUrl(connector: unknown, daemonUrl: string): unknown {
     return connector;
   }
   return { ...recordOf(connector), webhookUrl: new URL(webhookUrl, daemonUrl).href };
+}
+
+/** The daemon knows no tilde. */
+function withFullPath(input: unknown): unknown {
+  const group = recordOf(input);
+  const { assetFolder } = group;
+  return typeof assetFolder === 'string' ? { ...group, assetFolder: expandHome(assetFolder) } : input;
 }
 
 function registerGroups(team: TeamRequests): void {
@@ -38,9 +46,9 @@ function registerGroups(team: TeamRequests): void {
     const { spaceId, teamId, memberId } = recordOf(input);
     return team.post(binding, `${ROUTE}/member/lead`, { spaceId: spaceId || undefined, teamId, memberId });
   });
-  team.relay(teamBridge.createTeam, `${ROUTE}/create`);
-  team.relay(teamBridge.updateTeam, `${ROUTE}/update`);
-  team.relay(teamBridge.copyTeam, `${ROUTE}/copy`);
+  team.relay(teamBridge.createTeam, `${ROUTE}/create`, undefined, withFullPath);
+  team.relay(teamBridge.updateTeam, `${ROUTE}/update`, undefined, withFullPath);
+  team.relay(teamBridge.copyTeam, `${ROUTE}/copy`, undefined, withFullPath);
   team.relay(teamBridge.addTeamMember, `${ROUTE}/member/add`);
   team.relay(teamBridge.removeTeamMember, `${ROUTE}/member/remove`);
   team.relay(teamBridge.createTeamConversation, `${ROUTE}/conversation`);

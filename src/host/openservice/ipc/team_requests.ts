@@ -23,12 +23,13 @@ export class TeamRequests {
     return member ? recordOf(answer)[member] : answer;
   }
 
-  /** Serves a bridge member whose argument goes to the daemon as it is. */
+  /** Serves a bridge member whose argument goes to the daemon, as it is or as `prepare` makes it. */
   relay<Arguments extends unknown[], Payload, Answer>(
     entry: RequestEntry<Arguments, Payload, Answer, unknown>,
     path: string,
     member?: string,
+    prepare: (input: unknown) => unknown = (input) => input,
   ): void {
-    this.gate.handle(entry, (binding, input) => this.post(binding, path, input, member));
+    this.gate.handle(entry, (binding, input) => this.post(binding, path, prepare(input), member));
   }
 }

@@ -3,6 +3,7 @@ import { workspaceBridge } from '../../../shared/api/bridge/workspace.bridge';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
 import { GW_RECENT_EVENTS_CAPACITY } from '../../../shared/api/resource_records';
+import { expandHome } from '../../common/data_dir';
 import { nativeTexts } from '../../common/texts/native_texts';
 import { trimmedText } from '../dto/request_checks';
 import { resolveRevealTarget } from '../dto/reveal_target.dto';
@@ -70,7 +71,7 @@ export function registerWorkspaceIpc({ gate, rpc, host, shell }: WorkspaceIpcOpt
   });
   gate.handle(workspaceBridge.isDirectory, async (_binding, path) => {
     if (!isNonBlankText(path)) return false;
-    return stat(path).then(
+    return stat(expandHome(path)).then(
       (entry) => entry.isDirectory(),
       () => false,
     );
