@@ -43,7 +43,7 @@ test('migrates without starting, guards its token and its data directory, and en
   expect(await next.stop()).toBe(0);
 });
 
-test('begins in the language of the system', async () => {
+test('begins in the language of the system and follows that of the windows', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);
   await client.call('CreateSession', assistant);
@@ -51,6 +51,10 @@ test('begins in the language of the system', async () => {
   const kept = readdirSync(folder).filter((name) => name.endsWith('.json'));
   expect(kept).toContain('agents.json');
   expect(kept.filter((name) => /[\u3400-\u9fff]/.test(readFileSync(join(folder, name), 'utf8')))).toEqual([]);
+
+  const headers = { ...daemon.headers, 'accept-language': 'zh-CN' };
+  const { skills } = await new DaemonClient({ ...daemon, headers }).call('ListSkills');
+  expect(recordOf(listOf(skills)[0]).description).toBe(scripts[0]?.shows.zh);
   await daemon.stop();
 });
 

@@ -44,10 +44,12 @@ const coreExtension: ListedExtension = {
   name: 'tessarin Core',
   version: '0.1.1',
   isActive: true,
-  description: inSystemLanguage({
-    zh: '替身守护进程自带的脚本、工具与模型驱动。',
-    en: 'The scripts, tools and model drivers that come with the stand-in daemon.',
-  }),
+  get description() {
+    return inSystemLanguage({
+      zh: '替身守护进程自带的脚本、工具与模型驱动。',
+      en: 'The scripts, tools and model drivers that come with the stand-in daemon.',
+    });
+  },
   loadedTools: coreTools.map(({ id }) => String(id)),
   loadedSkills: coreSkills.map(({ id }) => String(id)),
 };

@@ -123,7 +123,7 @@ export class ExtensionStore {
   }
 
   providerDrivers(): ProviderDriverSpec[] {
-    return [...coreDrivers, ...this.activeManifests().flatMap(driversOf)];
+    return [...coreDrivers(), ...this.activeManifests().flatMap(driversOf)];
   }
 
   renderers(): RendererSpec[] {

@@ -15,7 +15,7 @@ const ABOUT_FOLDER = `All members share a folder. Its files are read and written
 
 const ABOUT_DOCUMENTS = `Before you do something that one of these is about, read it with knowledge_read.`;
 
-const ABOUT_AGENT = `What follows is all that you could read of them; there is no function for that.
+const aboutAgent = () => `What follows is all that you could read of them; there is no function for that.
 When you are told to reflect, write all that you say and keep in ${inSystemLanguage({ zh: 'Chinese', en: 'English' })}, whatever the language of the instruction.`;
 
 /** More would leave small models no room for the conversation. */
@@ -30,7 +30,7 @@ function describeAgent(daemon: AnswerParts, agentId: string): string[] {
   const { name, signature, desiredWork, systemPrompt, roleModels = [] } = daemon.agents.require(agentId);
   const memories = daemon.agents.memoriesOf(agentId).slice(-MOST_MEMORIES);
   return [
-    `# Your profile and memory\n\n${ABOUT_AGENT}`,
+    `# Your profile and memory\n\n${aboutAgent()}`,
     ...section('Your name', name),
     ...section('Your persona', systemPrompt),
     ...section('Your motto', signature),

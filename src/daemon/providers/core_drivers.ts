@@ -11,21 +11,21 @@ const common = {
   configMode: 'standard',
 };
 
-const vendor = {
+const vendor = () => ({
   ...common,
   groupCategory: 'vendor',
   placeholderKey: 'sk-…',
   description: inSystemLanguage({ zh: '官方接口，需要密钥。', en: 'The official interface, with your key.' }),
-};
+});
 
 /** The protocol that a provider's service speaks for every model, whatever these are called. */
 export function ownProtocolOf({ driverKey }: Pick<ProviderSaveInput, 'driverKey'>): AnsweringProtocol {
-  const driver = coreDrivers.find((candidate) => candidate.driverKey === driverKey);
+  const driver = coreDrivers().find((candidate) => candidate.driverKey === driverKey);
   return ANSWERING_PROTOCOLS.find((known) => known === driver?.defaultProtocols?.[0]) ?? 'openai-compatible';
 }
 
 /** The kinds of provider that need no extension: an address and a key are enough. */
-export const coreDrivers: readonly ProviderDriverSpec[] = [
+export const coreDrivers = (): readonly ProviderDriverSpec[] => [
   {
     ...common,
     id: `${CORE_EXTENSION_ID}:ollama`,
@@ -51,7 +51,7 @@ export const coreDrivers: readonly ProviderDriverSpec[] = [
     description: inSystemLanguage({ zh: '任意 OpenAI 兼容接口。', en: 'Any OpenAI-compatible interface.' }),
   },
   {
-    ...vendor,
+    ...vendor(),
     id: `${CORE_EXTENSION_ID}:openai`,
     driverKey: 'openai',
     name: 'OpenAI',
@@ -59,7 +59,7 @@ export const coreDrivers: readonly ProviderDriverSpec[] = [
     defaultBaseUrl: 'https://api.openai.com/v1',
   },
   {
-    ...vendor,
+    ...vendor(),
     id: `${CORE_EXTENSION_ID}:anthropic`,
     driverKey: 'anthropic',
     name: 'Anthropic',
@@ -68,7 +68,7 @@ export const coreDrivers: readonly ProviderDriverSpec[] = [
     placeholderKey: 'sk-ant-…',
   },
   {
-    ...vendor,
+    ...vendor(),
     id: `${CORE_EXTENSION_ID}:google`,
     driverKey: 'google',
     name: 'Google Gemini',

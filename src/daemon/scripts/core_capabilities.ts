@@ -9,7 +9,9 @@ const version = '0.1.0';
 export const coreSkills: readonly CapabilitySkill[] = scripts.map(({ word, shows }) => ({
   id: `${CORE_EXTENSION_ID}:${word.en}`,
   name: word.en,
-  description: inSystemLanguage(shows),
+  get description() {
+    return inSystemLanguage(shows);
+  },
   promptTemplate: word.en,
   tags: [word.zh],
   version,
@@ -33,7 +35,9 @@ export const coreTools: readonly CapabilityTool[] = Object.entries(toolDescripti
   ([name, description]) => ({
     id: `${CORE_EXTENSION_ID}:${name}`,
     name,
-    description: inSystemLanguage(description),
+    get description() {
+      return inSystemLanguage(description);
+    },
     category: name.split('.')[0],
     sandboxed: true,
   }),

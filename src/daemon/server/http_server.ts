@@ -2,6 +2,7 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { followLanguage } from '../common/language';
 import { Refusal, toRefusal } from '../common/refusal';
 import { ConnectStream } from '../wire/connect_stream';
 import type { Daemon } from './daemon';
@@ -103,6 +104,7 @@ export async function startServer(
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(request.url ?? '/', 'http://127.0.0.1');
     if (!hasToken(request)) throw new Refusal('unauthenticated', 'The bearer token is missing or wrong.');
+    followLanguage(request.headers['accept-language']);
     if (url.pathname.startsWith(SERVICE_PATH)) {
       await callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response);
     } else {

@@ -3,6 +3,7 @@ import { Failure, hostFailures } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
 import { type HttpExchange, logHttpExchange, newRequestId } from '../../common/logger';
 import { daemonTexts } from '../../common/texts/daemon_texts';
+import { languageHeader } from '../../common/texts/host_texts';
 import { type ConnectFrame, END_STREAM_FLAG, encodeEnvelope } from './connect_envelope';
 import { isSuccess, readText, sendConnectRequest, startConnectStreamRequest } from './connect_request';
 import { ConnectRpcError } from './connect_rpc_error';
@@ -216,6 +217,7 @@ export class ConnectRpcChannel implements OwnedDaemonChannel {
     return {
       'Content-Type': contentType,
       'Connect-Protocol-Version': '1',
+      ...languageHeader(),
       Authorization: `Bearer ${this.request.accessToken() || this.request.endpoint.token}`,
     };
   }

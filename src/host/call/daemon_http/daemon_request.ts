@@ -1,6 +1,7 @@
 import { type IncomingMessage, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { Readable } from 'node:stream';
+import { languageHeader } from '../../common/texts/host_texts';
 import { isSuccess, readText } from '../connect_rpc/connect_request';
 import type { DaemonEndpoint } from '../connect_rpc/daemon_channel';
 
@@ -46,6 +47,7 @@ export function sendDaemonRequest(
       headers: {
         ...(endpoint.token.trim() !== '' && { Authorization: `Bearer ${endpoint.token}` }),
         ...(contentType && { 'Content-Type': contentType }),
+        ...languageHeader(),
         ...headers,
       },
     });
