@@ -151,6 +151,14 @@ it('shows the page only while nothing stands in its place', async () => {
   await expect.element(element('inapp-browser-extensions-empty')).toBeVisible();
   await userEvent.click(element('inapp-browser-extensions-back'));
   await expect.element(element('inapp-browser-viewport')).toBeVisible();
+
+  // A page comes forward.
+  await userEvent.click(element('inapp-browser-extensions-btn'));
+  bridge.push('onInAppBrowserTabsUpdated', { tabs, activeTabId, isVisible: false });
+  await expect.element(element('inapp-browser-extensions-empty')).toBeVisible();
+  await openTab();
+  await expect.element(element('inapp-browser-viewport')).toBeVisible();
   root.render(null);
-  await expect.poll(() => calls('setInAppBrowserTabsVisible')).toEqual([false, true, false, true, false]);
+  const shown = [false, true, false, true, false, true, false];
+  await expect.poll(() => calls('setInAppBrowserTabsVisible')).toEqual(shown);
 });

@@ -3,7 +3,7 @@ import { notify } from '../design/notify';
 import { createAddressBar } from './address/address_bar';
 import type { BrowserShortcut } from './browser_shortcuts';
 import { getBrowserTexts } from './browser_texts';
-import { findActiveTab, type InAppBrowser } from './in_app_browser';
+import { findActiveTab, type InAppBrowser, type InAppBrowserState } from './in_app_browser';
 import { createAgentBrowser } from './relay/browser_driver';
 import { createRelayTabs } from './relay/relay_tabs';
 
@@ -58,6 +58,13 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
 
   const closeExtensions = () => change({ isExtensionsOpen: false });
 
+  /** The host brings the page forward for whoever has opened one or is to answer one's question. */
+  let wasVisible = false;
+  function followReveal({ isVisible }: Pick<InAppBrowserState, 'isVisible'>): void {
+    if (isVisible && !wasVisible) closeExtensions();
+    wasVisible = isVisible;
+  }
+
   function closeProxyDialog(): void {
     // The dialog has told it.
     if (state.get().proxyDialog?.error) browser.clearTabError();
@@ -89,6 +96,7 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
         relayTabs.start(),
         agentBrowser.start(),
         addressBar.start(),
+        browser.state.subscribe(followReveal),
         browser.state.subscribe(updatePage),
         state.listen(updatePage),
         () => showPage(false),

@@ -63,6 +63,8 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
   private running: Promise<Started> | undefined;
   private ending: Promise<void> | undefined;
   private unusedTimer: NodeJS.Timeout | undefined;
+  /** From the browser before, without a time at which they end. */
+  private passingCookies: Protocol.Network.Cookie[] = [];
   private readonly views = new Set<DriverView>();
 
   constructor(
@@ -150,10 +152,17 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       if (!started || this.views.size > 0) return;
       if (started.downloads.isBusy) this.endWhenUnused();
       else
-        this.ending ??= started.browser.browser.close().finally(() => {
+        this.ending ??= this.rest(started).finally(() => {
           this.ending = undefined;
         });
     }, UNUSED_LIMIT_MS).unref();
+  }
+
+  /** What lasts until the browser closes lasts as long as the application: nobody sees this one close. */
+  private async rest({ browser }: Started): Promise<void> {
+    const answer = await browser.root.send('Storage.getCookies').catch(() => undefined);
+    this.passingCookies = answer?.cookies.filter(({ session }) => session) ?? [];
+    await browser.browser.close();
   }
 
   private async start(): Promise<Started> {
@@ -198,6 +207,12 @@ export class DriverViewSession implements ViewSessionPort, ViewExtensionsPort {
       browser.watchPages(),
       browser.protectPorts(options.protectedPorts),
       downloads.watch(),
+      // One by one, because a refused one would take the others along.
+      ...this.passingCookies
+        .splice(0)
+        .map((cookie) =>
+          launched.root.send('Storage.setCookies', { cookies: [cookie] }).catch(() => undefined),
+        ),
     ]);
     const workshop = new Workshop(
       () => launched.openHiddenPage(),

@@ -82,7 +82,7 @@ beforeAll(async () => {
       response.end('text');
       return;
     }
-    if (url === '/cookie') response.setHeader('set-cookie', 'session=1; max-age=1000');
+    if (url === '/cookie') response.setHeader('set-cookie', 'session=1');
     response.setHeader('content-type', 'text/html');
     response.end(`<!doctype html><title>page ${url}</title><body>${pages[url] ?? headers.cookie ?? ''}`);
   }).listen(0, '127.0.0.1');
