@@ -56,10 +56,10 @@ export function createRelayedTurns(
     let messages = state.messages.get();
     const isBeginning = kind === 'turn_started' && !event.memberId;
     let answer = messages.findLast(
-      ({ requestId, turnId, ...message }) =>
-        requestId &&
+      (message) =>
+        message.requestId &&
         isRunning(message) &&
-        (event.memberId || (turnId ? turnId === event.turnId : isBeginning)),
+        (event.memberId || (message.turnId ? message.turnId === event.turnId : isBeginning)),
     );
     if (isBeginning && event.turnId) {
       // A question of this window waits for its turn to begin.

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../records/chat_message';
 import { appendStreamingDelta, finalizeStreamingParts } from '../records/message_parts';
-import { changeTarget, firstText, latestServing, type Scene, servingOf } from './scene';
+import { changeTarget, firstText, indexOfMessage, latestServing, type Scene, servingOf } from './scene';
 
 /** Changes the target without giving it content. */
 function noteProgress(
@@ -71,6 +71,9 @@ export function addText(scene: Scene): readonly ChatMessage[] {
 function partIdOf({ messages, assistantId, event }: Scene, kind: 'txt' | 'thk'): string {
   const { memberId, turnId, stepIndex } = event;
   if (memberId) return `p_${kind}_mem_${memberId}_${turnId}_${stepIndex}`;
-  const closed = messages.filter(({ id }) => id.startsWith(`${assistantId}_seg_`)).length;
-  return `p_${kind}_${assistantId}_${stepIndex}${closed > 0 ? `_s${closed}` : ''}`;
+  let index = indexOfMessage(messages, assistantId) - 1;
+  while (messages[index]?.role === 'user') index -= 1;
+  // After a steer the answer goes on under the same id.
+  const [, closed] = messages[index]?.id.split(`${assistantId}_seg_`) ?? [];
+  return `p_${kind}_${assistantId}_${stepIndex}${closed ? `_s${closed}` : ''}`;
 }
