@@ -114,11 +114,11 @@ export function summariseCollaboration(daemon: ContextParts): CollaborationUsage
   const schedules = sum(teams.map((team) => daemon.schedules.list(team.id).length));
   const connectors = teams.flatMap((team) => daemon.connectors.list(team.id));
   return {
-    taskCompletionRate: tasks.length > 0 ? completedTasks / tasks.length : null,
-    completedTasks,
-    totalTasks: tasks.length,
-    activeTasks: tasks.filter(({ status }) => status === 'running').length,
-    blockedTasks: 0,
+    planCompletionRate: tasks.length > 0 ? completedTasks / tasks.length : null,
+    completedPlanItems: completedTasks,
+    totalPlanItems: tasks.length,
+    activePlanItems: tasks.filter(({ status }) => status === 'running').length,
+    blockedPlanItems: 0,
     routerSessionCount: sessions.filter(({ role }) => role === 'main').length,
     workerSessionCount: sessions.filter(({ role }) => role !== 'main').length,
     totalChannels: connectors.length + schedules,

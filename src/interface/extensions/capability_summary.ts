@@ -67,7 +67,7 @@ export function collectRuntimeMounts(
     if (resourceOwnerPackage(mount.id) === owner && !mounts.has(mount.id)) mounts.set(mount.id, mount);
   };
   for (const skill of recordsOf(snapshot.skills)) {
-    const extensionId = textOf(skill, 'extensionId', 'extension_id');
+    const extensionId = textOf(skill, 'extensionId');
     if (extensionId !== '' && slashPackageId(extensionId) !== owner) continue;
     const id = textOf(skill, 'id').trim();
     const targetRoot = textOf(skill, 'targetRoot');

@@ -123,9 +123,8 @@ const knownVersionOf = ({ installedVersion, version, availableVersion }: Extensi
 export const knownCoordinateOf = (bundle: ExtensionBundle): string =>
   coordinateOf(bundle.bundleId, knownVersionOf(bundle));
 
-/** Older daemons write the member in snake case. */
 export const isExtensionActive = (extension: Partial<InstalledExtension>): boolean =>
-  extension.isActive !== false && extension.is_active !== false;
+  extension.isActive !== false;
 
 function findInstalledExtension(
   { bundleId, source, version }: ExtensionBundle,

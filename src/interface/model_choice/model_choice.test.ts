@@ -3,13 +3,7 @@ import type { ProviderRecord } from '../../shared/api/provider_records';
 import { formatContextSize } from '../texts/formats';
 import { formatMessage } from '../texts/message_formatter';
 import { describeModelMenu, type ModelMenuInputs, searchModelMenu } from './model_menu';
-import {
-  countEffortBars,
-  directModelKey,
-  getSupportedReasoningEfforts,
-  normalizeModelOptions,
-  supportsReasoning,
-} from './model_options';
+import { countEffortBars, directModelKey, normalizeModelOptions, supportsReasoning } from './model_options';
 import { getModelTexts } from './model_texts';
 import {
   deselectShown,
@@ -59,17 +53,10 @@ it('sorts models into families', () => {
 });
 
 describe('model records', () => {
-  it('tell their levels of thinking under any of the names', () => {
-    const levels = [{ effort: ' high ' }, 'high', 'low', 3, ''];
-    expect(getSupportedReasoningEfforts({ supportedReasoningEfforts: [], reasoning_levels: levels })).toEqual(
-      ['high', 'low'],
-    );
-  });
-
   it.each([
     [{ reasoning: false, id: 'o1-preview' }, false],
     [{ supportedReasoningEfforts: null, supportsThinking: true }, false],
-    [{ reasoning: false, reasoningLevels: ['low'] }, true],
+    [{ reasoning: false, supportedReasoningEfforts: ['low'] }, true],
     [{ id: 'deepseek-reasoner' }, true],
     [{ id: 'gpt-4o' }, false],
   ])('%j thinks: %s', (model, thinks) => expect(supportsReasoning(model)).toBe(thinks));
@@ -77,13 +64,13 @@ describe('model records', () => {
   it('become options, each id once', () => {
     expect(
       normalizeModelOptions([
-        { id: 'a', wireProtocol: 'openai', owned_by: 'x', ownedBy: '', displayName: 'A', reasoning: false },
+        { id: 'a', wireProtocol: 'openai', ownedBy: 'x', displayName: 'A', reasoning: false },
         { id: 'a', category: 'text' },
         { id: '' },
         { id: 'b', serviceTiers: [{ id: ' ' }, { id: 'fast' }] },
       ]),
     ).toEqual([
-      { id: 'a', label: 'a', protocol: 'openai', owned_by: 'x', reasoning: false },
+      { id: 'a', label: 'a', protocol: 'openai', ownedBy: 'x', reasoning: false },
       { id: 'b', label: 'b', serviceTiers: [{ id: 'fast' }] },
     ]);
     expect(directModelKey('p', 'm"', undefined)).toBe('direct:["p","m\\"",null]');
@@ -131,9 +118,12 @@ describe('picker', () => {
 
   it('offers the levels of the chosen model', () => {
     expect(
-      [{}, { supportedReasoningEfforts: null }, { reasoning: false }, { reasoningLevels: ['x'] }].map(
-        (option) => listEffortLevels(option).join(),
-      ),
+      [
+        {},
+        { supportedReasoningEfforts: null },
+        { reasoning: false },
+        { supportedReasoningEfforts: ['x'] },
+      ].map((option) => listEffortLevels(option).join()),
     ).toEqual(['low,medium,high,max', '', '', 'x']);
   });
 

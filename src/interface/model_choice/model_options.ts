@@ -1,64 +1,32 @@
-import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
+import type { ModelServiceTier } from '../../shared/api/model_records';
 
-/** What the daemon and the providers tell of a model; its other members come under many names. */
+/** What the daemon and the providers tell of a model. */
 export interface ModelRecord {
   id?: string;
   label?: string;
   displayName?: string;
   category?: string;
+  protocol?: string;
+  wireProtocol?: string;
   capabilities?: readonly string[];
   reasoning?: boolean;
   supportsThinking?: boolean;
-  [member: string]: unknown;
-}
-
-interface ServiceTier {
-  id: string;
-  name?: string;
-  description?: string;
-}
-
-interface ModelOption {
-  id: string;
-  label: string;
-  category?: string;
-  protocol?: string;
-  nativeEndpoints?: unknown;
-  native_endpoints?: unknown;
-  ownedBy?: unknown;
-  owned_by?: unknown;
-  reasoning?: boolean;
-  supportedReasoningEfforts?: string[];
-  serviceTiers?: ServiceTier[];
+  /** Without any, `null` says that the model doesn't think. */
+  supportedReasoningEfforts?: readonly string[] | null;
+  serviceTiers?: readonly ModelServiceTier[];
+  ownedBy?: string;
+  nativeEndpoints?: readonly string[];
 }
 
 export const DEFAULT_REASONING_EFFORTS: readonly string[] = ['low', 'medium', 'high', 'max'];
 export const DEFAULT_REASONING_EFFORT = 'high';
 
-const EFFORT_FIELDS = [
-  'supportedReasoningEfforts',
-  'reasoningLevels',
-  'reasoning_levels',
-  'supportedReasoningLevels',
-  'supported_reasoning_levels',
-];
-
-/** Levels come as names or as records with an `effort`. */
-export function readEfforts(value: unknown): string[] {
-  if (!Array.isArray(value)) return [];
-  const names = value
-    .map((entry: unknown) => (isRecord(entry) ? entry.effort : entry))
-    .filter(isNonBlankText);
-  return [...new Set(names.map((name) => name.trim()))];
-}
-
-/** The levels of thinking that a model declares, under the first name that gives any. */
-export function getSupportedReasoningEfforts(model: ModelRecord | null | undefined): string[] | null {
-  return (
-    EFFORT_FIELDS.map((field) => readEfforts(model?.[field])).find((efforts) => efforts.length > 0) ?? null
-  );
-}
+/** The levels of thinking that a model declares, if any. */
+export const getSupportedReasoningEfforts = (
+  model: ModelRecord | null | undefined,
+): readonly string[] | null =>
+  model?.supportedReasoningEfforts?.length ? model.supportedReasoningEfforts : null;
 
 export function supportsReasoning(model: ModelRecord): boolean {
   if (getSupportedReasoningEfforts(model)) return true;
@@ -70,24 +38,18 @@ export function supportsReasoning(model: ModelRecord): boolean {
   return /o1|o3|r1|reasoner|thinking|思考/.test(names);
 }
 
-const isServiceTier = (value: unknown): value is ServiceTier => isRecord(value) && isNonBlankText(value.id);
-
-export function getServiceTiers(model: ModelRecord | null | undefined): ServiceTier[] | null {
-  const tiers = model?.serviceTiers ?? model?.service_tiers;
-  const valid = Array.isArray(tiers) ? tiers.filter(isServiceTier) : [];
-  return valid.length > 0 ? valid : null;
-}
-
-/** The members that have something in them, under their own names. */
-function pickValued(record: JsonRecord, ...names: string[]): JsonRecord {
-  return Object.fromEntries(names.flatMap((name) => (record[name] ? [[name, record[name]]] : [])));
+export function getServiceTiers(model: ModelRecord | null | undefined): readonly ModelServiceTier[] | null {
+  const tiers = model?.serviceTiers?.filter(({ id }) => isNonBlankText(id)) ?? [];
+  return tiers.length > 0 ? tiers : null;
 }
 
 /** Raw records of models as a list to choose from, each id once. */
-export function normalizeModelOptions(models: readonly ModelRecord[] | null | undefined): ModelOption[] {
-  const options = new Map<string, ModelOption>();
+export function normalizeModelOptions(
+  models: readonly ModelRecord[] | null | undefined,
+): (ModelRecord & { id: string })[] {
+  const options = new Map<string, ModelRecord & { id: string }>();
   for (const model of models ?? []) {
-    const { id, category, reasoning } = model;
+    const { id, category, reasoning, nativeEndpoints, ownedBy } = model;
     if (!id || options.has(id)) continue;
     const protocol = [model.protocol, model.wireProtocol].find(isNonBlankText);
     const efforts = getSupportedReasoningEfforts(model);
@@ -97,8 +59,9 @@ export function normalizeModelOptions(models: readonly ModelRecord[] | null | un
       label: id,
       ...(category && { category }),
       ...(protocol && { protocol }),
-      ...pickValued(model, 'nativeEndpoints', 'native_endpoints', 'ownedBy', 'owned_by'),
-      ...(typeof reasoning === 'boolean' && { reasoning }),
+      ...(nativeEndpoints && { nativeEndpoints }),
+      ...(ownedBy && { ownedBy }),
+      ...(reasoning !== undefined && { reasoning }),
       ...(efforts && { supportedReasoningEfforts: efforts }),
       ...(tiers && { serviceTiers: tiers }),
     });

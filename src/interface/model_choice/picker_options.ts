@@ -1,4 +1,4 @@
-import { DEFAULT_REASONING_EFFORTS, type ModelRecord, readEfforts } from './model_options';
+import { DEFAULT_REASONING_EFFORTS, type ModelRecord } from './model_options';
 import { classifyModelCategory, type ModelFamily } from './provider_brands';
 
 /** Test ids of a row's parts, for screens that had lists of their own before. */
@@ -130,11 +130,7 @@ export const deselectShown = (shown: readonly ModelPickerOption[], value: readon
 
 /** The levels of thinking to choose from; an option that tells nothing gets the usual ones. */
 export function listEffortLevels(option: Partial<ModelPickerOption> = {}): readonly string[] {
-  const own = option.supportedReasoningEfforts;
-  if (own !== undefined) return readEfforts(own);
-  const declared = [option.reasoningLevels, option.reasoning_levels].map(readEfforts);
-  return (
-    declared.find((levels) => levels.length > 0) ??
-    (option.reasoning === false ? [] : DEFAULT_REASONING_EFFORTS)
-  );
+  const { supportedReasoningEfforts: declared, reasoning } = option;
+  if (declared !== undefined) return declared ?? [];
+  return reasoning === false ? [] : DEFAULT_REASONING_EFFORTS;
 }

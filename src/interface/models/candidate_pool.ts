@@ -83,8 +83,8 @@ export function listCandidates(
 
 interface ModelTraits {
   reasoning?: boolean;
-  efforts: string[];
-  serviceTiers: ModelServiceTier[];
+  efforts: readonly string[];
+  serviceTiers: readonly ModelServiceTier[];
 }
 
 /** How a model can be tuned: as the catalog says, else as its provider does. */

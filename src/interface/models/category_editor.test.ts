@@ -322,7 +322,9 @@ describe('supply', () => {
   });
 
   it('takes traits from the catalog before the provider, and tells why there is no model', () => {
-    const providers = [provider({ modelObjects: [{ id: 'a', reasoning: true, reasoningLevels: ['low'] }] })];
+    const providers = [
+      provider({ modelObjects: [{ id: 'a', reasoning: true, supportedReasoningEfforts: ['low'] }] }),
+    ];
     expect(modelTraits({ catalog: [{ ...entry, reasoning: false }], providers }, a)).toEqual({
       reasoning: false,
       efforts: ['low'],

@@ -34,8 +34,8 @@ it.each<[ProtocolModel, string[], string]>([
   [{ id: 'llama3' }, [], 'openai-compatible'],
   [{ id: 'llama3' }, ['runninghub'], 'runninghub'],
   [{ id: 'draw-1' }, ['painter'], 'painter'],
-  [{ id: 'llama3', owned_by: 'openai' }, [], 'openai-responses'],
-  [{ id: 'x', ownedBy: 'openai', native_endpoints: ['/v1/chat/completions'] }, [], 'openai-compatible'],
+  [{ id: 'llama3', ownedBy: 'openai' }, [], 'openai-responses'],
+  [{ id: 'x', ownedBy: 'openai', nativeEndpoints: ['/v1/chat/completions'] }, [], 'openai-compatible'],
   [{ id: 'llama3', wireProtocol: 'gemini' }, ['anthropic'], 'gemini'],
 ])('speaks to %j of %j in %s', (model, protocols, protocol) => {
   setProviderDriverCatalog([{ driverKey: 'painter', capabilities: ['image'] }]);

@@ -32,20 +32,16 @@ const ID_SIGNS: readonly ProtocolRule[] = [
   ['openai-responses', /codex\/|gpt-|\/gpt|group\//],
 ];
 
-/** A model as providers describe it, each in its own spelling. */
+/** A model as providers describe it. */
 export interface ProtocolModel {
   id: string;
   category?: unknown;
   protocol?: unknown;
   wireProtocol?: unknown;
-  ownedBy?: unknown;
-  owned_by?: unknown;
-  nativeEndpoints?: unknown;
-  native_endpoints?: unknown;
+  ownedBy?: string;
+  nativeEndpoints?: readonly string[];
 }
 
-const textsOf = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
 const textOr = (value: unknown, other: unknown): string => {
   const text = typeof value === 'string' && value !== '' ? value : other;
   return typeof text === 'string' ? normalizeName(text) : '';
@@ -85,12 +81,10 @@ export function inferModelWireProtocol(
   }
 
   // What the service itself says weighs more than what somebody once declared.
-  const endpoints = [
-    ...normalizedSet([...textsOf(model.nativeEndpoints), ...textsOf(model.native_endpoints)]),
-  ];
+  const endpoints = [...normalizedSet(model.nativeEndpoints ?? [])];
   const byEndpoint = ENDPOINT_SIGNS.find(([, pattern]) => endpoints.some((text) => pattern.test(text)));
   if (byEndpoint) return byEndpoint[0];
-  if (endpoints.length === 0 && RESPONSES_OWNERS.includes(textOr(model.ownedBy, model.owned_by))) {
+  if (endpoints.length === 0 && RESPONSES_OWNERS.includes(normalizeName(model.ownedBy ?? ''))) {
     return 'openai-responses';
   }
   return (

@@ -347,7 +347,7 @@ describe('workflows behind models', () => {
             provider = { ...provider, ...changes, modelObjects: stored, accounts: undefined };
             return { success: true, requiresRestart: false };
           },
-          presetModels: [{ id: 'm', display_name: 'Model', category: 'video' }],
+          presetModels: [{ id: 'm', displayName: 'Model', category: 'video' }],
         },
       );
     await expect(save('?')).rejects.toThrow('保存后读回不一致，请刷新后确认。');

@@ -116,10 +116,7 @@ export function mergeWorkflowMapping(
     id: modelId,
     protocol,
     ...((!target || 'wireProtocol' in target) && { wireProtocol: protocol }),
-    ...(!target?.displayName &&
-      !target?.display_name && {
-        displayName: preset?.displayName || trimmed(preset?.display_name) || modelId,
-      }),
+    ...(!target?.displayName && { displayName: preset?.displayName || modelId }),
     ...(category && { category }),
     ...(!target && { source: 'manual' }),
     ...config,

@@ -1,5 +1,5 @@
 import { map } from 'nanostores';
-import { recordOf, textOf } from '../../shared/api/json_record';
+import { recordOf } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import type { AgUiStreamEvent, QueueState } from '../../shared/api/sessions/types';
 
@@ -247,9 +247,8 @@ export function createPendingSteerStore() {
 
   /** The daemon made queued messages of steers that their turn no longer took in. */
   function dropSteersRecycledToQueue({ sessionId, items }: QueueState): void {
-    for (const item of items ?? []) {
-      const steerId = textOf(recordOf(item), 'sourceSteerId', 'source_steer_id');
-      if (steerId) consumePendingSteer({ sessionId, steerId, content: item.content });
+    for (const { sourceSteerId: steerId, content } of items ?? []) {
+      if (steerId) consumePendingSteer({ sessionId, steerId, content });
     }
   }
 

@@ -43,7 +43,7 @@ export interface ModelCapabilities {
   supportsAttachments?: boolean;
   reasoning?: boolean;
   serviceTiers?: ModelServiceTier[];
-  /** Providers name the levels of thinking under names of their own. */
+  supportedReasoningEfforts?: string[] | null;
   [member: string]: unknown;
 }
 

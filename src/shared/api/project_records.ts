@@ -41,7 +41,6 @@ export interface LinkedDirectoryInput {
 /** A change that the daemon reports of its projects, groups and plugin renderers. */
 export interface ProjectEvent {
   event?: string;
-  eventType?: string;
   action?: string;
   topic?: string;
   teamId?: string;

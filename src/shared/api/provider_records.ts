@@ -1,3 +1,5 @@
+import type { ModelServiceTier } from './model_records';
+
 /** One entry of a provider's model catalog; members of the upstream service are carried along. */
 export interface ProviderModelObject {
   id: string;
@@ -10,6 +12,12 @@ export interface ProviderModelObject {
   workflowId?: string;
   parameterMappings?: { param: string; nodeId: string; fieldName: string }[];
   source?: string;
+  /** As the model's service tells it. */
+  ownedBy?: string;
+  /** The paths at which the service answers for the model. */
+  nativeEndpoints?: string[];
+  supportedReasoningEfforts?: string[] | null;
+  serviceTiers?: ModelServiceTier[];
   [member: string]: unknown;
 }
 

@@ -20,8 +20,6 @@ interface UsageAnswer {
 export interface UsageOverview extends UsageAnswer, CacheUsage {
   requestCount: number;
   tokenTotal?: number;
-  /** The older name of `tokenTotal`. */
-  totalTokens?: number;
   tokenReportedRequestCount: number;
   successRate: number | null;
   tps: number | null;
@@ -208,11 +206,6 @@ export interface CollaborationUsage {
   totalPlanItems?: number;
   activePlanItems?: number;
   blockedPlanItems?: number;
-  taskCompletionRate?: number | null;
-  completedTasks?: number;
-  totalTasks?: number;
-  activeTasks?: number;
-  blockedTasks?: number;
   routerSessionCount?: number;
   workerSessionCount?: number;
   totalChannels?: number;

@@ -96,15 +96,15 @@ test.each<[name: string, event: HubEvent, pushes: Push[]]>([
   ],
   [
     'a queue',
-    ['QueueUpdated', { state: { sessionId: 's' } }],
-    [['desktop:queue-updated', { sessionId: 's' }]],
+    ['QueueUpdated', { state: { items: [{ source_steer_id: 's' }] } }],
+    [['desktop:queue-updated', { items: [{ source_steer_id: 's', sourceSteerId: 's' }] }]],
   ],
   [
     'a queue’s change as a project event',
-    ['ProjectEventChanged', { topic: 'queue_updated' }],
+    ['ProjectEventChanged', { eventType: 'changed', topic: 'queue_updated' }],
     [
-      ['desktop:project-event-changed', { topic: 'queue_updated' }],
-      ['desktop:queue-updated', { topic: 'queue_updated' }],
+      ['desktop:project-event-changed', { event: 'changed', eventType: 'changed', topic: 'queue_updated' }],
+      ['desktop:queue-updated', { eventType: 'changed', topic: 'queue_updated' }],
     ],
   ],
   ['a project event without a record', ['ProjectEventChanged', 3], [['desktop:project-event-changed', 3]]],

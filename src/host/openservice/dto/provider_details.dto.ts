@@ -5,6 +5,7 @@ import type {
   ProviderModelObject,
   ProviderRecord,
 } from '../../../shared/api/provider_records';
+import { nameModel } from './named_answers.dto';
 
 /** Shown in place of a stored key. */
 export const API_KEY_MASK = 'sk-••••';
@@ -60,7 +61,8 @@ function mergeModels({ modelObjects, models }: JsonRecord): ProviderModelObject[
   const merged = new Map<string, ProviderModelObject>();
   for (const entry of [...listOf(modelObjects), ...listOf(models)]) {
     const model = typeof entry === 'string' ? { id: entry } : recordOf(entry);
-    if (isNonBlankText(model.id) && !merged.has(model.id)) merged.set(model.id, { ...model, id: model.id });
+    if (isNonBlankText(model.id) && !merged.has(model.id))
+      merged.set(model.id, nameModel({ ...model, id: model.id }));
   }
   return [...merged.values()];
 }

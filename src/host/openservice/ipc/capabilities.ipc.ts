@@ -1,5 +1,6 @@
 import { capabilitiesBridge } from '../../../shared/api/bridge/capabilities.bridge';
 import { isRecord } from '../../../shared/api/json_record';
+import { nameCapabilities } from '../dto/named_answers.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -11,6 +12,7 @@ export function registerCapabilitiesIpc({ gate, rpc }: { gate: IpcGate; rpc: Dae
     if (requested !== undefined && requested !== null && typeof requested !== 'string')
       throw new Error('Invalid spaceId');
     const hub = await rpc.requireHub(binding);
-    return hub.invoke('GetSpaceCapabilitiesAsync', { spaceId: requested?.trim() || DEFAULT_SPACE_ID });
+    const request = { spaceId: requested?.trim() || DEFAULT_SPACE_ID };
+    return nameCapabilities(await hub.invoke('GetSpaceCapabilitiesAsync', request));
   });
 }

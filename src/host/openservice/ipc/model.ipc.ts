@@ -7,6 +7,7 @@ import { askDaemon } from '../../call/daemon_http/daemon_request';
 import { normalizeFileReferences } from '../dto/chat.dto';
 import { refusalDetails } from '../dto/daemon_refusal.dto';
 import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
+import { nameCatalog, nameUsageBreakdown, nameUsageOverview } from '../dto/named_answers.dto';
 import { requireText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
@@ -97,17 +98,17 @@ export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc 
   gate.handle(modelBridge.previewContextStats, async (binding, payload) =>
     call(binding, 'PreviewContextStatsAsync', contextPreviewBody(payload)),
   );
-  gate.handle(modelBridge.getUsageOverview, (binding, query) =>
-    call(binding, 'GetUsageOverviewAsync', query),
+  gate.handle(modelBridge.getUsageOverview, async (binding, query) =>
+    nameUsageOverview(await call(binding, 'GetUsageOverviewAsync', query)),
   );
   gate.handle(modelBridge.getUsageTimeseries, (binding, query) =>
     call(binding, 'GetUsageTimeseriesAsync', query),
   );
-  gate.handle(modelBridge.getUsageBreakdown, (binding, query) =>
-    call(binding, 'GetUsageBreakdownAsync', query),
+  gate.handle(modelBridge.getUsageBreakdown, async (binding, query) =>
+    nameUsageBreakdown(await call(binding, 'GetUsageBreakdownAsync', query)),
   );
-  gate.handle(modelBridge.getCategoryModelCatalog, (binding, query) =>
-    call(binding, 'GetCategoryModelCatalogAsync', query),
+  gate.handle(modelBridge.getCategoryModelCatalog, async (binding, query) =>
+    nameCatalog(await call(binding, 'GetCategoryModelCatalogAsync', query)),
   );
   gate.handle(modelBridge.getCategorySettings, (binding, query) =>
     rpc.readWithReconnect(binding, 'GetCategorySettingsAsync', query),

@@ -152,8 +152,8 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
     },
 
     /** Project groups have changed, and with them perhaps the agents' posts. */
-    followProjectEvent({ event, eventType, action, teamId, projectId, project }: ProjectEvent): void {
-      if ((event || eventType) !== 'project_changed' || !TEAM_ACTIONS.includes(action)) return;
+    followProjectEvent({ event, action, teamId, projectId, project }: ProjectEvent): void {
+      if (event !== 'project_changed' || !TEAM_ACTIONS.includes(action)) return;
       if (action === 'team.deleted') {
         const goneId = [teamId, projectId, project?.id].map((id) => id?.trim()).find(Boolean);
         const known = teams.get();

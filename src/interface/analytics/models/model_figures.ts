@@ -1,4 +1,4 @@
-import type { CollaborationUsage, ModelUsageRow, RecentModelCall } from '../../../shared/api/usage_records';
+import type { ModelUsageRow, RecentModelCall } from '../../../shared/api/usage_records';
 import type { Formats } from '../../texts/formats';
 import type { ModelsTexts } from './models_texts';
 
@@ -33,15 +33,4 @@ export function formatThroughput(formats: Formats, row: Figures, durationMs: num
   const seconds = (durationMs ?? 0) / 1000;
   const speed = tps > 0 ? tps : outputTokens > 0 && seconds > 0 ? outputTokens / seconds : null;
   return speed === null ? '—' : `${formats.formatDecimal(speed)} tok/s`;
-}
-
-/** Older daemons count tasks where newer ones count plan items. */
-export function planCompletionFigures(usage: CollaborationUsage) {
-  return {
-    rate: usage.planCompletionRate ?? usage.taskCompletionRate ?? null,
-    completed: usage.completedPlanItems ?? usage.completedTasks ?? 0,
-    total: usage.totalPlanItems ?? usage.totalTasks ?? 0,
-    active: usage.activePlanItems ?? usage.activeTasks ?? 0,
-    blocked: usage.blockedPlanItems ?? usage.blockedTasks ?? 0,
-  };
 }

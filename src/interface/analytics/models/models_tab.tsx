@@ -13,7 +13,7 @@ import { StatusBadge } from '../parts/status_badge';
 import { rankModels } from '../query/filter_options';
 import type { RangePreset } from '../query/time_ranges';
 import type { UsageRecords } from '../query/usage_cache';
-import { describeCacheRate, formatThroughput, planCompletionFigures } from './model_figures';
+import { describeCacheRate, formatThroughput } from './model_figures';
 import { useModelsTexts } from './models_texts';
 import { buildTokenBars, modelTokenLegend } from './token_bars';
 import { LEGEND_ENTRIES, Swatch, TokenChart } from './token_chart';
@@ -27,7 +27,13 @@ interface ModelsTabProps {
 function CollaborationSection({ usage }: { usage: CollaborationUsage }) {
   const texts = useModelsTexts();
   const { formatCount, formatPercent } = useFormats();
-  const { rate, completed, total, active, blocked } = planCompletionFigures(usage);
+  const {
+    planCompletionRate: rate = null,
+    completedPlanItems: completed = 0,
+    totalPlanItems: total = 0,
+    activePlanItems: active = 0,
+    blockedPlanItems: blocked = 0,
+  } = usage;
   return (
     <PanelSection
       title={texts.collaboration}
@@ -99,7 +105,7 @@ function TokenTrend({ records, range, window, ranking }: ModelsTabProps & { rank
   const texts = useModelsTexts();
   const { formatCount, formatCompactCount } = useFormats();
   const { overview, series, breakdown } = records;
-  const tokenTotal = overview.tokenTotal ?? overview.totalTokens ?? 0;
+  const { tokenTotal = 0 } = overview;
   const legend = useMemo(() => modelTokenLegend(ranking, tokenTotal), [ranking, tokenTotal]);
   const bars = useMemo(() => {
     const { recentCalls = [] } = breakdown;

@@ -24,7 +24,7 @@ function listPanelModels({ modelObjects = [], models = [], protocols = [] }: Pro
     };
     listed.set(key, {
       modelId,
-      displayName: textOf(model, 'displayName', 'display_name') || modelId,
+      displayName: model.displayName || modelId,
       protocol,
       config,
     });

@@ -55,10 +55,14 @@ export const categorySettings = record<CategorySettingsAnswer>({
   updatedAtUnixMs: number,
 });
 
+const serviceTiers = list(record<ModelServiceTier>({ id: name, name: text, description: text }), 'id');
+/** How a model can be tuned, wherever it is told. */
+export const tuningMembers = { supportedReasoningEfforts: nullable(texts), serviceTiers };
+
 const capabilityMembers = {
+  ...tuningMembers,
   maxContextTokens: number,
   ...each(flag, 'supportsVision', 'supportsTools', 'supportsThinking', 'supportsAttachments', 'reasoning'),
-  serviceTiers: list(record<ModelServiceTier>({ id: name, name: text, description: text }), 'id'),
 };
 export const modelCapabilities = record<ModelCapabilities>(capabilityMembers);
 const catalogModel = record<CatalogModel>({

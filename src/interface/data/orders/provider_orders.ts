@@ -8,6 +8,7 @@ import type {
   ProviderTestResult,
   SettingsMigrationResult,
 } from '../../../shared/api/provider_records';
+import { tuningMembers } from './model_orders';
 import { each, flag, list, number, type Order, oneOf, record, required, text } from './record_order';
 
 const name = required(text, '');
@@ -16,7 +17,19 @@ const no = required(flag, false);
 
 const providerModel = record<ProviderModelObject>({
   id: name,
-  ...each(text, 'displayName', 'name', 'category', 'protocol', 'wireProtocol', 'workflowId', 'source'),
+  ...each(
+    text,
+    'displayName',
+    'name',
+    'category',
+    'protocol',
+    'wireProtocol',
+    'workflowId',
+    'source',
+    'ownedBy',
+  ),
+  ...tuningMembers,
+  nativeEndpoints: texts,
   parameterMappings: list(record({ param: name, nodeId: name, fieldName: name }), 'param'),
 });
 

@@ -70,7 +70,7 @@ export const project = record<Project>({
   ...each(number, 'createdAtUnixMs', 'updatedAtUnixMs'),
 });
 export const projectEvent = record<ProjectEvent>({
-  ...each(text, 'event', 'eventType', 'action', 'topic', 'teamId', 'projectId'),
+  ...each(text, 'event', 'action', 'topic', 'teamId', 'projectId'),
   project,
   payload: anyRecord,
 });

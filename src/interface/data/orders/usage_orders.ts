@@ -73,7 +73,6 @@ export const usageOverview = record<UsageOverview>({
   ...each(
     number,
     'tokenTotal',
-    'totalTokens',
     'successCount',
     'errorCount',
     'cancelledCount',
@@ -195,17 +194,13 @@ export const usageBreakdown = record<UsageBreakdown>({
     ...each(compactions, 'recent', 'records'),
   }),
   collaborationObservability: record<CollaborationUsage>({
-    ...each(nullable(number), 'planCompletionRate', 'taskCompletionRate'),
+    planCompletionRate: nullable(number),
     ...each(
       number,
       'completedPlanItems',
       'totalPlanItems',
       'activePlanItems',
       'blockedPlanItems',
-      'completedTasks',
-      'totalTasks',
-      'activeTasks',
-      'blockedTasks',
       'routerSessionCount',
       'workerSessionCount',
       'totalChannels',

@@ -64,10 +64,9 @@ const firstText = (...values: unknown[]) =>
 
 /** Whether an event says that documents of the group have changed. */
 function concernsKnowledge(event: ProjectEvent, teamId: string): boolean {
-  const type = event.event ?? event.eventType;
+  const { event: type, payload } = event;
   const isAbout =
     type === TOPIC || event.topic === TOPIC || (type === 'project_changed' && event.action === TOPIC);
-  const { payload } = event;
   const owner = firstText(event.teamId, event.projectId, payload?.teamId, payload?.projectId);
   return isAbout && (owner === undefined || owner === teamId);
 }

@@ -89,7 +89,7 @@ function spaceCatalogTools(): JsonRecord[] {
   return [tools, skills].flatMap((list) => (Array.isArray(list) ? list.filter(isRecord) : []));
 }
 
-const idsOfTool = ({ name, id, toolName, tool_name }: JsonRecord) => [name, id, toolName, tool_name];
+const idsOfTool = ({ name, id, toolName }: JsonRecord) => [name, id, toolName];
 
 /** The label that an extension gave its tool. */
 function spaceCatalogToolLabel(name: string): string | undefined {
@@ -97,8 +97,7 @@ function spaceCatalogToolLabel(name: string): string | undefined {
   const isWanted = (value: unknown) => typeof value === 'string' && bareToolName(value) === wanted;
   for (const tool of spaceCatalogTools()) {
     if (!idsOfTool(tool).some(isWanted)) continue;
-    const { displayName, display_name, nameZh, name_zh, label } = tool;
-    const labels = [displayName, display_name, nameZh, name_zh, label, tool.name];
+    const labels = [tool.displayName, tool.nameZh, tool.label, tool.name];
     const found = labels.find((text): text is string => isHumanToolLabel(text, name));
     if (found) return found.trim();
   }

@@ -62,7 +62,7 @@ export function createWorkPageController(spaceId: string) {
 
   function followProjectEvent(event: ProjectEvent): void {
     const { action, payload = {} } = event;
-    if ((event.event || event.eventType) !== 'project_changed' || !TEAM_ACTIONS.has(action)) return;
+    if (event.event !== 'project_changed' || !TEAM_ACTIONS.has(action)) return;
     if (action === 'team.deleted') {
       const ids = [event.teamId, event.projectId, payload.teamId, payload.projectId];
       const teamId = ids.find((id): id is string => typeof id === 'string' && id.trim() !== '')?.trim();

@@ -1,0 +1,30 @@
+import type { JsonRecord } from '../../shared/api/json_record';
+
+const isSilent = (value: unknown): boolean =>
+  value === undefined ||
+  value === null ||
+  (typeof value === 'string' && value.trim() === '') ||
+  (Array.isArray(value) && value.length === 0);
+
+const inCamelCase = (name: string): string =>
+  name.replace(/(?<=[a-z\d])_([a-z\d])/g, (_, letter: string) => letter.toUpperCase());
+
+/**
+ * Puts the members that other daemons and services spell in snake case, or give other names, under the names that the
+ * interface reads; where both say something, those win. What was there stays, since it may be sent back.
+ */
+export function nameMembers<Answer extends JsonRecord>(
+  answer: Answer,
+  otherNames: Readonly<Record<string, readonly string[]>> = {},
+): Answer {
+  const named: JsonRecord = { ...answer };
+  const fill = (name: string, value: unknown) => {
+    if (isSilent(named[name]) && !isSilent(value)) named[name] = value;
+  };
+  for (const [name, value] of Object.entries(answer)) fill(inCamelCase(name), value);
+  for (const [name, others] of Object.entries(otherNames)) {
+    for (const other of others) fill(name, named[other]);
+  }
+  // Members were added, none was taken away.
+  return named as Answer;
+}

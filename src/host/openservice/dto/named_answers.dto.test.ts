@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { nameCapabilities, nameModel, nameUsageBreakdown } from './named_answers.dto';
+
+test.each([
+  [{ owned_by: 'x', ownedBy: ' ' }, { ownedBy: 'x' }],
+  [{ owned_by: 'x', ownedBy: 'y' }, { ownedBy: 'y' }],
+  [
+    { native_endpoints: ['/v1'], display_name: 'M' },
+    { nativeEndpoints: ['/v1'], displayName: 'M' },
+  ],
+  [
+    { supportedReasoningEfforts: [], reasoning_levels: [{ effort: ' high ' }, 'high', 'low', 3, ''] },
+    { supportedReasoningEfforts: ['high', 'low'] },
+  ],
+  [{ supportedReasoningEfforts: null }, { supportedReasoningEfforts: null }],
+])('the model %j has %j', (described, members) => {
+  expect(nameModel(described)).toMatchObject(members);
+});
+
+test('lists inside an answer are named, too', () => {
+  const skills = [{ extension_id: 'e' }];
+  const providerDrivers = [{ id: 'd', presetModels: [{ display_name: 'M' }] }, 3];
+  expect(nameCapabilities({ snapshot: { skills, providerDrivers } })).toMatchObject({
+    snapshot: {
+      skills: [{ extensionId: 'e' }],
+      providerDrivers: [{ id: 'd', presetModels: [{ displayName: 'M' }] }, 3],
+    },
+  });
+  expect(nameUsageBreakdown({ collaborationObservability: { completedTasks: 0 } })).toMatchObject({
+    collaborationObservability: { completedPlanItems: 0 },
+  });
+});
