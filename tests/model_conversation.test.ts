@@ -76,18 +76,14 @@ it('talks with a model of a provider that the user has added, and goes on after 
     await desk.click(byId('btn-create-provider'));
     await desk.click(byId('model-preset-custom'));
     await desk.fill('input-bind-account-alias', 'Local');
-    await desk.fill('input-bind-account-base-url', service.baseUrl);
+    // As many would write it; the service is found beside it, and its models with it.
+    await desk.fill('input-bind-account-base-url', service.baseUrl.replace('/v1', ''));
     await desk.fill('input-bind-account-token', SERVICE_KEY);
     await desk.click(byId('btn-save-provider-account'));
     await desk.waitUntilGone('[role="dialog"]');
-    await desk.click(byId('btn-configure-provider-Local'));
-    await desk.click(`${byId('provider-model-discovery')} button`);
-    await desk.page.waitForSelector('::-p-text(6 of 6 selected)');
-    await desk.click(byId('btn-close-detail'));
-    await desk.waitUntilGone('[role="dialog"]');
 
     await desk.open('#assistant');
-    await desk.choose('steady');
+    await desk.page.waitForSelector('::-p-text(Local/steady)');
     await desk.page.evaluate(async (selector) => {
       const canvas = document.createElement('canvas');
       const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));

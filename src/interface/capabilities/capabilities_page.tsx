@@ -33,6 +33,7 @@ import { ExpertsPanel } from './experts/experts_panel';
 import { CapabilityCard } from './lists/capability_card';
 import { GENUI_COMPONENT_COUNT, GenuiPanel } from './lists/genui_panel';
 import { ProviderList } from './lists/provider_list';
+import { findFirstModels } from './provider_actions';
 import { followOfficialLogins } from './provider_detail/official_logins';
 import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
 import { SkillsPanel } from './skills/skills_panel';
@@ -340,9 +341,10 @@ export function SpaceMemoryPage() {
         open={isBinding}
         onOpenChange={setBinding}
         drivers={drivers}
-        onCreate={async () => {
+        onCreate={async ({ title }) => {
           await capabilityCatalog.reloadProviders();
           openProviders();
+          await findFirstModels(title);
         }}
       />
     </div>

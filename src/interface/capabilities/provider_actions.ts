@@ -3,8 +3,17 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
-import { deleteCustomProvider, upsertCustomProvider } from '../data/provider_operations';
+import {
+  deleteCustomProvider,
+  getProviderDetails,
+  testProviderConnection,
+  upsertCustomProvider,
+} from '../data/provider_operations';
 import { notify, toastError } from '../design/notify';
+import { announceProviderModels } from '../models/provider_models_event';
+import { listsChatModels } from '../models/wire_protocol';
+import { createModelDiscovery } from '../providers/model_discovery';
+import { findProviderByName } from '../providers/workflow_mapping';
 import { capabilityCatalog } from './capability_catalog';
 import { getCapabilityTexts } from './capability_texts';
 
@@ -32,6 +41,32 @@ export async function switchProvider(provider: ProviderRecord, enabled: boolean)
   } catch (error) {
     toastError(error, texts.toggleFailed);
   }
+}
+
+/**
+ * Asks a new provider's service for its models, so that the user can talk with one at once; says why when there is none
+ * to be had.
+ */
+export async function findFirstModels(name: string): Promise<void> {
+  const provider = findProviderByName([...capabilityCatalog.state.get().providers], name);
+  if (!provider || provider.authType === 'oauth' || provider.modelObjects.length > 0) return;
+  if (!listsChatModels(provider.protocols)) return;
+  const discovery = createModelDiscovery({
+    upsertCustomProvider,
+    getProviderDetails,
+    testProviderConnection,
+    announceProviderModels,
+    getProvider: () => provider,
+    getTypedKey: () => '',
+    onDiscovered: () => {},
+    onSaved: async () => {
+      await capabilityCatalog.reloadProviders();
+    },
+  });
+  await discovery.discover();
+  const { errorText } = discovery.state.get();
+  // Later than the word that the provider is saved, which would cover it.
+  if (errorText) setTimeout(() => notify.error(errorText));
 }
 
 /** Answers whether the provider is gone. */

@@ -13,6 +13,10 @@ const MEDIA_ONLY_PROTOCOLS = [
   'xai-tts',
 ];
 
+/** Whether a service of these protocols has models to talk with, and can list them. */
+export const listsChatModels = (protocols: readonly string[] = []): boolean =>
+  protocols.some((protocol) => CHAT_WIRE_PROTOCOLS.includes(normalizeName(protocol)));
+
 /** Owners whose models all speak the same protocol. */
 const RESPONSES_OWNERS = ['codex', 'antigravity', 'openai'];
 
