@@ -3,8 +3,8 @@ import type { Team, TeamGoal, TeamPlanItem } from '../../shared/api/team_records
 import { isToolCall, type Messages } from '../messages/records/message_reading';
 import { keepSameItems } from '../messages/records/share_unchanged';
 import { inLocale } from '../texts/bilingual_text';
+import { isGoalTool, parseGoalToolPayload } from './goal_payload';
 import type { GroupState, GroupTask } from './group_state';
-import { isGoalTool, parseGoalToolPayload } from './merge/goal_payload';
 
 function toTask(goal: TeamGoal, item: TeamPlanItem, team: Pick<Team, 'members'> | null): GroupTask {
   const description = item.content ?? '';

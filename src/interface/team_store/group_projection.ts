@@ -1,5 +1,6 @@
 import type { Team } from '../../shared/api/team_records';
 import { listTeamAgentSessions } from '../data/team_operations';
+import { latestCreatedAt } from '../messages/records/message_reading';
 import type { GroupGoals } from './group_goals';
 import type { GroupSessions } from './group_sessions';
 import { type GroupSession, type GroupState, leadOf, type TeamSessionBinding } from './group_state';
@@ -16,6 +17,8 @@ interface Services {
   goals: GroupGoals;
   sessions: GroupSessions;
 }
+
+const saidAt = (session: GroupSession): number => latestCreatedAt(session.conversation.messages.get());
 
 const hasMessages = (session: GroupSession | undefined): boolean =>
   session !== undefined && session.conversation.messages.get().length > 0;
@@ -61,10 +64,11 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
   function chooseLeadSession(team: Team, bound: readonly GroupSession[]): GroupSession | undefined {
     const lead = leadOf(team);
     const chosenId = choice.find(team);
-    const chosen = lead && chosenId ? sessions.open(chosenId, team.id, lead) : undefined;
+    const chosen = lead?.agentId && chosenId ? sessions.open(chosenId, team.id, lead) : undefined;
     const latest = bound.findLast(({ memberId }) => memberId === lead?.id);
-    const isKept = !latest || choice.isNew(team) || (hasMessages(chosen) && !hasMessages(latest));
-    return chosen && isKept ? chosen : latest;
+    if (!chosen || !latest) return chosen ?? latest;
+    const isKept = hasMessages(chosen) ? saidAt(chosen) > saidAt(latest) : choice.isNew(team);
+    return isKept ? chosen : latest;
   }
 
   /** Reads what the window doesn't know of the session, or can't be sure of. */
@@ -109,7 +113,9 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
       if (!member?.agentId || !sessionId) return [];
       const session = sessions.open(sessionId, team.id, member);
       const isRunning = status === 'running' || status === 'waiting_lease';
-      if (session.isRunning !== isRunning) session.conversation.history.outdate();
+      const { history, isTurnRunning } = session.conversation;
+      // The window has missed how the turn began or ended.
+      if (![session.isRunning, isTurnRunning.get()].includes(isRunning)) history.outdate();
       session.isRunning = isRunning;
       return session;
     });

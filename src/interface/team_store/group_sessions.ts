@@ -5,14 +5,15 @@ import { formatErrorMessage } from '../design/notify';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import { groupChatRules } from '../messages/stream/conversation_rules';
 import { createConversation } from '../session_chat/conversation';
+import { computeContextUsage } from './context_usage';
 import { type GroupSession, type GroupState, ownerKeyOf, PRINCIPAL } from './group_state';
 import type { MemberAgents } from './member_agents';
-import { computeContextUsage } from './merge/context_usage';
 import type { MessageEnrichment } from './message_enrichment';
 import type { ModelCapacities } from './model_capacities';
 
 /** So many sessions of other groups stay for when the user goes back. */
 const MAX_OTHER_SESSIONS = 24;
+const MAX_UNCLAIMED_EVENTS = 2000;
 
 interface Services {
   state: GroupState;
@@ -131,8 +132,10 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
       const { sessionId, type } = envelope;
       if (type !== 'event') return;
       if (kindOfEvent(envelope.event) === 'turn_started') unclaimed.set(sessionId, []);
-      unclaimed.get(sessionId)?.push(envelope);
-      if (endsTurn(envelope.event)) unclaimed.delete(sessionId);
+      const told = unclaimed.get(sessionId);
+      told?.push(envelope);
+      // By then it is nobody's in a group, or its history tells more.
+      if (endsTurn(envelope.event) || told?.length === MAX_UNCLAIMED_EVENTS) unclaimed.delete(sessionId);
     },
 
     /** The daemon is gone, and with it whatever was running. */

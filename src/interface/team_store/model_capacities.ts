@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { finiteOrNull } from '../../shared/api/json_value';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { getProviderDetails } from '../data/provider_operations';
-import type { FindCapacity } from './merge/context_usage';
+import type { FindCapacity } from './context_usage';
 
 const DEFAULT_CAPACITY = 128_000;
 const DEFAULT_RESERVE = 8_000;

@@ -1,6 +1,6 @@
-import { isRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
-import { isNonBlankText } from '../../../shared/api/json_value';
-import type { TeamGoal } from '../../../shared/api/team_records';
+import { isRecord, parseRecord, recordOf } from '../../shared/api/json_record';
+import { isNonBlankText } from '../../shared/api/json_value';
+import type { TeamGoal } from '../../shared/api/team_records';
 
 const GOAL_TOOLS: ReadonlySet<string> = new Set(['goal.read', 'goal.update']);
 

@@ -1,7 +1,7 @@
-import type { Agent } from '../../../shared/api/agent_records';
-import { isRecord, type JsonRecord, parseRecord, textOf } from '../../../shared/api/json_record';
-import { finiteOrNull } from '../../../shared/api/json_value';
-import type { ContextStats } from '../../../shared/api/model_records';
+import type { Agent } from '../../shared/api/agent_records';
+import { isRecord, type JsonRecord, parseRecord, textOf } from '../../shared/api/json_record';
+import { finiteOrNull } from '../../shared/api/json_value';
+import type { ContextStats } from '../../shared/api/model_records';
 
 const DEFAULT_PROVIDER = 'cpa';
 const DEFAULT_MODEL = 'gemini-3.8-flash-high';

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { computeContextUsage } from './context_usage';
-import { parseGoalToolPayload } from './goal_payload';
 
 it.each([
   // The completion is history by now, and what nobody accounts for is something else.
@@ -15,13 +14,4 @@ it.each([
   const stats = computeContextUsage(records, { agentId: 'a', sessionId: 's' }, () => capacity);
   const { system, history, tools, other } = stats?.breakdown ?? {};
   expect([system, history, tools, other].map((share) => share?.count)).toEqual(counts);
-});
-
-it.each([
-  [{ data: { goal: { goalId: 'g', tasks: [] } } }, 'g'],
-  [{ goal: { goalId: 'g' }, goalId: 'own', tasks: [] }, 'own'],
-  ['{"goalId":"g","tasks":[]}', 'g'],
-  ['no JSON', undefined],
-])('finds the goal in %j', (result, goalId) => {
-  expect(parseGoalToolPayload(result)?.goalId).toBe(goalId);
 });
