@@ -8,6 +8,7 @@ import type {
 } from '../../shared/api/usage_records';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
 import { formatErrorMessage } from '../design/notify';
+import { createRuns } from '../stores/latest_run';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
 import { createSessionHistories } from './context/session_histories';
@@ -89,7 +90,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
   });
   let refreshTick = 0;
   /** An answer that a later question has overtaken is not shown. */
-  let latestLoad = 0;
+  const startLoad = createRuns();
 
   function findOlderCopy(key: string) {
     return cache.peekStale(key) ?? (key === DEFAULT_KEY ? cache.usageSnapshotEntry() : undefined);
@@ -98,8 +99,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
   const change = (changes: Partial<AnalyticsState>) => state.set({ ...state.get(), ...changes });
 
   async function loadUsageData(): Promise<void> {
-    latestLoad += 1;
-    const load = latestLoad;
+    const isLatest = startLoad();
     const { range, custom, filters, tab, records } = state.get();
     const now = Date.now();
     const window = resolveRangeWindow(range, now, custom);
@@ -132,14 +132,14 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
         ]);
         return { overview, series, breakdown, ts: Date.now(), nonce };
       });
-      if (load !== latestLoad) return;
+      if (!isLatest()) return;
       change({ records: entry, failure: null, isLoading: false, hasLoaded: true });
       if (key === DEFAULT_KEY) {
         const { overview, series, breakdown, ts: updatedAtUnixMs } = entry;
         surroundings.setUsageSnapshot({ overview, series, breakdown, ...window, updatedAtUnixMs });
       }
     } catch (error) {
-      if (load !== latestLoad) return;
+      if (!isLatest()) return;
       change({
         ...(!copy && { records: emptyRecords() }),
         failure: { message: formatErrorMessage(error, '') },
@@ -195,7 +195,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
         hasUnreadPerfDegrade.subscribe(readDegradations),
       ];
       return () => {
-        latestLoad += 1;
+        startLoad();
         stopRefreshes?.();
         stopRefreshes = undefined;
         for (const remove of removals) remove();

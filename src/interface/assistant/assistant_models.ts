@@ -8,6 +8,7 @@ import { formatErrorMessage } from '../design/notify';
 import { modelGroupMatches, pairMatchKey } from '../model_choice/provider_models';
 import { type CatalogEntry, isNamed, keepTalkingModels } from '../models/candidate_pool';
 import type { capabilityBridgeStore } from '../stores/capability_bridge_store';
+import { createRuns } from '../stores/latest_run';
 import {
   type ModelChoice,
   type ModelChoiceCommand,
@@ -92,22 +93,22 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
   const defaultModel = computed(models, ({ settings }) => settings && effectiveAssistantModel(settings));
   const displayNames = atom<Readonly<Record<string, string>>>({});
   let sessionId: string | null = null;
-  let loads = 0;
-  let catalogLoads = 0;
+  const startLoad = createRuns();
+  const startCatalogLoad = createRuns();
+  let isLatestLoad = startLoad();
 
   /** Only the catalog knows which models can answer here. */
   async function loadCatalog(): Promise<void> {
-    catalogLoads += 1;
-    const load = catalogLoads;
+    const isLatest = startCatalogLoad();
     const answer = await surroundings.getCategoryModelCatalog({ category: 'text' }).catch(() => null);
-    if (load === catalogLoads) catalog.set(answer?.items?.filter(isNamed) ?? []);
+    if (isLatest()) catalog.set(answer?.items?.filter(isNamed) ?? []);
   }
 
   /** With the first provider the daemon may have chosen another default. */
   async function refreshSettings(): Promise<void> {
-    const load = loads;
+    const isLatest = isLatestLoad;
     const answer = await surroundings.getCategorySettings({ category: 'text' }).catch(() => null);
-    if (answer && load === loads) known.set({ ...known.get(), settings: answer.categories?.text ?? {} });
+    if (answer && isLatest()) known.set({ ...known.get(), settings: answer.categories?.text ?? {} });
   }
 
   function nameProviders(): void {
@@ -147,14 +148,14 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     },
 
     async load(): Promise<void> {
-      loads += 1;
-      const load = loads;
+      const isLatest = startLoad();
+      isLatestLoad = isLatest;
       void loadCatalog();
       const [settings, providers] = await Promise.allSettled([
         surroundings.getCategorySettings({ category: 'text' }),
         surroundings.loadProviders(),
       ]);
-      if (load !== loads) return;
+      if (!isLatest()) return;
       known.set({
         settings: settings.status === 'fulfilled' ? (settings.value.categories?.text ?? {}) : {},
         error: settings.status === 'rejected' ? formatErrorMessage(settings.reason) : null,
@@ -176,8 +177,8 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
 
     /** An answer that is still on its way no longer counts. */
     stop(): void {
-      loads += 1;
-      catalogLoads += 1;
+      startLoad();
+      startCatalogLoad();
     },
   };
 }

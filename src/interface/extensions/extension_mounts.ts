@@ -4,6 +4,7 @@ import type { SkillDetail } from '../../shared/api/extension_records';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { getSkillDetail } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
+import { createRuns } from '../stores/latest_run';
 import { collectRuntimeMounts, type ExtensionRuntimeMount } from './capability_summary';
 
 type SkillBodyState =
@@ -28,15 +29,14 @@ const NOTHING: ExtensionMountsState = { mounts: [], isLoading: false, error: nul
 function createExtensionMounts(client: ExtensionMountsClient) {
   const state = atom(NOTHING);
   let spaceId = '';
-  let generation = 0;
+  const startRun = createRuns();
 
   /** Answers a writer that works as long as the same mounts are on show. */
   function startOver(first: Partial<ExtensionMountsState>) {
-    generation += 1;
-    const own = generation;
+    const isLatest = startRun();
     state.set({ ...NOTHING, ...first });
     return (changes: Partial<ExtensionMountsState>) => {
-      if (own === generation) state.set({ ...state.get(), ...changes });
+      if (isLatest()) state.set({ ...state.get(), ...changes });
     };
   }
 

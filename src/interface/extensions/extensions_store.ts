@@ -2,6 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
+import { createRuns } from '../stores/latest_run';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { readBundles } from './extension_bundle';
@@ -49,7 +50,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   });
   let shown: SpaceExtensions | null = null;
   let run: { spaceId: string; end: Promise<void> } | null = null;
-  let runCount = 0;
+  const startRun = createRuns();
 
   const change = (changes: Partial<ExtensionsState>) => state.set({ ...state.get(), ...changes });
 
@@ -95,9 +96,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   function refreshExtensions({ force = false } = {}): Promise<void> {
     const spaceId = surroundings.getActiveSpaceId() ?? LOCAL_SPACE_ID;
     if (run?.spaceId === spaceId) return run.end;
-    runCount += 1;
-    const ownRun = runCount;
-    const isLatest = () => ownRun === runCount;
+    const isLatest = startRun();
     const end = read(spaceId, force, isLatest).finally(() => {
       if (!isLatest()) return;
       run = null;

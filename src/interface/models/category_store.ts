@@ -9,6 +9,7 @@ import type { CategoryModelCatalog, ModelCategory } from '../../shared/api/model
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
 import { formatErrorMessage } from '../design/notify';
+import { createRuns } from '../stores/latest_run';
 import type { FormatMessage } from '../texts/message_formatter';
 import { isNamed, type ModelSupply } from './candidate_pool';
 import {
@@ -63,7 +64,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
   });
   const set = (changes: Partial<CategoryState>) => state.set({ ...state.get(), ...changes });
 
-  let loads = 0;
+  const startLoad = createRuns();
   let runningLoad: Promise<void> | null = null;
   /** Counts what makes settings outdated that are being read. */
   let changes = 0;
@@ -94,8 +95,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
   }
 
   async function read(): Promise<void> {
-    loads += 1;
-    const ownLoad = loads;
+    const isLatest = startLoad();
     const changesBefore = changes;
     set({ isLoading: true });
     const [catalog, record, providers] = await Promise.all([
@@ -103,7 +103,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
       readRecord(),
       client.getProviderDetails().catch(() => []),
     ]);
-    if (ownLoad !== loads) return;
+    if (!isLatest()) return;
     runningLoad = null;
     set({
       catalog: catalog?.items?.filter(isNamed) ?? [],

@@ -1,6 +1,7 @@
 import { atom, type ReadableAtom, readonlyType } from 'nanostores';
 import type { Project } from '../../shared/api/project_records';
 import type { RouteParams } from '../navigation/route_hash';
+import { createRuns } from '../stores/latest_run';
 
 /** The first answer may fail, as the daemon is still busy with its start. */
 const RETRY_DELAYS_MS = [500, 1000, 2000];
@@ -20,17 +21,16 @@ export function createProjectChoice({
 }: ProjectChoiceSurroundings) {
   const activeProjectId = atom<string | null>(null);
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let latestLoad = 0;
+  const startLoad = createRuns();
 
   async function load(): Promise<void> {
     clearTimeout(timer);
-    latestLoad += 1;
-    const thisLoad = latestLoad;
+    const isLatest = startLoad();
     for (const delay of [...RETRY_DELAYS_MS, null]) {
       try {
         const projects = await listProjects();
         const isKnown = projects.some(({ id }) => id === activeProjectId.get());
-        if (thisLoad !== latestLoad || isKnown) return;
+        if (!isLatest() || isKnown) return;
         const [first] = [...filterForCurrentSpace(projects), ...projects];
         activeProjectId.set(first?.id ?? null);
         return;
@@ -39,7 +39,7 @@ export function createProjectChoice({
         await new Promise((resolve) => {
           timer = setTimeout(resolve, delay);
         });
-        if (thisLoad !== latestLoad) return;
+        if (!isLatest()) return;
       }
     }
   }
@@ -54,7 +54,7 @@ export function createProjectChoice({
       });
       return () => {
         clearTimeout(timer);
-        latestLoad += 1;
+        startLoad();
         stopFollowing();
       };
     },

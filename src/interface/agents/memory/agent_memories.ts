@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import type { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 import { describeMemory, type ShownMemory } from './memory_entries';
 
 interface MemoriesClient {
@@ -20,17 +21,16 @@ interface MemoriesState {
 export function createAgentMemories(client: MemoriesClient, agentId: string, spaceId: string) {
   const state = atom<MemoriesState>({ memories: [], isLoading: false, isSaving: false, error: null });
   const change = (members: Partial<MemoriesState>) => state.set({ ...state.get(), ...members });
-  let loads = 0;
+  const startLoad = createRuns();
 
   async function load(): Promise<void> {
-    loads += 1;
-    const own = loads;
+    const isLatest = startLoad();
     change({ isLoading: true, error: null });
     try {
       const memories = await client.listAgentMemories(agentId, spaceId);
-      if (own === loads) change({ memories: memories.map(describeMemory), isLoading: false });
+      if (isLatest()) change({ memories: memories.map(describeMemory), isLoading: false });
     } catch (error) {
-      if (own === loads) change({ isLoading: false, error: formatErrorMessage(error) });
+      if (isLatest()) change({ isLoading: false, error: formatErrorMessage(error) });
     }
   }
 

@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { getCategorySettings } from '../../data/capability_operations';
 import type { getCategoryModelCatalog } from '../../data/model_operations';
 import type { listProviders } from '../../data/provider_operations';
+import { createRuns } from '../../stores/latest_run';
 import type { AgentsBanner } from '../agents_banner';
 import type { AgentModels } from './agent_model_options';
 
@@ -14,13 +15,12 @@ interface AgentModelsClient {
 /** The models that an agent can be bound to. */
 export function createAgentModels(client: AgentModelsClient, banner: AgentsBanner) {
   const models = atom<AgentModels>({ runtimeModels: [], settings: {}, providers: [] });
-  let loads = 0;
+  const startLoad = createRuns();
   return {
     models: readonlyType(models),
 
     async load(): Promise<void> {
-      loads += 1;
-      const own = loads;
+      const isLatest = startLoad();
       const text = { category: 'text' };
       try {
         const [catalog, settings, providers] = await Promise.all([
@@ -28,7 +28,7 @@ export function createAgentModels(client: AgentModelsClient, banner: AgentsBanne
           client.getCategorySettings(text),
           client.listProviders(),
         ]);
-        if (own !== loads) return;
+        if (!isLatest()) return;
         models.set({
           runtimeModels: (catalog.items ?? []).filter(
             ({ isRuntimeAvailable, wireProtocol }) => isRuntimeAvailable && wireProtocol,
@@ -37,12 +37,10 @@ export function createAgentModels(client: AgentModelsClient, banner: AgentsBanne
           providers,
         });
       } catch (error) {
-        if (own === loads) banner.reportFailure('modelsFailed', error);
+        if (isLatest()) banner.reportFailure('modelsFailed', error);
       }
     },
 
-    stop(): void {
-      loads += 1;
-    },
+    stop: (): void => void startLoad(),
   };
 }

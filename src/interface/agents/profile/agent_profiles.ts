@@ -6,6 +6,7 @@ import type { getAgent, listAgents, saveAgent } from '../../data/agent_operation
 import type { listTeams } from '../../data/team_operations';
 import { prefetchResourcePreview } from '../../resources/prefetch_resource';
 import { clearResourceFailure } from '../../resources/resource_blob_cache';
+import { createRuns } from '../../stores/latest_run';
 import type { spaceCatalogCache } from '../../stores/space_catalog_cache';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
 import { getAgentsTexts } from '../agents_texts';
@@ -54,8 +55,8 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
   /** None as long as they are not known. */
   const teams = atom<readonly Team[] | null>(cache.getCachedTeams(spaceId));
   const saveState = atom<SaveState>('idle');
-  let loads = 0;
-  let teamLoads = 0;
+  const startLoad = createRuns();
+  const startTeamLoad = createRuns();
   let saving: Promise<unknown> = Promise.resolve();
   let savedMark: ReturnType<typeof setTimeout> | undefined;
 
@@ -74,10 +75,9 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
   }
 
   async function loadTeams(): Promise<void> {
-    teamLoads += 1;
-    const own = teamLoads;
+    const isLatest = startTeamLoad();
     const list = await client.listTeams(spaceId);
-    if (own !== teamLoads) return;
+    if (!isLatest()) return;
     teams.set(list);
     cache.setCachedTeams(spaceId, list);
   }
@@ -105,19 +105,18 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
 
     /** Reads the agents and their posts; what is known already shows meanwhile. Answers whether that worked. */
     async loadAgents(): Promise<boolean> {
-      loads += 1;
-      const own = loads;
+      const isLatest = startLoad();
       const { isLoaded } = load.get();
       load.set({ isLoaded, isRefreshing: true, error: null });
       loadTeams().catch((error) => banner.reportFailure('teamsFailed', error));
       try {
         const agents = await client.listAgents(spaceId);
-        if (own !== loads) return false;
+        if (!isLatest()) return false;
         replace(mapOf(agents));
         load.set({ isLoaded: true, isRefreshing: false, error: null });
         return true;
       } catch (error) {
-        if (own !== loads) return false;
+        if (!isLatest()) return false;
         if (isLoaded) banner.reportFailure('refreshFailed', error);
         const reason = isLoaded ? null : getAgentsTexts().agentsFailed + shortErrorText(error);
         load.set({ isLoaded, isRefreshing: false, error: reason });

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { formatErrorMessage } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 import { getSettingsFormTexts } from './settings_form_texts';
 
 const BEGIN_TOOL = '@dravent.feishu:robots.qr_begin';
@@ -48,12 +49,12 @@ const secondsOf = (value: unknown, usual: number, least: number): number =>
 export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
   const state = atom<RobotQrState>({ code: null, isGenerating: false, secondsLeft: null, error: null });
   const change = (changes: Partial<RobotQrState>) => state.set({ ...state.get(), ...changes });
-  let run = 0;
+  const startRun = createRuns();
   let pollTimer: ReturnType<typeof setTimeout> | undefined;
   let countdown: ReturnType<typeof setInterval> | undefined;
 
   function stopWaiting(changes: Partial<RobotQrState> = {}): void {
-    run += 1; // Late answers of this run concern nobody any more.
+    startRun(); // Late answers concern nobody any more.
     clearTimeout(pollTimer);
     clearInterval(countdown);
     change({ isGenerating: false, secondsLeft: null, ...changes });
@@ -100,8 +101,7 @@ export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
 
     async start(input: RobotQrInput = { domain: 'feishu' }): Promise<void> {
       stopWaiting({ isGenerating: true, error: null });
-      const own = run;
-      const isCurrent = () => own === run;
+      const isCurrent = startRun();
       const texts = getSettingsFormTexts();
       try {
         const answer = answerOf(await runTool(BEGIN_TOOL, { ...input }));

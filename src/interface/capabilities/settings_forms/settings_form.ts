@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { formatErrorMessage } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 import type { SettingsFormSpec } from './settings_form_spec';
 import { getSettingsFormTexts } from './settings_form_texts';
 
@@ -47,7 +48,7 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
   const change = (changes: Partial<SettingsFormState>) => state.set({ ...state.get(), ...changes });
   const isFeishu = spec.kind === 'feishu';
   let rowCount = 0;
-  let loadCount = 0;
+  const startLoad = createRuns();
   /** As the extension has them. */
   let keptRows: readonly SettingsFormRow[] = state.get().rows;
 
@@ -80,14 +81,13 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
   const hasChanges = () => state.get().rows !== keptRows;
 
   async function load(): Promise<void> {
-    loadCount += 1;
-    const own = loadCount;
+    const isLatest = startLoad();
     change({ isLoading: true, loadError: null, notice: null });
     const result = await runTool(spec.loadTool).then(
       (output) => ({ rows: readRows(output) ?? [] }),
       (error) => ({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) }),
     );
-    if (own !== loadCount) return;
+    if (!isLatest()) return;
     change({ isLoading: false, ...result });
     keptRows = state.get().rows;
   }

@@ -1,6 +1,7 @@
 import { atom } from 'nanostores';
 import type { CapabilitySkill } from '../../../shared/api/capability_records';
 import type { ProjectFileList } from '../../data/resource_operations';
+import { createRuns } from '../../stores/latest_run';
 import { clampHighlight, filterCommands, type SlashCommand, stepHighlight } from './slash_commands';
 import { appendWord, completeTrigger, findTrigger, type Trigger, type TriggerCharacter } from './triggers';
 
@@ -68,8 +69,8 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   let foundQuery = '';
   let skills: readonly CapabilitySkill[] = [];
   /** Grows with every search, so that late answers can be told. */
-  let searches = 0;
-  let skillLoads = 0;
+  const startSearch = createRuns();
+  const startSkillLoad = createRuns();
   let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
   function findFiles(): readonly string[] {
@@ -110,16 +111,15 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   };
 
   function searchFiles(): void {
-    searches += 1;
+    const isLatest = startSearch();
     clearTimeout(searchTimer);
     if (!mention) found = { files: [], indexing: false };
     if (!mention || surroundings.getProjectFiles().length > 0) return;
-    const search = searches;
     const query = mention.query.trim();
     searchTimer = setTimeout(
       async () => {
         const answer = await surroundings.searchFiles(query).catch(() => ({ files: [], indexing: false }));
-        if (search !== searches) return;
+        if (!isLatest()) return;
         found = answer;
         foundQuery = query.toLocaleLowerCase();
         show();
@@ -129,15 +129,14 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   }
 
   async function loadSkills(): Promise<void> {
-    skillLoads += 1;
-    const load = skillLoads;
+    const isLatest = startSkillLoad();
     const known = surroundings.getKnownSkills();
     if (known && known.length > 0) {
       skills = known;
       return;
     }
     const loaded = await surroundings.loadSkills().catch(() => []);
-    if (load !== skillLoads) return;
+    if (!isLatest()) return;
     skills = loaded;
     show();
   }
@@ -253,8 +252,8 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
 
     stop(): void {
       clearTimeout(searchTimer);
-      searches += 1;
-      skillLoads += 1;
+      startSearch();
+      startSkillLoad();
     },
   };
 }

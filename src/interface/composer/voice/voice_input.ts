@@ -9,6 +9,7 @@ import {
   sendVoiceChunk,
 } from '../../data/voice_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 import { formatMessage } from '../../texts/message_formatter';
 import type { startVoiceRecording, VoiceRecording } from './voice_recorder';
 
@@ -34,11 +35,11 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
   /** From 0 to 100; apart from the state, since it changes with every frame. */
   const level = atom(0);
   let recording: VoiceRecording | null = null;
-  /** Grows with every start and end, so that a start that takes long can see that it is no longer wanted. */
-  let attempt = 0;
+  /** Also at every end, so that a start that takes long can see that it is no longer wanted. */
+  const startAttempt = createRuns();
 
   function end(): void {
-    attempt += 1;
+    startAttempt();
     recording?.cancel();
     recording = null;
     state.set('idle');
@@ -64,30 +65,29 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
   }
 
   async function start(): Promise<void> {
-    attempt += 1;
-    const own = attempt;
+    const isWanted = startAttempt();
     state.set('starting');
     const send = (chunk: VoiceChunk) => {
       sendVoiceChunk(chunk).catch((error) => {
-        if (own === attempt) fail(error);
+        if (isWanted()) fail(error);
       });
     };
     try {
       await checkMicrophone();
-      if (own !== attempt) return;
+      if (!isWanted()) return;
       const started = await record({
         onChunk: send,
         onVolumeChange: (volume) => level.set(volume),
         onMaxDurationReached: () => state.set('processing'),
       });
-      if (own !== attempt) {
+      if (!isWanted()) {
         started.cancel();
         return;
       }
       recording = started;
       state.set('listening');
     } catch (error) {
-      if (own === attempt) fail(error);
+      if (isWanted()) fail(error);
     }
   }
 

@@ -1,5 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import { formatErrorMessage } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 
 type ActivityAction = 'trigger' | 'toggle' | 'open-session';
 
@@ -29,20 +30,19 @@ export function createActivityStore<Entry extends { id: string }>(load: () => Pr
     pendingSwitch: null,
   });
   const change = (changes: Partial<ActivityState<Entry>>) => state.set({ ...state.get(), ...changes });
-  let loads = 0;
+  const startLoad = createRuns();
   /** Stands first until the list knows it. */
   let made: Entry | undefined;
 
   async function read(): Promise<void> {
-    loads += 1;
-    const ownLoad = loads;
+    const isLatest = startLoad();
     try {
       const entries = await load();
-      if (ownLoad !== loads) return;
+      if (!isLatest()) return;
       if (entries.some(({ id }) => id === made?.id)) made = undefined;
       change({ entries: made ? [made, ...entries] : entries, isLoading: false, loadError: '' });
     } catch (error) {
-      if (ownLoad === loads) change({ isLoading: false, loadError: describe(error) });
+      if (isLatest()) change({ isLoading: false, loadError: describe(error) });
     }
   }
 

@@ -4,6 +4,7 @@ import type { TeamConnector } from '../../../shared/api/team_records';
 import { answerOf } from '../../capabilities/settings_forms/robot_qr';
 import { FEISHU_PLUGIN_ID, ZULI_PLUGIN_ID } from '../../data/messenger_robots';
 import { formatErrorMessage } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { connectorKindOf } from './connector_kinds';
 import { getConnectorTexts } from './connector_texts';
@@ -80,7 +81,7 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
       .filter(({ pluginId }) => connectorKindOf(pluginId) === kind)
       .map(({ identityId }) => identityId),
   );
-  let loads = 0;
+  const startLoad = createRuns();
 
   function stateOf(robot: ConnectorRobot): RobotState {
     const key = robotKey(robot);
@@ -116,7 +117,7 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
 
     /** A robot is on its way by a scan, whatever has become of the list. */
     startPairing(): void {
-      loads += 1;
+      startLoad();
       change({ isAdding: true, isLoading: false, error: '' });
     },
 
@@ -125,13 +126,12 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
       change({ credentials: { ...state.get().credentials, ...credentials } }),
 
     async load(): Promise<void> {
-      loads += 1;
-      const ownLoad = loads;
+      const isLatest = startLoad();
       change({ isLoading: true, error: '' });
       try {
         const robots = readRobots(answerOf(await runTool(tool('list'), {})));
         if (!robots) throw new Error(getConnectorTexts().noRobotList);
-        if (ownLoad !== loads) return;
+        if (!isLatest()) return;
         // An empty form has no more to offer than the list.
         const isAdding = state.get().isAdding && (robots.length === 0 || hasTyped());
         change({ robots, isAdding, isLoading: false });
@@ -140,13 +140,13 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
         const ready = findReady(robots);
         if (ready) choose(ready);
       } catch (error) {
-        if (ownLoad === loads) change({ isLoading: false, error: formatErrorMessage(error, String(error)) });
+        if (isLatest()) change({ isLoading: false, error: formatErrorMessage(error, String(error)) });
       }
     },
 
     /** Takes over a robot that the extension has just made. */
     adopt(answer: JsonRecord): void {
-      loads += 1;
+      startLoad();
       const made: ConnectorRobot | null = isRecord(answer.robot) ? answer.robot : null;
       const listed = readRobots(answer);
       const others = state.get().robots.filter((robot) => !made || robotKey(robot) !== robotKey(made));

@@ -9,6 +9,7 @@ import type {
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { createRuns } from '../../stores/latest_run';
 import { hasUnsavedText, type KnowledgeDocSaveInput, type KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
@@ -114,8 +115,8 @@ export function createKnowledgeStore(
     change({ isCreating });
   };
   let isOpen = false;
-  let listLoads = 0;
-  let docLoads = 0;
+  const startListLoad = createRuns();
+  const startDocLoad = createRuns();
 
   /** Shows a document and fills the form with it. */
   const showDoc = (doc: TeamKnowledgeDoc | null, versions = state.get().versions) =>
@@ -123,17 +124,16 @@ export function createKnowledgeStore(
 
   /** A silent load changes what is there, and leaves alone what the user is typing. */
   async function loadDoc(docId: string, { isSilent = false } = {}): Promise<void> {
-    docLoads += 1;
-    const ownLoad = docLoads;
+    const isLatest = startDocLoad();
     if (!isSilent) change({ isDocLoading: true, docError: '' });
     try {
       const { doc, versions } = await client.getTeamKnowledgeDoc({ teamId, docId });
-      if (ownLoad !== docLoads) return;
+      if (!isLatest()) return;
       if (isSilent && state.get().doc?.docId === docId) change({ doc, versions });
       else showDoc(doc, versions);
       change({ isDocLoading: false, docError: '' });
     } catch (error) {
-      if (ownLoad !== docLoads) return;
+      if (!isLatest()) return;
       if (!isSilent) showDoc(null, []);
       change({ isDocLoading: false, docError: formatErrorMessage(error) });
     }
@@ -149,7 +149,7 @@ export function createKnowledgeStore(
   function openSelected(): void {
     const { selectedDocId, doc } = state.get();
     if (selectedDocId === null) {
-      docLoads += 1;
+      startDocLoad();
       showDoc(null, []);
     } else if (doc?.docId !== selectedDocId) {
       setCreating(false);
@@ -159,8 +159,7 @@ export function createKnowledgeStore(
   }
 
   async function loadList({ isSilent = false } = {}): Promise<void> {
-    listLoads += 1;
-    const ownLoad = listLoads;
+    const isLatest = startListLoad();
     if (!isSilent) change({ isListLoading: true, listError: '' });
     const { filter, searchText, showsArchived } = state.get();
     const query = searchText.trim();
@@ -171,13 +170,13 @@ export function createKnowledgeStore(
         ...(!showsArchived && { status: 'active' }),
         ...(query && { q: query }),
       });
-      if (ownLoad !== listLoads) return;
+      if (!isLatest()) return;
       change({ docs, distillRuns, isListLoading: false, listError: '' });
       if (state.get().isCreating) return;
       if (state.get().selectedDocId === null) select(docs[0]?.docId ?? null);
       openSelected();
     } catch (error) {
-      if (ownLoad === listLoads) change({ isListLoading: false, listError: formatErrorMessage(error) });
+      if (isLatest()) change({ isListLoading: false, listError: formatErrorMessage(error) });
     }
   }
 
