@@ -138,7 +138,7 @@ test('neither key nor conversation follow a redirect to another origin', async (
   expect((await chat(await openSession(), 'Moved', 'Hello')).at(-2)).toMatchObject({ error });
   expect(await client.call('TestProvider', { providerName: 'Moved' })).toMatchObject({
     success: false,
-    errorMessage: error,
+    movedTo: origin,
   });
   expect([service.requests, stranger.requests]).toEqual([[], []]);
 });

@@ -99,6 +99,7 @@ async function askForModels(
       success: false,
       models: [],
       cause: testCauses[causeOf(failure)],
+      ...(failure.kind === 'moved' && { movedTo: failure.origin }),
       errorMessage: key ? described.replaceAll(key, '••••') : described,
     };
   };

@@ -138,6 +138,8 @@ export interface ProviderTestResult {
   cause?: ProviderTestFailure;
   /** Where the service was found, when it wasn't quite at the address that was asked. */
   baseUrl?: string;
+  /** The origin of somebody else to whom the service sends its callers. */
+  movedTo?: string;
   latencyMs: number;
   models?: string[];
   modelObjects?: ProviderModelObject[];

@@ -17,6 +17,8 @@ export const requestTexts = createHostTexts({
       down: '该地址没有服务应答，请确认地址无误、服务已启动。',
       foreign: '该地址应答的不是这类模型服务，请检查地址。',
     },
+    providerMoved: (origin: string) =>
+      `服务要把请求转到另一个地址 ${origin}，密钥没有发往那里。如果这个地址是对的，请填写它。`,
     panel: {
       tooLarge: '面板响应体积超出上限。',
       unreachable: '无法连接守护进程，插件面板暂不可用。',
@@ -47,6 +49,8 @@ export const requestTexts = createHostTexts({
       down: 'Nobody answers at this address. Check it, and that the service is running.',
       foreign: 'What answers at this address is no such model service. Please check the address.',
     },
+    providerMoved: (origin: string) =>
+      `The service passes requests on to another address, ${origin}, which didn’t get the key. If that address is right, enter it.`,
     panel: {
       tooLarge: 'The panel’s answer is too large.',
       unreachable: 'The daemon can’t be reached, so the extension’s panel can’t be shown.',

@@ -12,6 +12,8 @@ const SIGNS: readonly (readonly [cause: ProviderTestFailure, sign: RegExp])[] = 
 /** The outcome of a provider's test; why it failed is said in the window's language. */
 export function describeProviderTest(answer: unknown): unknown {
   if (!isRecord(answer) || answer.success !== false) return answer;
+  const movedTo = textOf(answer, 'movedTo');
+  if (movedTo) return { ...answer, errorMessage: requestTexts().providerMoved(movedTo) };
   const message = textOf(answer, 'errorMessage');
   const cause =
     SIGNS.find(([known]) => known === answer.cause) ?? SIGNS.find(([, sign]) => sign.test(message));
