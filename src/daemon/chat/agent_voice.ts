@@ -296,6 +296,8 @@ export class AgentVoice {
     await this.turn.emit('tool_result', {
       callId: part.callId,
       toolName: part.name,
+      // An agent's conversations stand under its own id.
+      agentId: this.turn.session.projectId,
       toolResult: text,
       isError,
       durationMs,

@@ -9,6 +9,7 @@ import { mergeClasses } from '../design/merge_classes';
 import { notify } from '../design/notify';
 import { SearchField } from '../design/search_field';
 import { Tabs, TabsList, TabsTrigger } from '../design/tabs';
+import { keepToastsBelow } from '../design/toasts_place';
 import { SearchModelsCard, SpaceModelsCard } from '../models/space_models_card';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { router } from '../navigation/router';
@@ -275,7 +276,11 @@ export function SpaceMemoryPage() {
         fillsPage ? 'min-h-none' : 'shrink-0',
       )}
     >
-      <header data-testid="space-memory-vault-header" className="flex flex-col gap-card-gap">
+      <header
+        ref={keepToastsBelow}
+        data-testid="space-memory-vault-header"
+        className="flex flex-col gap-card-gap"
+      >
         <h1 data-testid="space-capabilities-title" className="sr-only">
           {t('capabilities.title')}
         </h1>

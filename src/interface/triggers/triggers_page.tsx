@@ -22,6 +22,7 @@ import { ConfirmDialog } from '../design/confirm_dialog';
 import { FormDialog } from '../design/form_dialog';
 import { notify } from '../design/notify';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../design/tabs';
+import { keepToastsBelow } from '../design/toasts_place';
 import { daemonStatus } from '../stores/daemon_status_store';
 import { formatMessage, useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
@@ -120,7 +121,7 @@ export function TriggersPage() {
         onValueChange={(value) => setTab(TABS.find(({ id }) => id === value)?.id ?? 'scheduled')}
         className="flex-1 gap-panel"
       >
-        <div className="flex flex-wrap items-center justify-between gap-item-gap">
+        <div ref={keepToastsBelow} className="flex flex-wrap items-center justify-between gap-item-gap">
           <TabsList aria-label={t('triggers.title')}>
             {TABS.map(({ id, testid, icon: Icon, titleKey }) => (
               <TabsTrigger

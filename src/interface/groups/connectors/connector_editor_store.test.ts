@@ -43,6 +43,7 @@ it('offers the extensions that bring tools or channels', () => {
     { bundleId: 'empty', tools: [] },
     { bundleId: '@brq.zuli', tools: [{}] },
     { bundleId: '@tessarin.rss', tools: [{}] },
+    { bundleId: '@tessarin.core', tools: [{}] },
   ];
   expect(findConnectorPlugins(bundles)).toEqual([
     { id: 'mail', name: 'Mail', capabilities: ['tools', 'ingress'] },

@@ -13,6 +13,8 @@ import type { ConnectorTexts } from './connector_texts';
 export type ConnectorKind = string;
 
 export const WEBHOOK_PLUGIN_ID = '@tessarin.webhook';
+/** Part of the daemon, not a way to the outside. */
+const CORE_PLUGIN_ID = '@tessarin.core';
 export const RSS_PLUGIN_ID = '@tessarin.rss';
 
 export type ScopeField = keyof ConnectorTexts['scopeFields'];
@@ -81,9 +83,9 @@ export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): Insta
       ...(hasEntries(tools) ? (['tools'] as const) : []),
       ...(channels.some(hasEntries) ? (['ingress'] as const) : []),
     ];
-    const isCard = findPreset(connectorKindOf(id)) !== undefined;
+    const hasOwnPlace = id === CORE_PLUGIN_ID || findPreset(connectorKindOf(id)) !== undefined;
     const isInUse = installed !== false && selected !== false;
-    if (!id || !isInUse || isCard || capabilities.length === 0 || plugins.has(id)) continue;
+    if (!id || !isInUse || hasOwnPlace || capabilities.length === 0 || plugins.has(id)) continue;
     plugins.set(id, { id, name: extensionWords(id)?.name ?? (packageName || id), capabilities });
   }
   return [...plugins.values()];

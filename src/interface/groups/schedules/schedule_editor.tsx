@@ -109,16 +109,17 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
               chosen={mode}
               onChoose={(chosen) => setTiming({ ...timing, mode: chosen })}
             />
-            <Input
-              key={mode}
-              type={FIELD_TYPES[mode]}
-              min={mode === 'interval' ? 1 : undefined}
-              aria-label={texts.fields[mode]}
-              placeholder={texts.placeholders[mode]}
-              className={mode === 'cron' ? 'font-mono' : 'max-w-preset'}
-              value={timing[mode]}
-              onValueChange={(text) => setTiming({ ...timing, [mode]: text })}
-            />
+            <FormField label={texts.fields[mode]}>
+              <Input
+                key={mode}
+                type={FIELD_TYPES[mode]}
+                min={mode === 'interval' ? 1 : undefined}
+                placeholder={texts.placeholders[mode]}
+                className={mode === 'cron' ? 'font-mono' : 'max-w-preset'}
+                value={timing[mode]}
+                onValueChange={(text) => setTiming({ ...timing, [mode]: text })}
+              />
+            </FormField>
           </div>
           <InstructionField teamId={teamId} spaceId={spaceId} value={prompt} onValueChange={setPrompt} />
           {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control */}
