@@ -84,7 +84,7 @@ export const providerSaveResult = record<ProviderSaveResult>({
 export const providerTestResult = record<ProviderTestResult>({
   success: no,
   cause: oneOf('key', 'down', 'foreign'),
-  ...each(text, 'baseUrl', 'errorMessage'),
+  ...each(text, 'baseUrl', 'movedTo', 'errorMessage'),
   latencyMs: required(number, 0),
   models: texts,
   modelObjects: list(providerModel, 'id'),
