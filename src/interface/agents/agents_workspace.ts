@@ -101,13 +101,19 @@ function createAgentsWorkspace(spaceId: string) {
   /** A turn may have changed the agent's profile and made new sessions. */
   function readAgain(agentId: string): void {
     void profiles.refresh(agentId);
-    loadSessions(agentId, true);
+    loadSessions(agentId, { force: true, failure: 'turnRereadFailed' });
   }
 
-  function loadSessions(agentId: string, force = false): void {
+  function loadSessions(
+    agentId: string,
+    {
+      force = false,
+      failure = 'sessionsFailed',
+    }: { force?: boolean; failure?: 'sessionsFailed' | 'turnRereadFailed' } = {},
+  ): void {
     conversations
       .loadAgentSessions(agentId, { force })
-      .catch((error) => banner.reportFailure('sessionsFailed', error));
+      .catch((error) => banner.reportFailure(failure, error));
   }
 
   /** What the banner says of a turn that is in the way. */
@@ -247,7 +253,7 @@ function createAgentsWorkspace(spaceId: string) {
     }
     void loadSpaceAgents();
     void models.load();
-    if (selection.agentId.get()) loadSessions(selection.agentId.get(), true);
+    if (selection.agentId.get()) loadSessions(selection.agentId.get(), { force: true });
   }
 
   return {

@@ -44,7 +44,9 @@ export interface ChatClient {
   stop(target: { sessionId: string; requestId: string }): Promise<unknown>;
 }
 
-export type ChatFailure = 'start' | 'steer' | 'queue' | 'stop';
+export type ChatFailure = 'start' | 'steer' | 'queue' | 'stop' | 'decide';
+/** What became of something that the user did to a running turn. */
+export type ChatNews = 'messageQueued' | 'steerQueued' | 'steered' | 'stopped';
 
 export interface ChatTurnsOptions {
   client: ChatClient;
@@ -57,6 +59,8 @@ export interface ChatTurnsOptions {
   /** Names the model in what the user reads of a failure. */
   getModelName(): string | null;
   report(failure: ChatFailure, message: string): void;
+  /** For a screen that has a place for it; elsewhere a notice tells what can't be seen. */
+  tell?(news: ChatNews): void;
   /** A turn of this window has ended. */
   onTurnEnd(): void;
   /** Stops a turn whose stream has fallen silent. */
@@ -181,10 +185,10 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     const spaceId = options.requireSpace();
     const sessionId = spaceId && (await options.ensureSession());
     if (!sessionId) return false;
-    if (state.isTurnRunning.get()) return steer(submission, draft);
+    if (state.isTurnRunning.get()) return sayInto(submission, draft, 'message');
 
     const requestId = makeRequestId();
-    sayInstead = () => steer(submission, draft);
+    sayInstead = () => sayInto(submission, draft, 'message');
     // Whoever asks again sends the same words without a draft.
     unheard = draft ? { draft, sessionId } : unheard;
     state.request.set({ requestId, isInterrupted: false });
@@ -206,8 +210,14 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     }
   }
 
+  const steer = (submission: ComposerSubmission, draft?: SentDraft) => sayInto(submission, draft, 'steer');
+
   /** Says something into the running turn. Answers whether that was taken. */
-  async function steer(submission: ComposerSubmission, draft?: SentDraft): Promise<boolean> {
+  async function sayInto(
+    submission: ComposerSubmission,
+    draft: SentDraft | undefined,
+    meantAs: 'message' | 'steer',
+  ): Promise<boolean> {
     const sessionId = state.sessionId.get();
     const spaceId = options.requireSpace();
     if (!hasContent(submission) || !sessionId || !spaceId) return false;
@@ -236,8 +246,9 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       }
       if (outcome === 'queued') {
         refreshQueue({ sessionId, projectId });
-        notify.info(formatMessage('chat.queueAutoDegraded'));
-      }
+        if (options.tell) options.tell(`${meantAs}Queued`);
+        else notify.info(formatMessage('chat.queueAutoDegraded'));
+      } else if (outcome === 'steer' && meantAs === 'message') options.tell?.('steered');
       return true;
     } catch (error) {
       drop();
@@ -279,7 +290,10 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     const requestId = own?.requestId ?? RELAYED_REQUEST_PREFIX + sessionId;
     const stopped = conversation.stopTurn(() => client.stop({ sessionId, requestId }));
     changeMessages(state, offerAnotherTry);
-    await stopped.catch((error) => options.report('stop', formatErrorMessage(error)));
+    await stopped.then(
+      () => options.tell?.('stopped'),
+      (error) => options.report('stop', formatErrorMessage(error)),
+    );
     if (!own) await history.load();
     else if (!own.isInterrupted) options.onTurnEnd();
   }

@@ -1,5 +1,5 @@
 import type { ApprovalDecision, ChatStreamEnvelope } from '../../shared/api/sessions/types';
-import { toastError } from '../design/notify';
+import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
 import type { ChatDraft } from './chat_draft';
@@ -37,7 +37,7 @@ export function createSessionChat(options: SessionChatOptions) {
     },
 
     decide: (decision: ApprovalDecision): Promise<void> =>
-      conversation.decide(decision).catch((error) => void toastError(error)),
+      conversation.decide(decision).catch((error) => options.report('decide', formatErrorMessage(error))),
 
     dispose(): void {
       conversation.history.stop();

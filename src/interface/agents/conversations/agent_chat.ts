@@ -7,12 +7,14 @@ import { readStoredConversation } from '../../session_chat/messages/stored_conve
 import { createSessionChat } from '../../session_chat/session_chat';
 import type { AgentSessionLane } from '../../stores/agent_unread_store';
 import { type AgentsBanner, shortErrorText } from '../agents_banner';
+import { getAgentsTexts } from '../agents_texts';
 
 const failureTexts = {
   start: 'startFailed',
   steer: 'steerFailed',
   queue: 'queueFailed',
   stop: 'stopFailed',
+  decide: 'decisionFailed',
 } as const satisfies Record<ChatFailure, string>;
 const reflectionFailureTexts = { ...failureTexts, start: 'reflectionFailed' } as const;
 
@@ -60,6 +62,7 @@ export function createAgentChat({
     ensureSession: async () => sessionId,
     getModelName: () => null,
     report: (failure, message) => banner.reportFailure(texts[failure], message),
+    tell: (news) => banner.show(getAgentsTexts()[news]),
     onTurnEnd,
     async readPage(request) {
       const page = await getSessionHistory({ ...request, projectId: agentId });

@@ -93,7 +93,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
               hint={detail}
               testid="agent-session-empty"
             >
-              {!isUserLane && action}
+              {isUserLane ? <NewTalkButton workspace={workspace} testid="agent-session-empty-new" /> : action}
             </EmptyState>
           ) : (
             isReading && <LoadingLine>{texts.loadingTalk}</LoadingLine>

@@ -11,6 +11,8 @@ export interface ConversationRules {
   showsLooseResults: boolean;
   /** A stream that ends before its turn has told of its end counts as broken off. */
   needsTurnEnd: boolean;
+  /** What stands in the answer when a stream fails without a reason. */
+  unnamedFailure: string;
 }
 
 /** A chat with the assistant or with an agent, in which the request names its answer. */
@@ -19,6 +21,7 @@ export const sessionChatRules: ConversationRules = {
   showsMembers: false,
   showsLooseResults: true,
   needsTurnEnd: false,
+  unnamedFailure: 'Assistant stream error',
 };
 
 /** The conversation of a project group. */
@@ -27,4 +30,5 @@ export const groupChatRules: ConversationRules = {
   showsMembers: true,
   showsLooseResults: false,
   needsTurnEnd: true,
+  unnamedFailure: '',
 };

@@ -50,8 +50,10 @@ export function getStreamTerminalState(
     }
     case 'cancelled':
       return { isTerminal: true, errorText: null, isTurnCompleted: false };
-    case 'error':
-      return { isTerminal: true, errorText: formatChatErrorText(message, t), isTurnCompleted: false };
+    case 'error': {
+      const failure = { ...message, error: message.error || rules.unnamedFailure };
+      return { isTerminal: true, errorText: formatChatErrorText(failure, t), isTurnCompleted: false };
+    }
     default:
       return RUNNING;
   }
