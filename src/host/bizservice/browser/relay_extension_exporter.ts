@@ -201,8 +201,8 @@ export class RelayExtensionExporter {
       tokenSha256: hashRelayPairToken(token),
       ...rest,
     };
-    this.unsealedToken = isSealed ? '' : token;
     atomicWriteJson(this.configFile, record, { isPrivate: true });
+    this.unsealedToken = isSealed ? '' : token;
     return { record, token };
   }
 

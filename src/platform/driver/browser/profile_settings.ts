@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
@@ -22,7 +22,12 @@ function changeSettings(profilePath: string, group: string, changes: JsonRecord)
   const known = recordOf(settings[group]);
   if (Object.entries(changes).every(([name, value]) => isDeepStrictEqual(known[name], value))) return;
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, JSON.stringify({ ...settings, [group]: { ...known, ...changes } }));
+  // Of a file that is broken off the browser would forget everything.
+  const temporary = `${path}.new`;
+  writeFileSync(temporary, JSON.stringify({ ...settings, [group]: { ...known, ...changes } }), {
+    flush: true,
+  });
+  renameSync(temporary, path);
 }
 
 /**
