@@ -42,6 +42,18 @@ it("prefers the host's values at start", async () => {
   expect(preferences.getPreferences()).toEqual({ nickname: 'Ada', avatar: 'robot', assistantName: 'Tess' });
 });
 
+it('gives the host at the next start what it could not store', async () => {
+  const storage = new MemoryStorage();
+  const { preferences } = openWindow(storage, { setUserPreferences: async () => false });
+  await preferences.updatePreferences({ nickname: 'Bo' });
+  const getUserPreferences = async () => ({ nickname: 'Ada' });
+  const next = openWindow(storage, { getUserPreferences });
+  await vi.waitFor(() => expect(next.setUserPreferences).toHaveBeenCalledOnce());
+  expect(next.preferences.getPreferences().nickname).toBe('Bo');
+  const last = openWindow(storage, { getUserPreferences });
+  await vi.waitFor(() => expect(last.preferences.getPreferences().nickname).toBe('Ada'));
+});
+
 it("keeps a change made while the host's answer is on its way", async () => {
   let answer: (held: UserPreferences) => void = () => {};
   const held = new Promise<UserPreferences>((resolve) => (answer = resolve));

@@ -9,6 +9,8 @@ import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 
 const STORAGE_KEY = 'tessarin.user.preferences';
+/** There while the host lacks what the page has stored: its record is the newer one then. */
+const UNSENT_KEY = 'tessarin.user.preferences.unsent';
 /** Where earlier versions kept the same values. */
 const EARLIER_NICKNAME_KEY = 'tessarin.user.nickname';
 const EARLIER_AVATAR_KEY = 'tessarin.user.avatar';
@@ -75,13 +77,20 @@ export function createUserPreferencesStore({
 
   const preferences = atom(readStored());
 
+  /** What the host can't store is sent again with the next change or start. */
+  async function send(record: KnownPreferences): Promise<void> {
+    const isStored = await client.setUserPreferences(record).catch(() => false);
+    if (isStored) storage.remove(UNSENT_KEY);
+    else storage.write(UNSENT_KEY, 'true');
+  }
+
   /** Exchanges the records once; a change made while the host's answer is on its way wins over it. */
   async function exchangeWithHost(): Promise<void> {
     const atStart = preferences.get();
     const held = await client.getUserPreferences();
     if (preferences.get() !== atStart) return;
-    if (Object.keys(held).length === 0) {
-      await client.setUserPreferences(atStart);
+    if (Object.keys(held).length === 0 || storage.read(UNSENT_KEY) !== null) {
+      await send(atStart);
       return;
     }
     const merged = mergePreferences(atStart, held);
@@ -112,7 +121,7 @@ export function createUserPreferencesStore({
       const updated = mergePreferences(preferences.get(), changes, (text) => text.trim());
       writeStored(updated);
       if (changes.assistantName !== undefined) assistantName.setCustomName(updated.assistantName);
-      const sent = client.setUserPreferences(updated).catch(() => false); // Sent again with the next change.
+      const sent = send(updated);
       preferences.set(updated);
       await sent;
       return { ...updated };
