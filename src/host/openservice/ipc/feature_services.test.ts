@@ -99,7 +99,7 @@ test('a provider keeps its key, which no page ever gets', async () => {
   });
   const providers = await ask('getProviderDetails');
   expect(providers).toMatchObject([
-    { name: 'stand-in', type: 'official' },
+    { name: 'Scripts', type: 'official' },
     { name: 'Lab', enabled: false, accounts: [{ ...account, maskedKey: '••••' }] },
   ]);
   expect(JSON.stringify(providers)).not.toContain('sk-secret');
