@@ -5,6 +5,7 @@ import { formatErrorMessage } from '../design/notify';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import { groupChatRules } from '../messages/stream/conversation_rules';
 import { createConversation } from '../session_chat/conversation';
+import { joinAnswers } from '../session_chat/messages/stored_conversation';
 import { computeContextUsage } from './context_usage';
 import { type GroupSession, type GroupState, ownerKeyOf, PRINCIPAL } from './group_state';
 import type { MemberAgents } from './member_agents';
@@ -73,7 +74,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
           const page = await getSessionHistory({ ...request, projectId });
           const records = page.messages ?? [];
           if (!request.beforeCursor) session.latestRecords = records;
-          return { ...page, messages: mapSessionHistoryToMessages(records, request.sessionId) };
+          return { ...page, messages: joinAnswers(mapSessionHistoryToMessages(records, request.sessionId)) };
         },
         getPendingApprovals,
         onHistoryFailure(error) {

@@ -112,6 +112,12 @@ it.each<[string, stored: ChatMessage[], shown: ChatMessage[], joined: string[]]>
     ['u_r Hi', 'u_s image', 'a_r Hello'],
   ],
   [
+    'keeps the place of a draft for its answer',
+    [storedQuestion, storedAnswer],
+    [storedQuestion, draft],
+    ['m1 Hi', 'draft-t Hello'],
+  ],
+  [
     'forgets a failure once there is an answer',
     [storedQuestion, storedAnswer],
     [{ ...question, failedReason: 'silence' }],

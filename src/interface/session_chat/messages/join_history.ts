@@ -20,6 +20,8 @@ import { keepSameMessages } from '../../messages/records/share_unchanged';
 const isOwn = ({ requestId, parentRunId, id }: ChatMessage): boolean =>
   Boolean(requestId || parentRunId) || id.startsWith('system_');
 
+const isRunning = (message: ChatMessage): boolean => isAnswer(message) && message.status === 'streaming';
+
 const storedIdOf = ({ storedId, id }: ChatMessage): string => storedId ?? id;
 
 /** What the user has said, to recognise it by. */
@@ -44,7 +46,9 @@ type Pairs = ReadonlyMap<ChatMessage, ChatMessage>;
 function findShown(page: Messages, shown: Messages): Pairs {
   const byId = new Map(shown.map((message) => [storedIdOf(message), message]));
   const known = new Set(page.flatMap(({ id }) => byId.get(id) ?? []));
-  const unknown = shown.filter((message) => isOwn(message) && !known.has(message));
+  const unknown = shown.filter(
+    (message) => !known.has(message) && !message.storedId && (isOwn(message) || isRunning(message)),
+  );
   return new Map(
     page.flatMap((stored): [ChatMessage, ChatMessage][] => {
       const same = byId.get(stored.id);
@@ -69,7 +73,6 @@ function withTurnIds(page: Messages, shown: Messages): Messages {
   });
 }
 
-const isRunning = (message: ChatMessage): boolean => isAnswer(message) && message.status === 'streaming';
 const isQuestion = (message: ChatMessage): boolean => isOfUser(message) && !isSteer(message);
 
 const hasError = ({ error, parts }: ChatMessage): boolean =>
@@ -118,7 +121,9 @@ function renew(shown: ChatMessage | undefined, stored: ChatMessage, isAnswered: 
   const { id, requestId, parts, failedReason } = shown;
   // Of the files that came with a steer the stream may have told nothing.
   const isCut = isSteer(shown) && contentOf(shown) !== contentOf(stored);
-  const isKept = isOfUser(shown) ? !isCut && !(failedReason && isAnswered) : tellsAll(shown, stored);
+  const isKept = isOfUser(shown)
+    ? !isCut && !(failedReason && isAnswered)
+    : isOwn(shown) && tellsAll(shown, stored);
   const message = isKept ? shown : { ...stored, id, requestId, parts: withCallDetails(stored.parts, parts) };
   // Until its end is stored, an answer has no lasting id.
   return isRunning(stored) ? message : { ...message, storedId: stored.id };

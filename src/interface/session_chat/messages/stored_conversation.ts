@@ -9,8 +9,8 @@ export const readStoredConversation = (
   sessionId: string,
 ): readonly ChatMessage[] => foldFailedTurns(joinAnswers(mapSessionHistoryToMessages(records, sessionId)));
 
-/** Makes one message of what a turn has answered in a row. */
-function joinAnswers(messages: readonly ChatMessage[]): ChatMessage[] {
+/** Makes one message of what a turn has answered in a row, as the stream does. */
+export function joinAnswers(messages: readonly ChatMessage[]): ChatMessage[] {
   const joined: ChatMessage[] = [];
   for (const message of messages) {
     const previous = joined.at(-1);
@@ -23,6 +23,7 @@ function joinAnswers(messages: readonly ChatMessage[]): ChatMessage[] {
 const isContinued = (previous: ChatMessage, next: ChatMessage): boolean =>
   previous.role === 'assistant' &&
   next.role === 'assistant' &&
+  (previous.memberId ?? null) === (next.memberId ?? null) &&
   (!previous.turnId || !next.turnId || previous.turnId === next.turnId);
 
 function join(first: ChatMessage, second: ChatMessage): ChatMessage {
