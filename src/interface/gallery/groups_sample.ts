@@ -1,7 +1,8 @@
 import type { Agent } from '../../shared/api/agent_records';
 import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
 import type { ScheduleRun, Team, TeamPlanItem, TeamSchedule } from '../../shared/api/team_records';
-import type { Experts, LiveAction } from '../groups/group_panels';
+import type { LiveAction } from '../groups/board/team_status';
+import type { Experts } from '../groups/member_names';
 
 const NAMES = ['林晓', '周明', 'Ana Costa', '陈一诺', '顾问 K', '沈砚', '许言', 'Jonas Weber'];
 

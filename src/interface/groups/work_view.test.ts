@@ -2,9 +2,8 @@ import { expect, it } from 'vitest';
 import type { Team } from '../../shared/api/team_records';
 import { createPageStorage } from '../stores/page_storage';
 import { createSessionResume } from '../workbench/page/session_resume';
-import type { GroupConversation } from './group_panels';
 import { describeMainSession } from './main_session';
-import { paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
+import { type GroupConversation, paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from './work_view';
 
 const team: Team = {
   id: 't1',

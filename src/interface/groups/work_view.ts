@@ -1,7 +1,12 @@
-import type { Team, TeamMember } from '../../shared/api/team_records';
+import type { Team, TeamAgentSession, TeamMember } from '../../shared/api/team_records';
 import type { RouteParams } from '../navigation/route_hash';
-import type { GroupConversation } from './group_panels';
 import { describeMainSession } from './main_session';
+
+/** The conversation that a group shows: its lead's, a member's, or one session of a member. */
+export type GroupConversation =
+  | { type: 'principal' }
+  | { type: 'agent'; memberId: string }
+  | { type: 'session'; session: TeamAgentSession };
 
 export type WorkTab = 'conversation' | 'knowledge' | 'files' | 'settings';
 

@@ -1,10 +1,10 @@
 import type { Team } from '../../../shared/api/team_records';
-import type { OverviewBoardProps } from '../group_panels';
+import { memberDisplayName } from '../member_names';
 import { ALL_GROUPS, type BoardState } from './board_controller';
 import { type BoardGroup, isDefaultGroup, teamsInGroup } from './board_layout';
 import { buildProjectCardModel, type ProjectCardModel } from './card_model';
-import { memberDisplayName } from './member_names';
 import { planItemsOf } from './plan_items';
+import type { OverviewBoardProps } from './project_overview_board';
 import { summarizeItemText } from './short_texts';
 import { type BoardFilter, matchesBoardFilter } from './team_status';
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
+import { assigneeDisplayName } from '../member_names';
 import { buildProjectCardModel } from './card_model';
-import { assigneeDisplayName } from './member_names';
 import { buildGoalTaskQueues, planProgress } from './plan_items';
 import { cleanActionText, isInternalId, summarizeItemText } from './short_texts';
 import { deriveTeamStatus, toolVerbPhrase } from './team_status';

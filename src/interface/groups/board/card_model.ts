@@ -1,9 +1,8 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
 import { leadOf } from '../../team_store/group_state';
-import type { Experts, LiveAction } from '../group_panels';
+import { assigneeDisplayName, type Experts, leadDisplayName, memberDisplayName } from '../member_names';
 import { getBoardTexts } from './board_texts';
-import { assigneeDisplayName, leadDisplayName, memberDisplayName } from './member_names';
 import {
   buildGoalTaskQueues,
   currentItemOf,
@@ -15,7 +14,7 @@ import {
   planProgress,
 } from './plan_items';
 import { cleanActionText, cleanDisplayName, summarizeItemText } from './short_texts';
-import { deriveTeamStatus, type TeamBoardStatus } from './team_status';
+import { deriveTeamStatus, type LiveAction, type TeamBoardStatus } from './team_status';
 
 type Profiles = readonly Agent[];
 type PlanItems = readonly TeamPlanItem[];

@@ -15,15 +15,15 @@ import {
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
-import type { OverviewBoardProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
+import { assigneeDisplayName } from '../member_names';
 import { NameForm } from '../name_form';
 import type { BoardController } from './board_controller';
 import { type BoardGroup, boardGroupName } from './board_layout';
 import { useBoardTexts } from './board_texts';
 import type { BoardCard } from './board_view';
-import { assigneeDisplayName } from './member_names';
 import { currentItemOf, isInProgressStatus, openItemsOf, planItemsOf } from './plan_items';
+import type { OverviewBoardProps } from './project_overview_board';
 import { summarizeItemText } from './short_texts';
 
 /** What a click or a drag on the card belongs to instead. */

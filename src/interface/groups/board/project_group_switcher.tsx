@@ -10,8 +10,13 @@ import {
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import { projectUnreadStore } from '../../stores/project_unread_store';
-import type { GroupSwitcherProps } from '../group_panels';
 import { type BoardTexts, useBoardTexts } from './board_texts';
+
+interface GroupSwitcherProps {
+  teams: readonly Team[];
+  currentTeamId: string | null;
+  onSelect(team: Team): void;
+}
 
 function describe({ enabled, busyMemberCount = 0 }: Team, texts: BoardTexts): string {
   if (enabled === false) return texts.disabled;

@@ -1,6 +1,8 @@
 import { useStore } from '@nanostores/react';
 import { ChevronDown, ChevronRight, Plus, Settings2, Users } from 'lucide-react';
 import { type DragEvent, useEffect, useLayoutEffect, useState } from 'react';
+import type { Agent } from '../../../shared/api/agent_records';
+import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -14,7 +16,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { projectUnreadStore } from '../../stores/project_unread_store';
-import type { OverviewBoardProps } from '../group_panels';
+import type { Experts } from '../member_names';
 import { NameForm } from '../name_form';
 import { ALL_GROUPS, type BoardController, createBoardController, type DropTarget } from './board_controller';
 import { boardGroupName, teamsInGroup } from './board_layout';
@@ -28,6 +30,28 @@ import {
   listSections,
 } from './board_view';
 import { ProjectCard } from './project_card';
+import type { LiveAction } from './team_status';
+
+export interface OverviewBoardProps {
+  teams: readonly Team[];
+  plansByTeamId: Readonly<Record<string, readonly TeamPlanItem[]>>;
+  liveActionsByTeamId: Readonly<Record<string, LiveAction>>;
+  profiles: readonly Agent[];
+  experts: Experts;
+  loading: boolean;
+  error: string;
+  /** The group whose name is being edited. */
+  renameId: string | null;
+  renameDraft: string;
+  saving: boolean;
+  onOpenTeam(team: Team): void;
+  onOpenSettings(team: Team): void;
+  onBeginRename(team: Team): void;
+  onRenameDraft(title: string): void;
+  onSaveRename(): void;
+  onCancelRename(): void;
+  onCreate(): void;
+}
 
 const FILTERS = [
   { key: 'all', text: 'all', dot: '' },

@@ -1,9 +1,14 @@
 import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
 import type { BadgeProps } from '../../design/badge';
-import type { LiveAction } from '../group_panels';
 import { type BoardTexts, getBoardTexts } from './board_texts';
 import { openItemsOf, planItemsOf } from './plan_items';
 import { cleanActionText } from './short_texts';
+
+/** What a member of a group is doing right now. */
+export interface LiveAction {
+  memberName: string;
+  verbPhrase: string;
+}
 
 export interface TeamBoardStatus {
   status: 'disabled' | 'running' | 'blocked' | 'idle';

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { FolderOpen } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
+import type { TeamCreateInput } from '../../../shared/api/team_records';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
 import { Button } from '../../design/button';
 import {
@@ -17,9 +18,15 @@ import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
 import { Textarea } from '../../design/textarea';
 import { fieldKeys } from '../field_keys';
-import type { CreateGroupDialogProps } from '../group_panels';
 import { useCreationTexts } from './creation_texts';
 import { createGroupForm, MAX_GROUP_TITLE_LENGTH } from './group_form';
+
+interface CreateGroupDialogProps {
+  open: boolean;
+  onOpenChange(isOpen: boolean): void;
+  /** Rejects with what the dialog then shows. */
+  onCreate(input: Pick<TeamCreateInput, 'title' | 'description' | 'assetFolder'>): Promise<void>;
+}
 
 interface GroupFormProps extends Pick<CreateGroupDialogProps, 'onCreate'> {
   form: ReturnType<typeof createGroupForm>;

@@ -16,7 +16,9 @@ import {
 import { computed } from 'nanostores';
 import { type DragEvent, Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import type { Team } from '../../../shared/api/team_records';
 import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
+import type { DraftPart } from '../../composer/draft/draft_parts';
 import { isDirectory } from '../../data/project_operations';
 import { revealInFinder } from '../../data/resource_operations';
 import * as teamOperations from '../../data/team_operations';
@@ -37,7 +39,6 @@ import { pageStorage } from '../../stores/page_storage';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { formatBytes } from '../../texts/formats';
 import { findLeadTarget } from '../conversation/lead_composing';
-import type { FilesTabProps } from '../group_panels';
 import { useWorkTexts } from '../work_texts';
 import { EntryIcon } from './entry_icon';
 import { formatFileTime } from './file_kinds';
@@ -46,6 +47,13 @@ import { useFilesTexts } from './files_texts';
 import { FilesTreePane } from './files_tree_pane';
 import { TeamFilePreview } from './team_file_preview';
 import { compareEntries, isFolder, lastSegmentOf, pathsTo } from './workspace_tree';
+
+interface FilesTabProps {
+  team: Team;
+  spaceId: string | null;
+  onQuoteToConversation(parts: readonly DraftPart[]): void;
+  onOpenSettings(): void;
+}
 
 const PANEL_ID = 'work-files-tree';
 const PANEL_WIDTH = 288;

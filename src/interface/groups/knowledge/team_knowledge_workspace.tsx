@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { BookOpen, Plus, RotateCw, Sparkles } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { KnowledgeDistillRun, TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
+import type { Team } from '../../../shared/api/team_records';
 import { onProjectEventChanged } from '../../data/project_activity_operations';
 import * as teamOperations from '../../data/team_operations';
 import { Badge } from '../../design/badge';
@@ -14,7 +15,6 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
-import type { KnowledgeTabProps } from '../group_panels';
 import { KnowledgeDocForm } from './knowledge_doc_form';
 import {
   createKnowledgeStore,
@@ -25,6 +25,14 @@ import {
 import { useKnowledgeTexts } from './knowledge_texts';
 import { KNOWLEDGE_KINDS, kindVariant, readKind, readLoadMode } from './knowledge_words';
 import { KnowledgeVersionHistory } from './version_history';
+
+interface KnowledgeTabProps {
+  team: Team;
+  spaceId: string | null;
+  selectedDocId: string | null;
+  onSelectedDocIdChange(docId: string | null): void;
+  onOpenGoal(goalId: string): void;
+}
 
 const FILTERS: readonly KnowledgeFilter[] = ['all', ...KNOWLEDGE_KINDS];
 const MAX_RUNS = 6;

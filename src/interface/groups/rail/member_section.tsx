@@ -8,11 +8,12 @@ import { projectUnreadStore } from '../../stores/project_unread_store';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';
 import { useFormats } from '../../texts/formats';
-import type { ProjectRailProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
+import { knownMemberName } from '../member_names';
 import { memberQuestions } from '../member_questions';
 import { leadFirst } from '../settings/roster';
 import { useWorkTexts } from '../work_texts';
+import type { ProjectRailProps } from './project_rail';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { findMainSession, sessionLabel, stripNameFromTitle } from './rail_sessions';
@@ -24,13 +25,10 @@ export function useMemberFaces({ experts }: Pick<ProjectRailProps, 'experts'>) {
   const agents = useStore(groupLiveStore.agents);
   const profiles = useStore(groupLiveStore.profiles);
   return (member: TeamMember) => {
-    const { agentId = '', title = '' } = member;
     const entry = agents[member.isLead ? PRINCIPAL : member.id];
-    const profile = profiles.find(({ id }) => id === agentId);
-    const expert = Object.hasOwn(experts, agentId) ? experts[agentId] : undefined;
     return {
-      name: entry?.name.trim() || profile?.name?.trim() || expert?.name?.trim() || title,
-      avatar: entry?.avatar || profile?.avatar || '',
+      name: entry?.name.trim() || knownMemberName(member, profiles, experts),
+      avatar: entry?.avatar || profiles.find(({ id }) => id === member.agentId)?.avatar || '',
       isExecuting: entry?.executing === true,
     };
   };

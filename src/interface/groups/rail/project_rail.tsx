@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { MessagesSquare } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { Team } from '../../../shared/api/team_records';
 import * as teamOperations from '../../data/team_operations';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
@@ -20,8 +21,9 @@ import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
 import { ConnectorEditor } from '../connectors/connector_editor';
 import { MemberChat } from '../conversation/member_chat';
 import { MemberSession } from '../conversation/member_session';
-import type { ProjectRailProps } from '../group_panels';
+import type { Experts } from '../member_names';
 import { ScheduleEditor } from '../schedules/schedule_editor';
+import type { GroupConversation } from '../work_view';
 import { GoalList } from './goal_list';
 import { MemberSection, useMemberFaces } from './member_section';
 import { conversationKeyOf, createRailController, type RailController } from './rail_controller';
@@ -31,6 +33,19 @@ import { stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 import { RemoveDialog } from './remove_dialog';
 import { ResourceSection } from './resource_section';
+
+/** The body of the conversation tab: the rail, and beside it the conversation that is chosen there. */
+export interface ProjectRailProps {
+  team: Team;
+  experts: Experts;
+  spaceId: string | null;
+  conversation: GroupConversation;
+  railOpen: boolean;
+  onSetRailOpen(isOpen: boolean): void;
+  onSelectConversation(conversation: GroupConversation): void;
+  onOpenMembers(): void;
+  onOpenKnowledgeDoc(docId: string): void;
+}
 
 const PANEL_ID = 'work-conversation-rail';
 const PANEL_WIDTH = 244;

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { Team, TeamAgentSession, TeamConnector, TeamSchedule } from '../../../shared/api/team_records';
-import type { GroupConversation } from '../group_panels';
+import type { GroupConversation } from '../work_view';
 import { createRailController, type RailClient } from './rail_controller';
 import { attributeSessions, stripNameFromTitle } from './rail_sessions';
 

@@ -15,9 +15,9 @@ import { formatErrorMessage } from '../../design/notify';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
-import type { GroupConversation } from '../group_panels';
 import { describeMainSession, isPlaceholder } from '../main_session';
 import { leadFirst } from '../settings/roster';
+import type { GroupConversation } from '../work_view';
 import {
   attributeSessions,
   findMainSession,

@@ -9,9 +9,9 @@ import { Switch } from '../../design/switch';
 import { Textarea } from '../../design/textarea';
 import { MAX_GROUP_TITLE_LENGTH } from '../creation/group_form';
 import { fieldKeys } from '../field_keys';
-import type { SettingsTabProps } from '../group_panels';
 import { sharedFolderStatus } from './folder_status';
 import type { GroupSettings } from './group_settings';
+import type { SettingsTabProps } from './project_group_settings_panel';
 import { SettingCard, SettingHint } from './setting_card';
 import { useSettingsTexts } from './settings_texts';
 

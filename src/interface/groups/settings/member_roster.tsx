@@ -9,11 +9,12 @@ import { Button } from '../../design/button';
 import { Card, CardHeader, CardHeading } from '../../design/card';
 import { handFocusTo } from '../../design/focus_handover';
 import { mergeClasses } from '../../design/merge_classes';
-import type { SettingsTabProps } from '../group_panels';
 import { MemberAvatar } from '../member_avatar';
+import { rosterMemberName } from '../member_names';
 import type { GroupSettings } from './group_settings';
 import { LeadSwitchDialog, MemberEditDialog, MemberPickerDialog } from './member_dialogs';
-import { leadFirst, memberCandidates, occupiedAgentIds, postBadgeOf, rosterMemberName } from './roster';
+import type { SettingsTabProps } from './project_group_settings_panel';
+import { leadFirst, memberCandidates, occupiedAgentIds, postBadgeOf } from './roster';
 import { useRosterTexts } from './roster_texts';
 
 interface MemberRosterProps

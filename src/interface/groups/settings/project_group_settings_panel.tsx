@@ -1,11 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { LoaderCircle, SlidersHorizontal, Undo2, Users, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { Agent } from '../../../shared/api/agent_records';
+import type { Team } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { handFocusTo } from '../../design/focus_handover';
 import { ErrorLine, SavedMark } from '../../design/message_lines';
-import type { SettingsTabProps } from '../group_panels';
+import type { Experts } from '../member_names';
 import {
   EnabledBadge,
   GroupDangerZone,
@@ -17,6 +19,20 @@ import { type GroupSettings, openGroupSettings } from './group_settings';
 import { MemberRoster } from './member_roster';
 import { type GroupSettingsSection, nextSettingsSection } from './settings_section';
 import { useSettingsTexts } from './settings_texts';
+
+export interface SettingsTabProps {
+  spaceId: string | null;
+  team: Team;
+  teams: readonly Team[];
+  profiles: readonly Agent[];
+  profilesLoaded: boolean;
+  experts: Experts;
+  /** A member is at work. */
+  hasActiveRuns: boolean;
+  onChanged(team: Team): void;
+  onDeleted(teamId: string): void;
+  onBackToCanvas(): void;
+}
 
 const SECTIONS = [
   { id: 'basic', hint: 'basicHint', icon: SlidersHorizontal },

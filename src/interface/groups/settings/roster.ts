@@ -1,6 +1,5 @@
 import type { Agent } from '../../../shared/api/agent_records';
 import type { Team, TeamMember } from '../../../shared/api/team_records';
-import type { Experts } from '../group_panels';
 import { getRosterTexts } from './roster_texts';
 
 /** An agent that may be added. */
@@ -9,16 +8,6 @@ export interface MemberCandidate {
   name: string;
   avatar: string;
   signature: string;
-}
-
-export function rosterMemberName(
-  { agentId, title }: TeamMember,
-  profiles: readonly Agent[],
-  experts: Experts,
-): string {
-  const profile = agentId ? profiles.find(({ id }) => id === agentId) : undefined;
-  const expert = agentId && Object.hasOwn(experts, agentId) ? experts[agentId] : undefined;
-  return profile?.name?.trim() || expert?.name?.trim() || title || getRosterTexts().unnamedMember;
 }
 
 export const occupiedAgentIds = (teams: readonly Team[]): ReadonlySet<string> =>

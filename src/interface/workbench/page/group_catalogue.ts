@@ -2,7 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
 import { invalidateTeamListCache, listTeams } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
-import type { Experts } from '../../groups/group_panels';
+import type { Experts } from '../../groups/member_names';
 import { keepSameItems } from '../../messages/records/share_unchanged';
 import {
   getCachedExperts,

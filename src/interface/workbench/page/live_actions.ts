@@ -7,9 +7,8 @@ import {
   kindOfEvent,
 } from '../../../shared/api/sessions/types';
 import type { Team } from '../../../shared/api/team_records';
-import { assigneeDisplayName } from '../../groups/board/member_names';
-import { toolVerbPhrase } from '../../groups/board/team_status';
-import type { LiveAction } from '../../groups/group_panels';
+import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
+import { assigneeDisplayName } from '../../groups/member_names';
 import { keepSameEntries } from '../../messages/records/share_unchanged';
 import type { GroupLiveStore } from '../../team_store/group_live_store';
 import { PRINCIPAL } from '../../team_store/group_state';

@@ -1,8 +1,13 @@
 import { isRecord, parseRecord } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type { TeamAgentSession } from '../../../shared/api/team_records';
-import type { GroupConversation } from '../../groups/group_panels';
-import { normalizeWorkTab, WITH_LEAD, type WorkTab, type WorkView } from '../../groups/work_view';
+import {
+  type GroupConversation,
+  normalizeWorkTab,
+  WITH_LEAD,
+  type WorkTab,
+  type WorkView,
+} from '../../groups/work_view';
 import type { PageStorage } from '../../stores/page_storage';
 
 const STORAGE_KEY = 'tessarin.work.sessionResume.v1';
