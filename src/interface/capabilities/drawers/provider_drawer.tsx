@@ -36,7 +36,7 @@ import { isUsable } from '../capability_entries';
 import { useCapabilityTexts } from '../capability_texts';
 import type { PanelModelWrite } from '../panels/provider_panel';
 import { ProviderPanelFrame } from '../panels/provider_panel_frame';
-import { deleteProvider, saveProvider, switchProvider } from '../provider_actions';
+import { deleteProvider, findFirstModels, saveProvider, switchProvider } from '../provider_actions';
 import { onSignedIn } from '../provider_detail/official_logins';
 import { describePanel } from '../provider_detail/panel_descriptor';
 import { createProviderDetail } from '../provider_detail/provider_detail';
@@ -98,6 +98,8 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     notify.success(saved.originalName ? texts.providerRenamed(saved.name) : texts.providerSaved);
     if (saved.originalName) broadcastCategorySettingsChanged(categoryId);
     if (saved.models) announceProviderModels(saved.name);
+    // A corrected key or address may be all that its models were waiting for.
+    else await findFirstModels(saved.name);
   }
   async function saveModelMapping(write: PanelModelWrite) {
     const { saved, providers } = await saveProviderModelMapping(provider.name, write, {

@@ -65,7 +65,10 @@ export function ModelNotice({ problem, host, composer }: ModelNoticeProps) {
       {!hasNoModels && onSelectModel && (
         <NoticeButton
           testId="reset-to-default-composer"
-          onClick={() => composer.host().onSelectModel?.({ kind: 'reset' })}
+          onClick={() => {
+            composer.host().onSelectModel?.({ kind: 'reset' });
+            composer.draft.focus();
+          }}
         >
           {t('chat.resetToDefault')}
         </NoticeButton>
