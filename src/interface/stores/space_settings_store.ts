@@ -14,6 +14,8 @@ import { type PageStorage, pageStorage } from './page_storage';
 /** Changes with each saving, so that the other windows hear of it. */
 const SAVED_KEY = 'tessarin.space_settings_saved';
 
+const RETRY_MS = 5000;
+
 interface SpaceSettingsClient {
   getSpaceSettings(): Promise<SpaceSettings>;
   updateSpaceSettings(updater: (current: SpaceSettings) => SpaceSettings): Promise<SpaceSettings>;
@@ -24,6 +26,7 @@ interface SpaceSettingsClient {
 
 export function createSpaceSettingsStore(client: SpaceSettingsClient) {
   let publications = 0;
+  let retry: ReturnType<typeof setTimeout> | undefined;
 
   function publish(settings: SpaceSettings): void {
     publications += 1;
@@ -37,15 +40,26 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
       if (publications === publicationsBefore) publish(settings);
     } catch (error) {
       warnInDebugMode('[app] initial space settings load failed', error);
+      clearTimeout(retry);
+      if (isFollowed) retry = setTimeout(loadFirst, RETRY_MS);
     }
   }
 
+  const loadFirst = () => {
+    if (spaceSettings.get() === null) load();
+  };
+  let isFollowed = false;
+
   const spaceSettings = createLazyStore(atom<SpaceSettings | null>(null), () => {
+    isFollowed = true;
     load();
     // The daemon may start later than the window.
-    return client.onDaemonReconnected(() => {
-      if (spaceSettings.get() === null) load();
-    });
+    const stopFollowing = client.onDaemonReconnected(loadFirst);
+    return () => {
+      isFollowed = false;
+      clearTimeout(retry);
+      stopFollowing();
+    };
   });
 
   // Whether tools run unasked, above all, must not differ from one window to the next.

@@ -8,22 +8,24 @@ import { useMessages } from '../../texts/message_formatter';
 /** How much fits into the context of the space's default model. */
 export function ContextCapacity({ isConnected }: { isConnected: boolean }) {
   const t = useMessages();
-  const [capacity, setCapacity] = useState<number | null>(null);
+  /** Undefined until the daemon has answered, null where it knows none. */
+  const [capacity, setCapacity] = useState<number | null>();
   useEffect(() => {
     if (!isConnected) return;
     let isCurrent = true;
     // A preview needs a project, and the assistant's is there in every space.
     previewContextStats({ projectId: ASSISTANT_PROJECT_ID, mode: 'solo', draftRevision: 1 }).then(
       ({ capacityTokens = null }) => isCurrent && setCapacity(capacityTokens),
-      () => {}, // The capacity is then unknown.
+      () => isCurrent && setCapacity(null),
     );
     return () => {
       isCurrent = false;
-      setCapacity(null);
+      setCapacity(undefined);
     };
   }, [isConnected]);
 
-  const size = capacity === null ? null : `${capacity.toLocaleString()} tokens`;
+  const size = capacity && `${capacity.toLocaleString()} tokens`;
+  const isUnknown = capacity === null || !isConnected;
   return (
     <div
       data-testid="context-capacity-section"
@@ -33,14 +35,18 @@ export function ContextCapacity({ isConnected }: { isConnected: boolean }) {
       <div className="flex min-w-none flex-1 flex-col gap-micro">
         <span className="font-medium text-sm">{t('chat.contextUsage')}</span>
         <span className="text-muted-foreground text-xs">
-          {size ? `${t('chat.contextProvenanceAccurate')}: ${size}` : t('chat.contextUnknownWarning')}
+          {size && `${t('chat.contextProvenanceAccurate')}: ${size}`}
+          {isUnknown && t('chat.contextUnknownWarning')}
+          {/* Keeps the line's height. */}
+          {'\u200b'}
         </span>
       </div>
-      {size ? (
+      {size && (
         <Badge variant="secondary" testid="context-capacity-badge" className="font-mono">
           {size}
         </Badge>
-      ) : (
+      )}
+      {isUnknown && (
         <Badge variant="outline" testid="context-capacity-unknown">
           {t('chat.contextUnknownCapacity')}
         </Badge>

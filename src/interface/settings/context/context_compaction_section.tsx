@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { Loader2, Minimize2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { SavedMark } from '../../design/message_lines';
 import { notify } from '../../design/notify';
 import { Switch } from '../../design/switch';
@@ -29,6 +30,9 @@ export function ContextCompactionSection() {
   const { strategy, isSaving, isSlow, isSaved, errorText } = useStore(editor.state);
   const isConnected = useStore(daemonStatus)?.state === 'connected';
   const disabled = !isConnected;
+  // The defaults would pass for what is stored.
+  if (useStore(spaceSettings) === null && isConnected)
+    return <LoadingLine>{t('common.loading')}</LoadingLine>;
 
   return (
     <fieldset
