@@ -144,6 +144,7 @@ export function DialogHeader({ className, children }: DialogPartProps) {
   );
 }
 
+/** Stays in sight at the dialog's end while what stands above it scrolls. */
 export function DialogFooter({
   showCloseButton = false,
   className,
@@ -153,7 +154,11 @@ export function DialogFooter({
   return (
     <div
       data-slot="dialog-footer"
-      className={mergeClasses('flex flex-col-reverse gap-item-gap sm:flex-row sm:justify-end', className)}
+      className={mergeClasses(
+        `-bottom-section -mx-section -mt-panel -mb-section sticky flex flex-col-reverse gap-item-gap bg-background px-section
+         pt-panel pb-section sm:flex-row sm:justify-end`,
+        className,
+      )}
     >
       {children}
       {showCloseButton && (

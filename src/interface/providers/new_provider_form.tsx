@@ -3,6 +3,7 @@ import { ArrowLeft, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/provider_operations';
 import { Button } from '../design/button';
+import { DialogFooter } from '../design/dialog';
 import { FormField, FormStack } from '../design/form_field';
 import { Input } from '../design/input';
 import { formatErrorMessage, notify } from '../design/notify';
@@ -187,14 +188,14 @@ export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated 
           {errorText}
         </p>
       )}
-      <div className="flex justify-end gap-item-gap">
+      <DialogFooter>
         <Button type="button" variant="outline" disabled={isSaving} onClick={onBack}>
           {t('capabilities.createModal.cancel')}
         </Button>
         <Button type="submit" testid="btn-save-provider-account" disabled={isSaving}>
           {isSaving ? texts.saving : texts.saveProvider}
         </Button>
-      </div>
+      </DialogFooter>
     </form>
   );
 }

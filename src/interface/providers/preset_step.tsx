@@ -48,7 +48,7 @@ export function PresetStep({ presets, selectedId, onPick, onCancel }: PresetStep
       <section
         aria-label={texts.presets}
         data-testid="provider-preset-list"
-        className="flex max-h-dialog-list flex-col gap-panel overflow-y-auto"
+        className="-mr-panel flex max-h-dialog-list flex-col gap-panel overflow-y-auto pr-panel"
       >
         {PROVIDER_GROUPS.map((group) => {
           const members = matching.filter((preset) => providerGroupCategory(preset) === group);

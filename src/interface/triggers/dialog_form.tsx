@@ -53,7 +53,7 @@ export function DialogForm({
         <div className="min-h-none flex-1 overflow-y-auto px-section py-form">
           <FormStack>{children}</FormStack>
         </div>
-        <DialogFooter className="border-border-subtle border-t px-section py-card-gap">
+        <DialogFooter className="static m-none border-border-subtle border-t py-card-gap">
           <Button
             variant="outline"
             type="button"

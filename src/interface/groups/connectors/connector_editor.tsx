@@ -282,7 +282,7 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
           <div className="min-h-none flex-1 overflow-y-auto px-section pt-stack pb-panel">
             {step === 1 ? <KindStep editor={editor} cards={cards} /> : <SettingsStep editor={editor} />}
           </div>
-          <DialogFooter className="border-border-subtle border-t px-section py-card-gap">
+          <DialogFooter className="static m-none border-border-subtle border-t py-card-gap">
             {step === 2 && isNew && (
               <Button
                 type="button"

@@ -100,17 +100,23 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
               >
                 {drawAvatar(member)}
                 <span className="flex min-w-none flex-1 flex-col gap-stack">
-                  <span className="flex flex-wrap items-center gap-item-gap-sm">
-                    <span className="truncate font-medium text-sm">{name}</span>
+                  <span className="flex items-center gap-item-gap-sm">
+                    <span className="min-w-none truncate font-medium text-sm">{name}</span>
                     {member.isLead && (
-                      <Badge size="2xs" testid={`member-principal-badge-${member.id}`}>
+                      <Badge size="2xs" className="shrink-0" testid={`member-principal-badge-${member.id}`}>
                         <Crown aria-hidden className="size-icon-2xs text-warning-foreground-aa" />
                         {texts.lead}
                       </Badge>
                     )}
                     {post && (
-                      <Badge variant="secondary" size="2xs" testid={`member-role-badge-${member.id}`}>
-                        {post}
+                      <Badge
+                        variant="secondary"
+                        size="2xs"
+                        title={post}
+                        className="min-w-none shrink"
+                        testid={`member-role-badge-${member.id}`}
+                      >
+                        <span className="truncate">{post}</span>
                       </Badge>
                     )}
                   </span>
