@@ -50,6 +50,12 @@ export interface ViewLoadOptions {
   keepsUnsaved?: boolean;
 }
 
+/**
+ * What keeps a page from doing anything: it has crashed, asks its user something, waits for its server's answer, or its
+ * scripts never pause.
+ */
+export type ViewObstacle = 'crash' | 'question' | 'server' | 'scripts';
+
 export class PageKeptError extends Error {
   constructor() {
     super('[BROWSER_PAGE_UNSAVED] The page holds something that its user has not saved.');
@@ -64,8 +70,6 @@ export interface ViewPort {
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
   readonly isDestroyed: boolean;
-  /** The page is on its way, and the server has not answered yet. Until then nothing can be read or done in it. */
-  readonly isAwaitingServer: boolean;
 
   /**
    * Answers whether somebody has just used the page, once for each time. What reaches out of the page needs it,
@@ -83,8 +87,8 @@ export interface ViewPort {
   readonly isWrittenIn: boolean;
   /** Its user has just done something in it, and may go on. */
   readonly isInUse: boolean;
-  /** Answers false when the page's scripts have kept it busy for this long. */
-  isAnswering(limitMs: number): Promise<boolean>;
+  /** Answers why nothing can be read or done in the page now; scripts count when they have kept it for this long. */
+  findObstacle(limitMs: number): Promise<ViewObstacle | undefined>;
   /** Ends a page whose scripts never pause. The view stays, and can load it again. */
   endStuckPage(): Promise<void>;
   /**

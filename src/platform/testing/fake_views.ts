@@ -30,8 +30,6 @@ export class FakeView implements ViewPort {
   isInUse = false;
   isUnsaved = false;
   mayBeLeft = true;
-  isStuck = false;
-  isAwaitingServer = false;
   readonly calls: string[] = [];
   shownIn: WindowPort | undefined;
   bounds: ViewBounds = { x: 0, y: 0, width: 0, height: 0 };
@@ -76,7 +74,7 @@ export class FakeView implements ViewPort {
   goBack = () => void this.calls.push('back');
   goForward = () => void this.calls.push('forward');
 
-  isAnswering = async () => !this.isStuck;
+  findObstacle = async () => undefined;
   endStuckPage = async () => void this.calls.push('end stuck page');
   async leave(onQuestion: () => void): Promise<void> {
     if (this.isUnsaved) onQuestion();

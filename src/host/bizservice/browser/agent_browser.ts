@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { PageKeptError } from '../../../platform/view_port';
+import { PageKeptError, type ViewObstacle } from '../../../platform/view_port';
 import { messageOf } from '../../../shared/api/failure';
 import type { CuaCursorState } from '../../call/browser/agent_cursor';
 import type { BrowserClickInput, BrowserKeySpec, BrowserTypeInput } from '../../call/browser/page_actor';
@@ -94,8 +94,15 @@ const LONGEST_SHOWN_ADDRESS = 80;
 const SHOWN_LABEL_LENGTH = 28;
 /** A longer timer would end at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const OBSTACLES: Record<ViewObstacle, string> = {
+  crash: 'The page has crashed.',
+  question: 'The page waits for its user’s answer.',
+  server: 'The server of the page does not respond.',
+  scripts: 'The page does not respond.',
+};
 /** A page that says nothing for so long when the time is up keeps nobody waiting any more. */
 const ANSWER_MS = 1_000;
+const CHECK_MS = 300;
 
 const notFound = (tabId: string) => new Error(`[BROWSER_TAB_NOT_FOUND] ${tabId}`);
 
@@ -151,13 +158,14 @@ export class AgentBrowser {
       });
     const watch = async (): Promise<never> => {
       await pause(timeoutMs - ANSWER_MS);
+      const obstacle = await this.page?.view.findObstacle(ANSWER_MS);
+      if (obstacle === 'scripts') throw this.giveUp(obstacle);
+      // Whatever else it is, the work itself may notice it when the time is up.
+      await pause(1.2 * ANSWER_MS);
       for (;;) {
-        const isStuck = (await this.page?.view.isAnswering(ANSWER_MS)) === false;
-        if (isStuck) this.endOwnPage();
-        if (isStuck) throw new Error('[TIMEOUT] The page does not respond.');
-        await pause(1.5 * ANSWER_MS);
-        if (this.page?.view.isAwaitingServer)
-          throw new Error('[TIMEOUT] The server of the page does not respond.');
+        await pause(CHECK_MS);
+        const last = await this.page?.view.findObstacle(ANSWER_MS);
+        if (last) throw this.giveUp(last);
       }
     };
     const watching = watch();
@@ -324,10 +332,12 @@ export class AgentBrowser {
     };
   }
 
-  /** Ends a page of the agents' that has stopped to answer: nobody else would. */
-  private endOwnPage(): void {
+  private giveUp(obstacle: ViewObstacle): Error {
     const { tab, view } = this.page ?? {};
-    if (tab && view && this.browser.agentTabs.isManaged(tab.id) && !view.isInUse) void view.endStuckPage();
+    // Nobody but the agents would end a page of theirs.
+    const isOwn = tab && this.browser.agentTabs.isManaged(tab.id) && !view?.isInUse;
+    if (obstacle === 'scripts' && isOwn) void view?.endStuckPage();
+    return new Error(`[TIMEOUT] ${OBSTACLES[obstacle]}`);
   }
 
   /** The tab that a request names, which stays what it is to the session, or else the session's current one. */

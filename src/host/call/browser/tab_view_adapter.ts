@@ -124,15 +124,11 @@ export class TabViewAdapter {
     return this.view.isWrittenIn;
   }
 
-  get isAwaitingServer(): boolean {
-    return this.view.isAwaitingServer;
-  }
-
   get isInUse(): boolean {
     return this.view.isInUse;
   }
 
-  isAnswering = (limitMs: number) => this.view.isAnswering(limitMs);
+  findObstacle = (limitMs: number) => this.view.findObstacle(limitMs);
   endStuckPage = () => this.view.endStuckPage();
   leave = (onQuestion: () => void) => this.view.leave(onQuestion);
 

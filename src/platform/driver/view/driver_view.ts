@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import type { BrowserViewArea, BrowserViewInput, BrowserViewNotice } from '../../../shared/api/browser_view';
 import { Emitter, PreventableEvent } from '../../signal';
@@ -8,6 +9,7 @@ import {
   type ViewDownload,
   type ViewFileChooser,
   type ViewLoadOptions,
+  type ViewObstacle,
   type ViewPoint,
   type ViewPort,
 } from '../../view_port';
@@ -119,10 +121,6 @@ export class DriverView implements ViewPort, PictureSource {
     return this.navigation.canGoForward;
   }
 
-  get isAwaitingServer(): boolean {
-    return this.navigation.isAwaitingServer;
-  }
-
   get isInUse(): boolean {
     return performance.now() - this.lastUseMs < USE_MS;
   }
@@ -140,7 +138,12 @@ export class DriverView implements ViewPort, PictureSource {
       ? this.dialogs.expectLeaving({ isAllowed, onAnswered: () => (isKept = !isAllowed) })
       : undefined;
     try {
-      await this.navigation.load(session, url, options.limitMs);
+      const load = () => this.navigation.load(session, url, options.limitMs);
+      const loading = load();
+      if (await this.isHeldBack(loading)) {
+        await this.navigation.endStuckPage(session);
+        await load();
+      } else await loading;
     } catch (error) {
       throw isKept ? new PageKeptError() : error;
     } finally {
@@ -160,18 +163,21 @@ export class DriverView implements ViewPort, PictureSource {
     this.travel((session) => this.navigation.go(session, 1));
   }
 
-  async isAnswering(limitMs: number): Promise<boolean> {
-    // Whoever waits for a page, its user or a server has nothing to wait for in its scripts.
-    if (!this.isOpen || this.isDestroyed || this.dialogs.isPageAsking || this.isAwaitingServer) return true;
-    const answer = this.world.run('true').catch(() => true);
-    return within(answer, limitMs, '').then(
-      () => true,
-      () => this.isAwaitingServer,
-    );
+  async findObstacle(limitMs: number): Promise<ViewObstacle | undefined> {
+    if (!this.isOpen || this.isDestroyed) return undefined;
+    const find = (): ViewObstacle | undefined => {
+      if (this.world.absence) return 'crash';
+      if (this.dialogs.isPageAsking) return 'question';
+      return this.navigation.isAwaitingServer ? 'server' : undefined;
+    };
+    return find() ?? ((await this.isAnswering(limitMs)) ? undefined : (find() ?? 'scripts'));
   }
 
   async endStuckPage(): Promise<void> {
-    if (await this.isAnswering(STUCK_MS)) return;
+    if (!this.isOpen || this.world.absence || this.navigation.isAwaitingServer) return;
+    // Whoever leaves a page leaves its questions, unless it never stops to ask.
+    if (this.dialogs.isPageAsking) this.dialogs.refuseAll();
+    if ((await this.isAnswering(STUCK_MS)) || this.navigation.isAwaitingServer) return;
     const { session } = await this.page;
     await this.navigation.endStuckPage(session).catch(() => undefined);
   }
@@ -238,14 +244,16 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   async capturePng(): Promise<Uint8Array> {
+    this.dialogs.requireNone();
     const session = await this.window.wake();
     const { width, height } = this.window.getBounds();
     const { pixelRatio } = this.window;
-    const { data } = await session.send('Page.captureScreenshot', {
+    const capture = session.send('Page.captureScreenshot', {
       format: 'png',
       // In the page's own pixels, so that a place in the picture is the same place in the page.
       ...(pixelRatio !== 1 && { clip: { x: 0, y: 0, width, height, scale: 1 / pixelRatio } }),
     });
+    const { data } = await this.world.unlessLeft(capture);
     return Buffer.from(data, 'base64');
   }
 
@@ -515,7 +523,7 @@ export class DriverView implements ViewPort, PictureSource {
     if ('action' in input && input.action === 'down') this.consent.noteInput();
     if (input.kind === 'key' || input.kind === 'text' || input.kind === 'composition')
       this.isWrittenIn = true;
-    return this.input.send(input);
+    return this.world.unlessLeft(this.input.send(input));
   }
 
   /** Completes with the input, or as soon as the page asks its user something and stands still for it. */
@@ -526,6 +534,31 @@ export class DriverView implements ViewPort, PictureSource {
       stop = this.dialogs.asked.subscribe(resolve);
     });
     await Promise.race([this.use(input), asked]).finally(stop);
+  }
+
+  /** Answers whether the page, by what it does when it is left, keeps the next one from coming. */
+  private async isHeldBack(loading: Promise<void>): Promise<boolean> {
+    const { arrivals } = this.navigation;
+    const isOver = loading.then(
+      () => true,
+      () => true,
+    );
+    if (await Promise.race([isOver, wait(STUCK_MS, false, { ref: false })])) return false;
+    const isWaiting = () =>
+      this.navigation.arrivals !== arrivals ||
+      this.navigation.isAwaitingServer ||
+      this.dialogs.isPageAsking ||
+      this.isDestroyed;
+    return !isWaiting() && !(await this.isAnswering(STUCK_MS)) && !isWaiting();
+  }
+
+  /** Answers false when the page's scripts have kept it busy for this long. */
+  private isAnswering(limitMs: number): Promise<boolean> {
+    const answer = this.world.run('true').catch(() => true);
+    return within(answer, limitMs, '').then(
+      () => true,
+      () => false,
+    );
   }
 
   /** Goes elsewhere once the page is there. One that is closed meanwhile goes nowhere. */

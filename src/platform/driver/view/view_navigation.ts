@@ -47,6 +47,8 @@ export class ViewNavigation {
   canGoForward = false;
   /** A server has been asked for the next document. Until it answers, the browser lets no script of the host's run. */
   isAwaitingServer = false;
+  /** How many documents the page has shown. */
+  arrivals = 0;
   private session: CDPSession | undefined;
   private history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] };
   /** The page asked for the navigation that comes next, not the host. */
@@ -233,6 +235,7 @@ export class ViewNavigation {
   }
 
   private arrive(frame: Protocol.Page.Frame): void {
+    this.arrivals += 1;
     const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
     if (this.url === '' && address === EMPTY_PAGE) return;
     const url = this.moveTo(address);

@@ -40,7 +40,7 @@ export class ViewWorld {
   /** Where the last picker was reported from. */
   private pickerWorld: World | undefined;
   /** Why there is no page. */
-  private absence: string | undefined;
+  absence: string | undefined;
 
   /** Follows the frames that one of the page's processes shows. */
   async connect(session: CDPSession, mainFrameId: string): Promise<void> {
@@ -75,6 +75,21 @@ export class ViewWorld {
     this.main = undefined;
     this.documents.clear();
     this.changed.emit();
+  }
+
+  /** Completes with the work, or fails as soon as there is no page for it. */
+  async unlessLeft<Answer>(work: Promise<Answer>): Promise<Answer> {
+    let stop = () => {};
+    const left = new Promise<never>((_, reject) => {
+      const check = () => {
+        if (this.absence) reject(new Error(this.absence));
+      };
+      stop = this.changed.subscribe(check);
+      check();
+    });
+    // The browser never answers for a page that has crashed.
+    work.catch(() => undefined);
+    return Promise.race([work, left]).finally(stop);
   }
 
   /** Runs an expression in the main document and answers what `read` makes of the result. */
@@ -124,7 +139,7 @@ export class ViewWorld {
   }
 
   private evaluate(expression: string, returnByValue: boolean) {
-    return withinAnswerLimit(this.evaluateInMain(expression, returnByValue));
+    return withinAnswerLimit(this.unlessLeft(this.evaluateInMain(expression, returnByValue)));
   }
 
   private async evaluateInMain(
@@ -161,12 +176,11 @@ export class ViewWorld {
 
   /** A page on its way to another document has no world for a moment. */
   private waitForMain(): Promise<World> {
-    return new Promise((resolve, reject) => {
+    return new Promise((resolve) => {
       const check = () => {
-        if (!this.absence && !this.main) return;
+        if (!this.main) return;
         stop();
-        if (this.main) resolve(this.main);
-        else reject(new Error(this.absence));
+        resolve(this.main);
       };
       const stop = this.changed.subscribe(check);
       check();
