@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { listOf } from '../shared/api/json_record';
+import { listOf, recordOf } from '../shared/api/json_record';
 import { DaemonClient } from './testing/daemon_client';
 import { startDaemon } from './testing/start_daemon';
 
@@ -71,5 +71,35 @@ test('keeps an extension whose update fails, and no settings of one that was rem
   await client.callRoute(`${bundles}/remove`, { bundleId: id });
   await install('3');
   expect(listOf((await run('list')).robots)).toEqual([]);
+  await daemon.stop();
+});
+
+test('keeps an answer that could not be written down until it can', async () => {
+  const daemon = await startDaemon({ dataDir: newFolder() });
+  const client = new DaemonClient(daemon);
+  const session = await client.call('CreateSession', { projectId: '__assistant__' });
+  const path = join(daemon.dataDir, 'stand-in/histories', `${session.sessionId}.json`);
+  const say = async (userPrompt: string, meanwhile = () => {}) => {
+    let last: unknown;
+    for await (const { eventType } of client.stream('StreamChat', {
+      ...session,
+      requestId: 'r',
+      userPrompt,
+    })) {
+      if (eventType === 'turn_started') meanwhile();
+      last = eventType ?? last;
+    }
+    return last;
+  };
+  const putInTheWay = () => {
+    rmSync(path);
+    mkdirSync(join(path, 'in the way'), { recursive: true });
+  };
+  expect(await say('silence 1', putInTheWay)).toBe('turn_failed');
+  await expect(say('Refused')).rejects.toThrow('500');
+  rmSync(path, { recursive: true });
+  expect(await say('plan')).toBe('turn_completed');
+  const { messages } = await client.call('GetSessionHistory', session);
+  expect(listOf(messages).map((message) => recordOf(message).status)).toEqual(Array(4).fill('completed'));
   await daemon.stop();
 });

@@ -18,6 +18,7 @@ import type { ChatMessage } from './chat_message';
 import { taskResultMessage } from './task_result';
 import { type Steer, Turn, type TurnEnd } from './turn';
 import { UnfinishedAnswers } from './unfinished_answers';
+import { UnsavedAnswers } from './unsaved_answers';
 
 /**
  * A window takes a turn on the event stream for its own as long as the turn's stream is open, so the end
@@ -70,6 +71,7 @@ export class ChatService {
   private readonly turns = new Map<string, Turn>();
   private readonly latestTurns = new Map<string, Turn>();
   private readonly unfinished: UnfinishedAnswers;
+  private readonly unsaved = new UnsavedAnswers();
 
   constructor(
     private readonly services: Services,
@@ -117,6 +119,7 @@ export class ChatService {
     sessions.history(session);
     const turn = new Turn(session, chat.requestId, chosen, events, chat.message.origin);
     // Refused at once where it can't be kept: an answer to it would have lost its question.
+    this.unsaved.save(session.sessionId);
     this.storeMessage(turn, chat.message, { inputMode: chat.inputMode });
     if (open) turn.openStream(open());
     this.turns.set(session.sessionId, turn);
@@ -158,6 +161,7 @@ export class ChatService {
 
   /** Keeps what the running turns have said so far; for the end of the daemon. */
   close(): void {
+    this.unsaved.saveAll();
     for (const turn of this.turns.values()) {
       try {
         this.endTasks(turn);
@@ -220,7 +224,7 @@ export class ChatService {
     });
   }
 
-  /** Writes the answer down as it grows, until the function that it returns is called. */
+  /** Writes the answer down as it grows, until the function that it returns is called; what is written stays. */
   private keepUnfinished(turn: Turn): () => void {
     let keptEvents = -1;
     let timer: NodeJS.Timeout;
@@ -236,10 +240,7 @@ export class ChatService {
       timer = setTimeout(keep, Math.max(KEEPING_PERIOD_MS, pauseMs));
     };
     timer = setTimeout(keep, KEEPING_PERIOD_MS);
-    return () => {
-      clearTimeout(timer);
-      this.unfinished.forget(turn.session.sessionId);
-    };
+    return () => clearTimeout(timer);
   }
 
   /** What still runs in the background ends with its turn. */
@@ -260,15 +261,23 @@ export class ChatService {
       end = turn.signal.aborted ? 'canceled' : 'failed';
       error = failure;
     }
-    try {
+    stopKeeping();
+    const { sessionId } = turn.session;
+    const status = end;
+    const reason = end === 'failed' ? messageOf(error) : undefined;
+    const save = () => {
       this.endTasks(turn);
-      this.storeAnswer(turn, end, end === 'failed' ? messageOf(error) : undefined);
+      if (this.services.sessions.find(sessionId)) this.storeAnswer(turn, status, reason);
+      this.unfinished.forget(sessionId);
+    };
+    try {
+      save();
     } catch (failure) {
-      // What can't be written down is lost with the next start, so the user has to know.
+      // What can't be written down may be lost with the next start, so the user has to know.
+      this.unsaved.add(sessionId, save);
       end = 'failed';
       error = failure;
     }
-    stopKeeping();
     return this.end(turn, end, error);
   }
 
@@ -359,20 +368,17 @@ export class ChatService {
   }
 
   private storeAnswer(turn: Turn, status: TurnEnd, error?: string): void {
-    const { sessions } = this.services;
+    const messages: NewMessage[] = [];
     // Without it nothing would show that the question was stopped, and could be asked again.
     if (status === 'canceled' && turn.parts.length === 0)
       turn.parts.push({ type: 'status', status: 'stopped', text: '' });
     if (turn.parts.length > 0 || error !== undefined) {
       const answer = this.describeAnswer(turn, status);
       const metadata = { ...this.describeUsage(turn, answer.content), ...(error !== undefined && { error }) };
-      sessions.append(turn.session, {
-        ...answer,
-        id: turn.answerId,
-        metadataJson: JSON.stringify(metadata),
-      });
+      messages.push({ ...answer, id: turn.answerId, metadataJson: JSON.stringify(metadata) });
     }
-    for (const task of turn.endedTasks) sessions.append(turn.session, taskResultMessage(task));
+    messages.push(...turn.endedTasks.map(taskResultMessage));
+    if (messages.length > 0) this.services.sessions.append(turn.session, ...messages);
     turn.beginAnswer();
   }
 

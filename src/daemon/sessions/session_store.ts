@@ -73,9 +73,11 @@ export class SessionStore {
     return statSync(this.historyPath(session), { throwIfNoEntry: false })?.size ?? 0;
   }
 
-  append(session: SessionRecord, message: NewMessage): void {
+  /** All of them, or none. */
+  append(session: SessionRecord, ...added: readonly NewMessage[]): void {
     const { messages, nextSeq } = this.history(session);
-    this.change(session, { messages: [...messages, { ...message, seq: nextSeq }], nextSeq: nextSeq + 1 });
+    const numbered = added.map((message, index) => ({ ...message, seq: nextSeq + index }));
+    this.change(session, { messages: [...messages, ...numbered], nextSeq: nextSeq + added.length });
   }
 
   /**
