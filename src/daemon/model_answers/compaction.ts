@@ -1,6 +1,8 @@
 import { recordOf } from '../../shared/api/json_record';
 import { numberOrNull } from '../../shared/api/json_value';
 import type { Turn } from '../chat/turn';
+import { inSystemLanguage } from '../common/language';
+import { Refusal } from '../common/refusal';
 import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens, measureContext, NO_DRAFT } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
@@ -14,6 +16,11 @@ import { summarise } from './summary';
 
 /** What scripts, which write no summary, would have made of a conversation. */
 const SUMMARY_SHARE = 0.2;
+
+const clearedMeanwhile = {
+  zh: '对话已被清空，没有可压缩的内容。',
+  en: 'The conversation has been cleared meanwhile.',
+};
 
 interface CompactionRequest {
   strategy: string;
@@ -35,6 +42,9 @@ export async function compact(
   const firstKept = fromSeq ?? history.nextSeq;
   const earlier = { ...history, messages: history.messages.filter(({ seq }) => seq < firstKept) };
   const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
+  if (daemon.sessions.history(session).messages[0] !== history.messages[0]) {
+    throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
+  }
   const instructions = isScripted(chosen.model) ? undefined : describeTask(daemon, session);
   const measure = (measured: SessionHistory | null) =>
     measureContext(chosen.model, measured, NO_DRAFT, instructions).usedTokens;

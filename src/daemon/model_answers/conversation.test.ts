@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { AttachmentStore } from '../attachments/attachment_store';
-import type { StoredMessage } from '../sessions/session_records';
+import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 import { repeatConversation } from './conversation';
 
 const say = (role: StoredMessage['role'], content: string, seq: number): StoredMessage => ({
@@ -13,6 +13,8 @@ const say = (role: StoredMessage['role'], content: string, seq: number): StoredM
   createdAtUnixMs: 0,
 });
 const messages = [say('user', 'x'.repeat(400), 0), say('assistant', 'Yes', 1), say('user', 'Why?', 2)];
+const repeat = (history: SessionHistory, room: number) =>
+  repeatConversation(new AttachmentStore('/nowhere'), 's', history, room);
 const question = { role: 'user', content: [{ type: 'text', text: 'Why?' }] };
 
 test.each([
@@ -21,14 +23,15 @@ test.each([
   [0, 1],
 ])('a model with room for %i tokens gets %i messages, the first of which is the user’s', (room, count) => {
   const history = { messages, compactions: [], nextSeq: 3, revision: 0 };
-  const repeated = repeatConversation(new AttachmentStore('/nowhere'), 's', history, room);
+  const { messages: repeated, isWhole } = repeat(history, room);
   expect([repeated.length, repeated[0]?.role, repeated.at(-1)]).toEqual([count, 'user', question]);
+  expect(isWhole).toBe(count === messages.length);
 });
 
 test('a model is given a question once that was asked again for want of an answer', () => {
   const asked = [say('user', 'Why?', 0), say('assistant', '', 1), say('user', 'Why?', 2)];
   const history = { messages: asked, compactions: [], nextSeq: 3, revision: 0 };
-  expect(repeatConversation(new AttachmentStore('/nowhere'), 's', history, 1000)).toEqual([question]);
+  expect(repeat(history, 1000).messages).toEqual([question]);
 });
 
 test('a model is given the calls that it has made, each with its result', () => {
@@ -44,7 +47,7 @@ test('a model is given the calls that it has made, each with its result', () => 
   };
   const history = { messages: [say('user', 'Why?', 0), answer], compactions: [], nextSeq: 2, revision: 0 };
   const named = { toolName: 'file_read' };
-  expect(repeatConversation(new AttachmentStore('/nowhere'), 's', history, 1000)).toEqual([
+  expect(repeat(history, 1000).messages).toEqual([
     question,
     {
       role: 'assistant',

@@ -91,15 +91,22 @@ const isAskedAgain = (question: StoredMessage, next: StoredMessage | undefined):
   question.content === next.content &&
   JSON.stringify(filesOf(question)) === JSON.stringify(filesOf(next));
 
+interface RepeatedConversation {
+  messages: ModelMessage[];
+  /** Nothing is missing for want of room. */
+  isWhole: boolean;
+}
+
 /** The conversation as far back as the model has room for it; the latest message is always there. */
 export function repeatConversation(
   attachments: AttachmentStore,
   sessionId: string,
   { messages, compactions }: SessionHistory,
   roomTokens: number,
-): ModelMessage[] {
+): RepeatedConversation {
   const { summary, fromSeq } = compactions.findLast((compaction) => compaction.summary) ?? { fromSeq: 0 };
   const repeated: ModelMessage[] = [];
+  let isWhole = true;
   let room = roomTokens - estimateTokens(summary ?? '');
   let later: StoredMessage | undefined;
   for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
@@ -107,14 +114,16 @@ export function repeatConversation(
     if (!next || isAskedAgain(stored, later)) continue;
     later = stored;
     room -= next.tokens;
-    if (room < 0 && repeated.length > 0) break;
+    isWhole = room >= 0 || repeated.length === 0;
+    if (!isWhole) break;
     repeated.unshift(...next.messages);
   }
   if (summary) {
-    return [{ role: 'user', content: `What we have talked about before:\n\n${summary}` }, ...repeated];
+    const earlier = { role: 'user', content: `What we have talked about before:\n\n${summary}` } as const;
+    return { messages: [earlier, ...repeated], isWhole };
   }
   // Some services refuse a conversation that begins with an answer.
-  return repeated.slice(repeated.findIndex(({ role }) => role === 'user'));
+  return { messages: repeated.slice(repeated.findIndex(({ role }) => role === 'user')), isWhole };
 }
 
 /** About how much of a model's room a conversation takes. */

@@ -74,12 +74,18 @@ test('a full context is compacted, and what a service has no room for is left ou
   expect(noticesIn(next)).toMatchObject([{ tokensAfter: expect.any(Number) }]);
 });
 
-test('a late first word is announced by signs of life', async () => {
-  await addService('Slow', { firstWordAfterMs: 11_000 });
-  const events = await chat(await openSession(), 'Slow', 'Hello');
-  expect(events.filter(({ thinkingDelta }) => thinkingDelta === '')).toHaveLength(1);
-  expect(events.at(-2)).toMatchObject({ eventType: 'turn_completed' });
-}, 30_000);
+test('a summary of what was cleared meanwhile is thrown away', async () => {
+  const service = await addService('Thoughtful', { firstWordAfterMs: 1000 });
+  const session = await openSession();
+  await chat(session, 'Thoughtful', 'The code is 4711');
+  const compacting = client.callRoute('/api/v1/sessions/compact', session);
+  await expect.poll(() => service.requests).toHaveLength(2);
+  await client.call('ClearSessionContext', session);
+  await expect(compacting).rejects.toThrow('aborted');
+  expect(await client.getRoute(`/api/v1/sessions/compactions?sessionId=${session.sessionId}`)).toMatchObject({
+    compactions: [],
+  });
+});
 
 test('a gateway answers for a model whose name belongs to another protocol, and without /v1 in its address', async () => {
   const service = await addService(

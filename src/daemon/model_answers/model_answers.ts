@@ -18,9 +18,7 @@ import { describeSent, repeatConversation, repeatMessage } from './conversation'
 import { describeTask } from './instructions';
 import { modelFunctions } from './model_functions';
 import { withoutCalls } from './repeated_answer';
-
-/** Well below the 45 seconds that clients wait for an event. */
-const SIGN_OF_LIFE_MS = 10_000;
+import { showLife } from './signs_of_life';
 
 /** A model that goes on calling functions has lost its way. */
 const MAX_ROUNDS = 40;
@@ -85,7 +83,9 @@ export class ModelAnswers {
       const room = Math.min(...rooms);
       await this.makeRoom(room);
       const history = sessions.history(session);
-      const messages = repeatConversation(attachments, session.sessionId, history, room - instructed);
+      const repeated = repeatConversation(attachments, session.sessionId, history, room - instructed);
+      const { messages, isWhole } = repeated;
+      if (!isWhole) this.noteLeftOut();
       this.messages = this.functions.length > 0 ? messages : withoutCalls(messages);
       return;
     }
@@ -113,7 +113,7 @@ export class ModelAnswers {
   private async makeRoom(room: number): Promise<void> {
     const { daemon, turn, instructions } = this;
     try {
-      const compaction = await this.showLife(makeRoom(daemon, turn, instructions, room));
+      const compaction = await showLife(turn, makeRoom(daemon, turn, instructions, room));
       if (!compaction) return;
       const { tokensBefore, tokensAfter } = compaction;
       await turn.emit('context_compacted', { tokensBefore, tokensAfter });
@@ -121,7 +121,6 @@ export class ModelAnswers {
       turn.signal.throwIfAborted();
       // The conversation is cut to what the model can take.
       console.error(error);
-      this.noteLeftOut();
     }
   }
 
@@ -129,17 +128,6 @@ export class ModelAnswers {
   private noteLeftOut(): void {
     if (!this.hasLeftOut) void this.turn.emit('context_compacted', { reason: 'left_out' });
     this.hasLeftOut = true;
-  }
-
-  /** Sends events without any content meanwhile: clients take a long silence for a broken connection. */
-  private async showLife<Value>(work: Promise<Value>): Promise<Value> {
-    const show = () => void this.turn.emit('thinking_delta', { thinkingDelta: '' });
-    const timer = setInterval(show, SIGN_OF_LIFE_MS);
-    try {
-      return await work;
-    } finally {
-      clearInterval(timer);
-    }
   }
 
   /** The reply of the first model that gives one; null when it was one of the scripted. */
@@ -164,7 +152,8 @@ export class ModelAnswers {
           this.noteLeftOut();
         },
       };
-      const reply = await this.showLife(
+      const reply = await showLife(
+        turn,
         this.daemon.services.ask(candidate, question, (type, text) => this.voice.passOn(type, text)),
       );
       if (reply.kind === 'answered') {

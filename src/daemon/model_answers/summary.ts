@@ -47,11 +47,14 @@ export async function summarise(
   const instructions = focus === null ? INSTRUCTIONS : `${INSTRUCTIONS}\nAbove all keep this: ${focus}`;
   const { maxContextTokens, maxOutputTokens } = daemon.services.fitWindow(model);
   const room = maxContextTokens - maxOutputTokens - estimateTokens(instructions);
-  const messages = withoutCalls(repeatConversation(daemon.attachments, session.sessionId, history, room));
+  const repeated = repeatConversation(daemon.attachments, session.sessionId, history, room);
   let summary = '';
   const question = {
     instructions,
-    messages: [...messages, { role: 'user' as const, content: 'Write the summary now.' }],
+    messages: [
+      ...withoutCalls(repeated.messages),
+      { role: 'user' as const, content: 'Write the summary now.' },
+    ],
     functions: [],
     retries: 1,
     signal: signal ?? AbortSignal.timeout(TIME_LIMIT_MS),
