@@ -126,7 +126,8 @@ export class AgentVoice {
     items: readonly { title: string; status: 'pending' | 'in_progress' | 'completed' }[],
   ): Promise<void> {
     const numbered = items.map((item, index) => ({ id: `todo_${index + 1}`, ...item }));
-    await this.stream(() => this.turn.emit('todo_updated', { items: numbered }));
+    this.turn.signal.throwIfAborted();
+    await this.turn.emit('todo_updated', { items: numbered });
   }
 
   /** Shows a picture, a PNG file, as what the agent's browser draws; the number counts its pictures. */
@@ -241,6 +242,8 @@ export class AgentVoice {
       return denial;
     }
     await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
+    // The caller may have taken its time, and the user may have stopped the turn meanwhile.
+    this.turn.signal.throwIfAborted();
     const startedAt = Date.now();
     const outcome = await this.unlessStopped(outcomeOf(run));
     await this.finishTool(part, outcome, Date.now() - startedAt);
@@ -302,10 +305,5 @@ export class AgentVoice {
       isError,
       durationMs,
     });
-  }
-
-  private async stream(emit: () => Promise<void> | undefined): Promise<void> {
-    this.turn.signal.throwIfAborted();
-    await emit();
   }
 }

@@ -5,6 +5,7 @@ import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/p
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { replaceFile } from '../state/replace_file';
 
 export type StoredProvider = ProviderSaveInput;
@@ -39,7 +40,7 @@ export class ProviderStore {
       isProvider(provider) ? withStoredKeys(provider, this.find(provider.name)) : provider,
     );
     replaceFile(this.path, `${JSON.stringify({ ...this.readConfig(), providers: kept }, null, 2)}\n`);
-    this.onChange(before);
+    followUp(() => this.onChange(before));
   }
 
   /** Members that are left out keep their value, and so do the keys of accounts that come without one. */

@@ -34,13 +34,7 @@ export function nameCapabilities(answer: unknown): unknown {
     (snapshot, name) => changeList(snapshot, name, (entry) => nameMembers(entry)),
     answer.snapshot,
   );
-  return {
-    ...answer,
-    snapshot: changeList(named, 'providerDrivers', (driver) => ({
-      ...driver,
-      ...Object(nameDriver(driver)),
-    })),
-  };
+  return { ...answer, snapshot: changeList(named, 'providerDrivers', nameDriver) };
 }
 
 export const nameUsageOverview = (answer: unknown): unknown =>
