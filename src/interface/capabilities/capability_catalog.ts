@@ -140,9 +140,9 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     if (getActiveSpaceId() !== spaceId) enterSpace();
     const ownSpaceId = getActiveSpaceId();
     if (run?.spaceId === ownSpaceId) {
-      if (!fresh) return run.end;
+      if (!fresh && !force) return run.end;
       await run.end;
-      return load();
+      return load({ force });
     }
     const own = { spaceId: ownSpaceId, end: Promise.resolve() };
     own.end = read(ownSpaceId, force).finally(() => {

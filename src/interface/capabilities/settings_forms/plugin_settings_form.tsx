@@ -3,6 +3,8 @@ import { Plus } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button } from '../../design/button';
 import { LoadingLine } from '../../design/loading_line';
+import { ErrorLine } from '../../design/message_lines';
+import { useCapabilityTexts } from '../capability_texts';
 import { RobotQrBar } from './robot_qr_bar';
 import type { SettingsFormController } from './settings_form';
 import { SettingsFormEntry } from './settings_form_entry';
@@ -12,6 +14,7 @@ import { useSettingsFormTexts } from './settings_form_texts';
 /** What an extension lets the user set. The extension keeps it; its caller has the button that saves. */
 export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
   const texts = useSettingsFormTexts();
+  const { readAgain } = useCapabilityTexts();
   const { rows, isLoading, loadError, notice } = useStore(form.state);
   const { kind } = form.spec;
   const words = texts.kinds[kind];
@@ -24,13 +27,12 @@ export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
     <div data-testid="plugin-settings-panel" className="flex flex-col gap-card-gap">
       {kind === 'feishu' && <RobotQrBar form={form} />}
       {loadError && (
-        <p
-          role="alert"
-          data-testid="plugin-settings-load-error"
-          className="select-text break-words rounded-lg border border-destructive/dim bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-sm"
-        >
-          {texts.loadFailed(loadError)}
-        </p>
+        <ErrorLine testid="plugin-settings-load-error">
+          <span className="min-w-none flex-1 select-text break-words">{texts.loadFailed(loadError)}</span>
+          <Button type="button" variant="outline" size="xs" onClick={form.load}>
+            {readAgain}
+          </Button>
+        </ErrorLine>
       )}
       {isLoading && <LoadingLine>{texts.loading}</LoadingLine>}
       {!isLoading && !loadError && rows.length === 0 && (

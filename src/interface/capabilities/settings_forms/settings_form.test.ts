@@ -70,6 +70,19 @@ it('sends back what it does not show, and of the secrets only those that were ty
   ]);
 });
 
+it('takes an entry that the extension has added beside those that are still being edited', async () => {
+  const answers = { '@a.b:load': { items: [{ id: 'a', user: 'ann' }, { id: 'b' }] } };
+  const { form } = openForm(genericSettings, answers);
+  await form.load();
+  const [first, second] = form.state.get().rows;
+  form.changeValue(first?.key ?? 0, 'user', 'bob');
+  form.removeRow(second?.key ?? 0);
+  answers['@a.b:load'].items.push({ id: 'c' });
+  await form.takeAdded();
+  expect(form.state.get().rows.map(({ values }) => values)).toEqual([{ id: 'a', user: 'bob' }, { id: 'c' }]);
+  expect(form.hasChanges()).toBe(true);
+});
+
 it('writes nothing after a failed read', async () => {
   const { form, runTool } = openForm(genericSettings, { '@a.b:load': new Error('down') });
   await form.load();

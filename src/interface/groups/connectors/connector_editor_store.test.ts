@@ -131,9 +131,24 @@ it('stores a new robot once, though the connector fails at first', async () => {
   );
 });
 
-it('pairs a robot by a scan, and stops when the editor closes', async () => {
+it('takes the credentials that are typed for a connector whose robot is not listed', async () => {
+  answers = { list: { robots: [] }, save: {} };
+  const connector = makeConnector({ pluginId: '@brq.zuli', identityId: 'old' });
+  const { editor } = openEditor({ connector, connectors: [connector] });
+  await vi.runAllTimersAsync();
+  const isBlocked = [editor.isBlocked()];
+  for (const typed of [{ appId: 'app' }, { secret: 'token' }]) {
+    editor.pickers.zuli.enter(typed);
+    isBlocked.push(editor.isBlocked());
+  }
+  expect(isBlocked).toEqual([false, true, false]);
+  await editor.save();
+  expect(saved).toMatchObject([{ id: 'c1', identityId: expect.stringMatching(/^zuli-/) }]);
+});
+
+it('pairs a robot by a scan though the list could not be read, and stops when the editor closes', async () => {
   const code = { deviceCode: 'd', qrDataUrl: 'data:image/png;base64,', interval: 1 };
-  answers = { list: { robots: [] }, qr_begin: code, qr_poll: { status: 'pending', slowDown: true } };
+  answers = { list: {}, qr_begin: code, qr_poll: { status: 'pending', slowDown: true } };
   const { editor, close } = openEditor();
   editor.chooseKind('feishu');
   editor.enterStep(2);
