@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../shared/api/json_record';
+import { type JsonRecord, recordsOf } from '../../shared/api/json_record';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { Refusal } from '../common/refusal';
 import { textList } from '../common/request_fields';
@@ -35,7 +35,7 @@ export function readMessage(
   }
   if (files.length === 0) return { text: message, attachmentIds };
 
-  const sent = Array.isArray(request.content) ? request.content.filter(isRecord) : [];
+  const sent = recordsOf(request.content);
   const fileParts = files.map(({ id, name, mime_type: mimeType }) => ({
     type: mimeType.startsWith('image/') ? 'image' : 'file',
     attachmentId: id,

@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
-import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import { type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { Refusal } from '../common/refusal';
 
@@ -29,8 +29,6 @@ export function readManifest(folder: string): ExtensionManifest {
   }
   return { ...manifest, id, version };
 }
-
-const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 export function driversOf(manifest: ExtensionManifest): ProviderDriverSpec[] {
   return recordsOf(manifest.providerDrivers).map((driver) => ({ ...driver, extensionPackage: manifest.id }));

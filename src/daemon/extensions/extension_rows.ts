@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, recordOf, recordsOf } from '../../shared/api/json_record';
 import { JsonList } from '../state/json_list';
 import type { ExtensionManifest } from './extension_manifest';
 
@@ -45,7 +45,7 @@ export class ExtensionRows {
 
   private save(extensionId: string, rows: unknown): void {
     const stored = this.lists.find(extensionId)?.rows ?? [];
-    const saved = (Array.isArray(rows) ? rows.filter(isRecord) : []).map((row) => {
+    const saved = recordsOf(rows).map((row) => {
       const id = row.id || row.appId;
       const earlier = stored.find((other) => other.id === id) ?? {};
       const members = Object.entries(row).map(([name, value]) =>

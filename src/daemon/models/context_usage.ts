@@ -1,5 +1,6 @@
 import { parseRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
+import { sum } from '../../shared/sum';
 import type { CatalogModel } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
 
@@ -20,8 +21,6 @@ function toolTokens(message: StoredMessage): number {
   );
   return estimateTokens(texts.join(''));
 }
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 /** What the service counted for the latest answer that it counted, and the messages since. */
 function findCount(

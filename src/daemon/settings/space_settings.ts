@@ -1,24 +1,20 @@
 import { join } from 'node:path';
+import type { CategorySettings } from '../../shared/api/category_settings';
+import { everyMember } from '../../shared/api/every_member';
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../shared/api/json_record';
 import { MODEL_CATEGORIES, type ModelIdentity } from '../../shared/api/model_records';
+import { SPACE_SETTINGS_MEMBERS } from '../../shared/api/space_settings';
 import { inSystemLanguage } from '../common/language';
 import { optionalText } from '../common/request_fields';
 import { currentNameOf, identityOf, scriptedModels } from '../providers/scripted_models';
 import { JsonFile } from '../state/json_file';
 
-/** What a caller may replace as a whole. */
-const REPLACEABLE_MEMBERS = [
-  'categories',
-  'capabilityGroups',
-  'capabilitySlots',
-  'memoryStrategy',
-  'contextStrategy',
-  'toolPolicy',
-  'experts',
-  'extensionVersions',
-] as const;
-
-const CATEGORY_MEMBERS = ['defaultGroupId', 'defaultPrimary', 'primaries', 'voice'] as const;
+const CATEGORY_MEMBERS = everyMember<CategorySettings>()([
+  'defaultGroupId',
+  'defaultPrimary',
+  'primaries',
+  'voice',
+]);
 
 interface SettingsDocument {
   settings: JsonRecord;
@@ -121,7 +117,7 @@ export class SpaceSettings {
   }
 
   update(changes: JsonRecord): void {
-    const known = REPLACEABLE_MEMBERS.filter((name) => name in changes);
+    const known = SPACE_SETTINGS_MEMBERS.filter((name) => name in changes);
     this.store({ ...this.all, ...Object.fromEntries(known.map((name) => [name, changes[name]])) });
   }
 

@@ -1,10 +1,8 @@
-import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, recordOf, recordsOf } from '../../shared/api/json_record';
 import { type ChatStreamEnvelope, normalizeAgUiStreamEvent } from '../../shared/api/sessions/types';
 import type { Team } from '../../shared/api/team_records';
 import { DaemonClient } from './daemon_client';
 import type { TestDaemon } from './start_daemon';
-
-const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 /** An event as a window gets it, and what the history held once it had come. */
 export interface RecordedStep {

@@ -5,6 +5,7 @@ import type {
   ExecutionUsage,
   MemoryUsage,
 } from '../../shared/api/usage_records';
+import { sum } from '../../shared/sum';
 import type { AgentStore } from '../agents/agent_store';
 import type { SessionStore } from '../sessions/session_store';
 import type { SpaceStore } from '../spaces/space_store';
@@ -27,8 +28,6 @@ export interface ContextParts {
 }
 
 const RECENT_COMPACTIONS = 20;
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 /** What an average call of the period was given. */
 export function composeContext(calls: readonly ModelCall[]): ContextComposition {

@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
+import { sum } from '../../shared/sum';
 import { inSystemLanguage } from '../common/language';
 import { optionalNumber, optionalText } from '../common/request_fields';
 import type { FeedbackStore } from '../feedback/feedback_store';
@@ -27,7 +28,6 @@ interface Parts extends ContextParts {
 const HOUR_MS = 3_600_000;
 const RECENT_CALLS = 50;
 
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 const share = (part: number, whole: number): number | null => (whole === 0 ? null : part / whole);
 const tokensOf = (call: Pick<ModelCall, 'inputTokens' | 'outputTokens'>): number =>
   call.inputTokens + call.outputTokens;

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../shared/api/json_record';
 import { finiteOrNull, textOrNull } from '../../shared/api/json_value';
 import { redactNamedValue, redactSecrets } from '../stores/secret_redaction';
 
@@ -53,8 +53,6 @@ function firstText(record: JsonRecord, ...names: string[]): string | null {
   }
   return null;
 }
-
-const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 function normalizeMessage(message: JsonRecord, position: number): TurnContextMessage {
   const role = textOrNull(message.role) ?? '';

@@ -1,6 +1,6 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
-import { isRecord, type JsonRecord, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../shared/api/json_record';
 import { type CapabilityKindId, declaredCapabilities } from './declared_capabilities';
 import {
   dotPackageId,
@@ -52,7 +52,6 @@ export interface ExtensionCapabilitySummary {
 
 export const formatJson = (value: unknown): string => JSON.stringify(value, null, 2) ?? '';
 
-const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const descriptionOf = ({ description }: JsonRecord) => (typeof description === 'string' ? description : '');
 
 /** The skills and tools of one package in a space, each once. */

@@ -1,5 +1,5 @@
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
-import { isRecord, type JsonRecord, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { extensionWords } from '../texts/extension_words';
 import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
@@ -29,7 +29,7 @@ const textsOf = (value: unknown) =>
 
 /** The entries of a catalogue that name a package; a member of the wrong type counts as absent. */
 export function readBundles(catalogue: unknown): ExtensionBundle[] {
-  const entries: JsonRecord[] = Array.isArray(catalogue) ? catalogue.filter(isRecord) : [];
+  const entries = recordsOf(catalogue);
   return entries.flatMap((entry) => {
     const { bundleId } = entry;
     return isNonBlankText(bundleId) ? [readBundle(entry, bundleId)] : [];

@@ -1,5 +1,5 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
-import { isNonBlankText } from '../../shared/api/json_value';
+import { isNonBlankText, trimmed } from '../../shared/api/json_value';
 
 /**
  * A package has two spellings, `@scope.name` and `@scope/name`. With `@version` behind it, it is the coordinate of one
@@ -74,7 +74,7 @@ const LABEL_MEMBERS = ['name', 'title', 'driverKey', 'driver', 'id', 'serverId',
 /** What an entry of a manifest is called by others. */
 export function refOfEntry(entry: unknown): string {
   if (isRecord(entry)) return textOf(entry, ...REFERENCE_MEMBERS).trim();
-  return typeof entry === 'string' ? entry.trim() : '';
+  return trimmed(entry);
 }
 
 /** What an entry of a manifest is called on screen. */

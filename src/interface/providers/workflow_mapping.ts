@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/api/json_record';
+import { trimmed } from '../../shared/api/json_value';
 import type {
   ProviderModelObject,
   ProviderRecord,
@@ -32,8 +33,6 @@ interface SavedMapping {
   protocol: string;
   config: WorkflowMapping;
 }
-
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 export function validateWorkflowMapping(config: unknown): WorkflowMapping {
   const { workflowId, parameterMappings } = isRecord(config) ? config : {};

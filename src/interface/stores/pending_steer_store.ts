@@ -1,6 +1,6 @@
 import { map } from 'nanostores';
 import { recordOf } from '../../shared/api/json_record';
-import { finiteOrNull } from '../../shared/api/json_value';
+import { finiteOrNull, trimmed } from '../../shared/api/json_value';
 import type { AgUiStreamEvent, QueueState } from '../../shared/api/sessions/types';
 
 /** What the user said into a running turn, as long as the agent hasn't taken it in. */
@@ -44,7 +44,6 @@ type SteerEvent = Partial<
 
 const MAX_CONSUMED_IDS = 512;
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const positive = (value: unknown) => {
   const number = finiteOrNull(value);
   return number !== null && number > 0 ? number : null;

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { RendererPlacement, RendererSpec } from '../../shared/api/capability_records';
 import { isRecord } from '../../shared/api/json_record';
+import { trimmed } from '../../shared/api/json_value';
 import type { RendererTarget } from '../../shared/api/window_records';
 
 type RendererMatch = Required<NonNullable<RendererSpec['match']>>;
@@ -11,7 +12,6 @@ export type CatalogRenderer = Omit<RendererSpec, 'match'> &
     match?: RendererMatch;
   };
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const lowered = (value: unknown) => trimmed(value).toLowerCase();
 
 /** Extensions declare their renderers themselves, so a list may be anything. */

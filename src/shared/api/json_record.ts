@@ -15,6 +15,11 @@ export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** The records in a list; none when it is no list. */
+export function recordsOf(value: unknown): JsonRecord[] {
+  return listOf(value).filter(isRecord);
+}
+
 /** The first of the members that is a text with something in it, as it stands; else the empty text. */
 export function textOf(record: JsonRecord, ...names: string[]): string {
   for (const name of names) {

@@ -2,6 +2,11 @@ export function isNonBlankText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
 }
 
+/** The trimmed text; empty when the value is none. */
+export function trimmed(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : '';
+}
+
 /** The trimmed text; null when nothing is left of it. */
 export function optionalTrimmed(value: unknown): string | null {
   return (typeof value === 'string' && value.trim()) || null;

@@ -1,5 +1,6 @@
 import type { CategorySettings } from './category_settings';
 import type { ContextStrategy } from './context_strategy';
+import { everyMember } from './every_member';
 import type { JsonRecord } from './json_record';
 
 export interface ToolPolicy {
@@ -27,3 +28,14 @@ export interface SpaceSettings {
   /** Space id, then bundle id, to the version that the space uses. */
   extensionVersions?: Record<string, Record<string, string>>;
 }
+
+export const SPACE_SETTINGS_MEMBERS = everyMember<SpaceSettings>()([
+  'categories',
+  'capabilityGroups',
+  'capabilitySlots',
+  'memoryStrategy',
+  'contextStrategy',
+  'toolPolicy',
+  'experts',
+  'extensionVersions',
+]);

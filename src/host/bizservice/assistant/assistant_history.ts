@@ -1,4 +1,11 @@
-import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import {
+  isRecord,
+  type JsonRecord,
+  parseRecord,
+  recordOf,
+  recordsOf,
+  textOf,
+} from '../../../shared/api/json_record';
 import { isNonBlankText, numberOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
 import type {
   AssistantHistory,
@@ -9,7 +16,7 @@ import type {
 /** Makes the assistant's message records of a stored history. */
 export function mapHistory(sessionId: string, history: unknown): AssistantHistory {
   const { messages: stored, revision } = recordOf(history);
-  const messages = Array.isArray(stored) ? stored.filter(isRecord).flatMap(mapMessage) : [];
+  const messages = recordsOf(stored).flatMap(mapMessage);
   return { sessionId, revision: numberOrNull(revision) ?? messages.length, messages };
 }
 

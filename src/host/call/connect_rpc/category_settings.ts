@@ -1,6 +1,5 @@
 import { isRecord } from '../../../shared/api/json_record';
-
-const isNonBlankText = (value: unknown) => typeof value === 'string' && value.trim() !== '';
+import { isNonBlankText } from '../../../shared/api/json_value';
 
 /** Fills in a model entry's ids where it only names its provider and model by `provider` and `model`. */
 function withUsableModelIdentity(entry: unknown): unknown {

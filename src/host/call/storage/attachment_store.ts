@@ -3,6 +3,7 @@ import { join, sep } from 'node:path';
 import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../shared/api/attachment_records';
 import { messageOf } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
+import { trimmed } from '../../../shared/api/json_value';
 import { isMissing } from '../../common/replace_file';
 
 interface AttachmentStorePlaces {
@@ -73,7 +74,7 @@ export class AttachmentStore {
 
   /** Never fails: the answer says what is wrong. */
   async read(requestedId: unknown, requestedSession: unknown): Promise<AttachmentReadResult> {
-    const id = typeof requestedId === 'string' ? requestedId.trim() : '';
+    const id = trimmed(requestedId);
     if (id === '') return refusal('INVALID_ARGUMENT', 'attachmentId is required');
     if (!isValidId(id)) return refusal('FORBIDDEN', 'Invalid or unauthorized attachment ID.');
     try {
@@ -94,7 +95,7 @@ export class AttachmentStore {
       join(homeDirectory, '.local/share/tessarin/attachments'),
       join(homeDirectory, 'Library/Application Support/tessarin/attachments'),
     ];
-    const session = typeof requestedSession === 'string' ? requestedSession.trim() : '';
+    const session = trimmed(requestedSession);
     return isValidId(session) ? [...folders.map((folder) => join(folder, session)), ...folders] : folders;
   }
 

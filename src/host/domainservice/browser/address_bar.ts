@@ -1,3 +1,5 @@
+import { trimmed } from '../../../shared/api/json_value';
+
 const ADDRESS_BAR_SEARCH_BASE_URL = 'https://www.bing.com/search?q=';
 
 const SCHEME_PATTERN = /^[a-z][a-z0-9+.-]*:\/\//i;
@@ -8,7 +10,7 @@ const LOOPBACK_PATTERN = /^(?:localhost|\d{1,3}(?:\.\d{1,3}){3})(?:[:/?#]|$)/i;
 
 /** Turns what the user typed into an address: as it stands, completed, or as a web search. */
 export function resolveAddressBarInput(raw: unknown): string | null {
-  const text = typeof raw === 'string' ? raw.trim() : '';
+  const text = trimmed(raw);
   if (!text) return null;
   if (SCHEME_PATTERN.test(text)) return text;
   if (!HOST_LIKE_PATTERN.test(text)) return `${ADDRESS_BAR_SEARCH_BASE_URL}${encodeURIComponent(text)}`;

@@ -1,5 +1,6 @@
 import type { BrowserNewTabInput } from '../../../shared/api/browser_records';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { trimmed } from '../../../shared/api/json_value';
 import type { ProxyPresetRequest } from '../../bizservice/browser/browser_proxy_service';
 
 const textMember = (record: JsonRecord, name: string): string | undefined => {
@@ -9,7 +10,7 @@ const textMember = (record: JsonRecord, name: string): string | undefined => {
 
 /** An address alone, or a record that can also name a proxy. */
 export function readTabRequest(input: unknown): BrowserNewTabInput & { newTab: boolean } {
-  if (!isRecord(input)) return { url: typeof input === 'string' ? input.trim() : '', newTab: false };
+  if (!isRecord(input)) return { url: trimmed(input), newTab: false };
   return {
     url: textMember(input, 'url')?.trim() ?? '',
     proxy: textMember(input, 'proxy'),

@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../../shared/api/json_record';
-import { isNonBlankText } from '../../../shared/api/json_value';
+import { isNonBlankText, trimmed } from '../../../shared/api/json_value';
 import type {
   ProviderAccount,
   ProviderModelObject,
@@ -10,7 +10,7 @@ import { nameModel } from './named_answers.dto';
 /** Shown in place of a stored key. */
 export const API_KEY_MASK = 'sk-••••';
 
-const keyOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
+const keyOf = (value: unknown) => trimmed(value).toLowerCase();
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
   choices.find((choice) => choice === value);

@@ -1,4 +1,5 @@
 import { recordOf } from '../../../shared/api/json_record';
+import { trimmed } from '../../../shared/api/json_value';
 import { bytesOf } from '../../common/byte_array';
 import { requestTexts } from '../../common/texts/request_texts';
 import { requiredId, trimmedText } from './request_checks';
@@ -24,7 +25,7 @@ export function teamWorkspacePath(value: unknown, label: string): string {
 }
 
 export function teamWorkspaceFileName(value: unknown): string {
-  const name = typeof value === 'string' ? value.trim() : '';
+  const name = trimmed(value);
   if (['', '.', '..'].includes(name) || /[/\\\0]/.test(name)) throw new Error(`Invalid file name: ${value}`);
   return name;
 }

@@ -1,4 +1,5 @@
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { trimmed } from '../../../shared/api/json_value';
 import type { ProjectResourceReadResult, ProjectResourceSibling } from '../../../shared/api/resource_records';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
@@ -61,7 +62,7 @@ function readInspectPayload(body: unknown): ProjectResourceInspection {
     if (siblings.length >= MAX_PROJECT_RESOURCE_SIBLINGS) break;
   }
   const resolved = [record.resolvedPath, record.resolved_path].find((path) => typeof path === 'string');
-  const path = typeof resolved === 'string' ? resolved.trim() : '';
+  const path = trimmed(resolved);
   return { resolvedPath: path === '' || path.includes('\0') ? null : path, siblings };
 }
 

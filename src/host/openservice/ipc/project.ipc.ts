@@ -1,21 +1,11 @@
 import { projectBridge } from '../../../shared/api/bridge/project.bridge';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { SPACE_SETTINGS_MEMBERS } from '../../../shared/api/space_settings';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { expandHome } from '../../common/data_dir';
 import { pickPresent, requireText } from '../dto/request_checks';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
-
-const SPACE_SETTINGS_MEMBERS = [
-  'categories',
-  'capabilityGroups',
-  'capabilitySlots',
-  'memoryStrategy',
-  'contextStrategy',
-  'toolPolicy',
-  'experts',
-  'extensionVersions',
-];
 
 function associateBody(input: unknown): JsonRecord {
   const body: JsonRecord = {

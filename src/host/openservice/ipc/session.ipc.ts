@@ -1,6 +1,6 @@
 import { sessionBridge } from '../../../shared/api/bridge/session.bridge';
 import { messageOf } from '../../../shared/api/failure';
-import { isRecord, listOf, recordOf } from '../../../shared/api/json_record';
+import { isRecord, listOf, recordOf, recordsOf } from '../../../shared/api/json_record';
 import { optionalTrimmed } from '../../../shared/api/json_value';
 import { RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
 import { chatLane } from '../../bizservice/chat_stream/stream_lane';
@@ -37,7 +37,7 @@ export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
       () => rpc.readWithReconnect(binding, 'ListSessionsAsync', { projectId }),
       (answer) => `count=${listOf(answer).length}`,
     );
-    return listOf(sessions).filter(isRecord);
+    return recordsOf(sessions);
   });
 
   gate.handle(sessionBridge.getSessionHistory, async (binding, payload) => {

@@ -1,4 +1,5 @@
 import type { ContextComposition, ContextItem } from '../../../shared/api/usage_records';
+import { sum } from '../../../shared/sum';
 import type { PartNames } from './context_texts';
 
 /** In the order of the legend. */
@@ -23,8 +24,6 @@ export function contextCategoryOf(key: string): ContextCategory {
 }
 
 export const tokensOf = (value: number | null | undefined): number => Math.max(0, value ?? 0);
-export const sum = (numbers: readonly number[]): number =>
-  numbers.reduce((total, number) => total + number, 0);
 
 /** What the models of a whole period were given. */
 export function breakdownContextItems(

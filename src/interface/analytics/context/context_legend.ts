@@ -1,5 +1,6 @@
 import type { ContextItem } from '../../../shared/api/usage_records';
-import { type ContextCategory, contextCategories, contextCategoryOf, sum, tokensOf } from './context_items';
+import { sum } from '../../../shared/sum';
+import { type ContextCategory, contextCategories, contextCategoryOf, tokensOf } from './context_items';
 
 const MINOR_SHARE = 0.01;
 const ROUND_LABEL = /第\s*\d+\s*轮/;

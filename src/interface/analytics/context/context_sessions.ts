@@ -1,5 +1,6 @@
 import type { RecentModelCall } from '../../../shared/api/usage_records';
-import { sum, tokensOf } from './context_items';
+import { sum } from '../../../shared/sum';
+import { tokensOf } from './context_items';
 
 /** Gathers the calls that name no session. */
 export const UNKNOWN_SESSION = 'unknown';

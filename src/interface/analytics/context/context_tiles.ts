@@ -1,9 +1,9 @@
 import type { ContextItem, ToolUsageRow } from '../../../shared/api/usage_records';
+import { sum } from '../../../shared/sum';
 import {
   type ContextCategory,
   contextCategoryOf,
   REMAINING_KEY,
-  sum,
   TOOL_RESULT,
   tokensOf,
 } from './context_items';

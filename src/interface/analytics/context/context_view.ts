@@ -1,7 +1,8 @@
 import type { JsonRecord } from '../../../shared/api/json_record';
 import type { ContextItem, RecentModelCall } from '../../../shared/api/usage_records';
+import { sum } from '../../../shared/sum';
 import type { UsageRecords } from '../query/usage_cache';
-import { breakdownContextItems, sum, tokensOf } from './context_items';
+import { breakdownContextItems, tokensOf } from './context_items';
 import {
   type ContextSessionSummary,
   perRequestInput,

@@ -1,6 +1,7 @@
-import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { type JsonRecord, parseRecord, recordOf, recordsOf, textOf } from '../../../shared/api/json_record';
 import type { ContextItem } from '../../../shared/api/usage_records';
-import { sum, TOOL_RESULT } from './context_items';
+import { sum } from '../../../shared/sum';
+import { TOOL_RESULT } from './context_items';
 import type { PartNames } from './context_texts';
 import { contextToolKey, contextToolLabel } from './context_tools';
 
@@ -19,7 +20,6 @@ interface MeasuredCall {
   resultTokens: number;
 }
 
-const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const nameOf = (call: JsonRecord): string => textOf(call, 'name', 'toolName', 'tool_name');
 
 /** The tool calls that one stored message tells of, by their ids: each source knows some of them. */

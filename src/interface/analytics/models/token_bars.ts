@@ -1,8 +1,8 @@
 import type { ModelUsageRow, RecentModelCall, UsagePoint } from '../../../shared/api/usage_records';
+import { sum } from '../../../shared/sum';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
 import type { Formats } from '../../texts/formats';
 import { DAY_MS, HOUR_MS, type RangePreset } from '../query/time_ranges';
-import { sum } from '../sum';
 
 const MINUTE_MS = 60_000;
 const SERIES_COLORS = 6;

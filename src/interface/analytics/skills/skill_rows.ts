@@ -1,5 +1,5 @@
 import type { SkillUsageRow, UsageOverview } from '../../../shared/api/usage_records';
-import { sum } from '../sum';
+import { sum } from '../../../shared/sum';
 import { canonicalizeToolId } from '../tools/tool_identity';
 
 /** One skill with all that was reported under the forms of its id. */

@@ -1,5 +1,5 @@
 import type { RecentToolCall, ToolUsageRow } from '../../../shared/api/usage_records';
-import { sum } from '../sum';
+import { sum } from '../../../shared/sum';
 import { resolveCanonicalToolId } from './tool_identity';
 
 const HIGH_CONTEXT_SHARE = 0.1;

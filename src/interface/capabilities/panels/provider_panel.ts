@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
-import { isNonBlankText } from '../../../shared/api/json_value';
+import { isNonBlankText, trimmed } from '../../../shared/api/json_value';
 import type { ProviderPanelActionInput } from '../../../shared/api/provider_records';
 
 export interface PanelModel {
@@ -68,8 +68,6 @@ const MAX_CONFIG_LENGTH = 64 * 1024;
 function refuse(code: string): never {
   throw new Error(code);
 }
-
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 const pick = (record: JsonRecord, isWanted: (key: string) => boolean): JsonRecord =>
   Object.fromEntries(Object.entries(record).filter(([key, value]) => value !== undefined && isWanted(key)));

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { trimmed } from '../../../shared/api/json_value';
 import { invokeProviderPanelAction, loadProviderPanel } from '../../data/provider_operations';
 import { getDocumentTheme } from '../../design/document_theme';
 import { LoadingLine } from '../../design/loading_line';
@@ -32,7 +33,7 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
       if (isCurrent) setLoaded(result);
     };
     loadProviderPanel({ driverId, providerInstanceId, entry }).then(
-      ({ html }) => show({ html: typeof html === 'string' ? html.trim() : '' }),
+      ({ html }) => show({ html: trimmed(html) }),
       (error) => show({ error: formatErrorMessage(error, '') }),
     );
     return () => {

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../shared/api/json_value';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { isUuid } from '../tool_text';
 import { isKnownTool, TOOL_SCOPE, toolDisplayName } from './tool_names';
@@ -49,7 +50,7 @@ export function isKnownIdentifier(text: string): boolean {
 
 /** What the user reads in place of an internal id; any other text stays. */
 export function describeInternalIdentifier(value: unknown): string {
-  const text = typeof value === 'string' ? value.trim() : '';
+  const text = trimmed(value);
   if (isUuid(text)) return inLocale(unnamed);
   if (TOOL_SCOPE.test(text)) return toolDisplayName(text);
   const [, prefix, taskPrefix = prefix] = PREFIX.exec(text) ?? [];

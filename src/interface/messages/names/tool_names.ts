@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseRecord, recordOf, recordsOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { spaceCatalogCache } from '../../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
@@ -86,7 +86,7 @@ export function isKnownTool(id: string): boolean {
 /** Loads nothing: names get better once the list is there. */
 function spaceCatalogTools(): JsonRecord[] {
   const { tools, skills } = recordOf(spaceCatalogCache.getCachedCapabilities(LOCAL_SPACE_ID));
-  return [tools, skills].flatMap((list) => (Array.isArray(list) ? list.filter(isRecord) : []));
+  return [tools, skills].flatMap(recordsOf);
 }
 
 const idsOfTool = ({ name, id, toolName }: JsonRecord) => [name, id, toolName];

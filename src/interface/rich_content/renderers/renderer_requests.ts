@@ -1,7 +1,7 @@
 import type { RendererPlacement } from '../../../shared/api/capability_records';
 import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { isNonBlankText } from '../../../shared/api/json_value';
+import { isNonBlankText, trimmed } from '../../../shared/api/json_value';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
@@ -38,7 +38,6 @@ interface RendererSurroundings {
 export const isInlinePlacement = (placement: RendererPlacement): boolean =>
   placement === 'sidebar' || placement === 'message-block';
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const textOrAbsent = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 function requirePermission({ id, permissions }: CatalogRenderer, permission: string): void {

@@ -5,7 +5,7 @@ import {
   type PerfHistoryBucket,
   type PerfProcessBucket,
 } from '../../../../shared/api/perf_history';
-import { sum } from '../../sum';
+import { sum } from '../../../../shared/sum';
 import { roundTo } from '../monitor/frame_baseline';
 
 /** The worst first. */
