@@ -1,7 +1,7 @@
 import { type ChatStreamEnvelope, endsTurn, kindOfEvent } from '../../shared/api/sessions/types';
 import type { TeamMember } from '../../shared/api/team_records';
 import { getPendingApprovals, getSessionHistory } from '../data/session_operations';
-import { formatErrorMessage } from '../design/notify';
+import { formatErrorMessage, toastError } from '../design/notify';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import { groupChatRules } from '../messages/stream/conversation_rules';
 import { createConversation } from '../session_chat/conversation';
@@ -81,7 +81,9 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
           // In Chinese, as the log has always had it.
           console.warn('拉取会话历史失败:', error);
           // What is shown stays; where nothing is, it must not look as if nothing had been said.
-          const isBlank = session.conversation.messages.get().length === 0;
+          const { messages, history } = session.conversation;
+          if (history.pages.get().isLoadingEarlier) toastError(error);
+          const isBlank = messages.get().length === 0;
           if (isBlank && session.teamId === state.team?.id) state.error.set(formatErrorMessage(error));
         },
       }),
