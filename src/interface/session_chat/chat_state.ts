@@ -1,6 +1,5 @@
 import { atom, computed } from 'nanostores';
-import type { ChatMessage } from '../messages/records/chat_message';
-import { isAnswer, type Messages } from '../messages/records/message_reading';
+import { isRunning, type Messages } from '../messages/records/message_reading';
 
 /** The turn that this window has started and whose stream it follows. */
 interface OwnRequest {
@@ -11,10 +10,6 @@ interface OwnRequest {
 
 export const answerIdOf = (requestId: string): string => `a_${requestId}`;
 export const userMessageIdOf = (requestId: string): string => `u_${requestId}`;
-
-/** An answer to which more is to come. */
-export const isRunning = (message: ChatMessage): boolean =>
-  isAnswer(message) && message.status === 'streaming' && !message.memberId;
 
 export function createChatState(sessionId: string | null) {
   const messages = atom<Messages>([]);

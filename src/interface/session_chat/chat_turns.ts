@@ -13,6 +13,7 @@ import {
 } from '../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../composer/draft/draft_parts';
 import { formatErrorMessage, notify } from '../design/notify';
+import { isRunning } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import { endAnswer } from '../messages/stream/answer_end';
 import { isOfAnswer } from '../messages/stream/scene';
@@ -20,10 +21,10 @@ import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
 import type { SentDraft } from './chat_draft';
-import { answerIdOf, changeMessages, endRunningAnswers, isRunning, userMessageIdOf } from './chat_state';
+import { answerIdOf, changeMessages, endRunningAnswers, userMessageIdOf } from './chat_state';
 import type { Conversation } from './conversation';
+import { breakOffAnswer, withTurnId } from './messages/answer_changes';
 import { ASK_AGAIN, describeFailedTurn, offerAnotherTry, withoutOffer } from './messages/failed_turns';
-import { breakOffAnswer, withTurnId } from './messages/followed_turns';
 import { beginTurn, makeRequestId, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';

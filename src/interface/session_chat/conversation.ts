@@ -11,7 +11,7 @@ import { formatMessage } from '../texts/message_formatter';
 import { createChatHistory, type HistorySource } from './chat_history';
 import { changeMessages, createChatState, endRunningAnswers } from './chat_state';
 import { createChatStream } from './chat_stream';
-import { breakOffAnswer } from './messages/followed_turns';
+import { breakOffAnswer } from './messages/answer_changes';
 import { createRelayedTurns } from './relayed_turns';
 
 export interface ConversationOptions extends HistorySource {

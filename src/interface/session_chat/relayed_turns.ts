@@ -6,11 +6,12 @@ import {
   RELAYED_REQUEST_PREFIX,
 } from '../../shared/api/sessions/types';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { isRunning } from '../messages/records/message_reading';
 import { isoTimeOr } from '../messages/stream/scene';
 import type { ChatHistory } from './chat_history';
-import { answerIdOf, type ChatState, isRunning } from './chat_state';
+import { answerIdOf, type ChatState } from './chat_state';
 import type { ChatStream } from './chat_stream';
-import { withTurnId } from './messages/followed_turns';
+import { withTurnId } from './messages/answer_changes';
 import { noteSteers } from './steer_notices';
 
 type EventEnvelope = Extract<ChatStreamEnvelope, { type: 'event' }>;

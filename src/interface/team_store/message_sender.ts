@@ -8,7 +8,7 @@ import { createTeamConversation, sendTeamMessage } from '../data/team_operations
 import { latestCreatedAt } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import { isImageAttachment } from '../resources/attachment_kind';
-import { withTurnId } from '../session_chat/messages/followed_turns';
+import { withTurnId } from '../session_chat/messages/answer_changes';
 import { beginTurn, makeRequestId } from '../session_chat/messages/outgoing_message';
 import { consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';

@@ -16,6 +16,9 @@ export const latestCreatedAt = (messages: Messages): number =>
   messages.reduce((latest, { createdAt }) => Math.max(latest, Date.parse(createdAt) || 0), 0);
 
 export const isAnswer = ({ role }: ChatMessage): boolean => role === 'assistant';
+/** An answer to which more is to come. */
+export const isRunning = (message: ChatMessage): boolean =>
+  isAnswer(message) && message.status === 'streaming';
 export const isOfUser = ({ role }: ChatMessage): boolean => role === 'user';
 /** What the user said into a running turn. */
 export const isSteer = ({ role, inputMode }: ChatMessage): boolean =>

@@ -5,6 +5,7 @@ import { changeEach, isTextLike } from '../../messages/records/message_parts';
 import {
   isAnswer,
   isOfUser,
+  isRunning,
   isSteer,
   type Messages,
   messageText,
@@ -19,8 +20,6 @@ import { keepSameMessages } from '../../messages/records/share_unchanged';
 /** The messages of this window's composer and streams; all others came with the history. */
 const isOwn = ({ requestId, parentRunId, id }: ChatMessage): boolean =>
   Boolean(requestId || parentRunId) || id.startsWith('system_');
-
-const isRunning = (message: ChatMessage): boolean => isAnswer(message) && message.status === 'streaming';
 
 const storedIdOf = ({ storedId, id }: ChatMessage): string => storedId ?? id;
 
