@@ -9,9 +9,11 @@ import { SegmentTabs } from './segment_tabs';
 interface AgentHeaderPanelProps {
   agent: Agent;
   spaceId: string;
-  status: string;
+  /** Null before it is known. */
+  status: string | null;
   modelLabel: string;
-  appointments: readonly AgentAppointment[];
+  /** None before they are read. */
+  appointments: readonly AgentAppointment[] | null;
   activeTab: ModuleTab;
   onTabChange(tab: ModuleTab): void;
 }
@@ -26,7 +28,7 @@ export function AgentHeaderPanel({
   onTabChange,
 }: AgentHeaderPanelProps) {
   const texts = useAgentsTexts();
-  const [post] = appointments;
+  const post = appointments?.[0];
   const references = new Map(agent.roleModelRefs?.map((reference) => [reference.id, reference]));
   return (
     <header className="agent-header" data-desktop-drag>
@@ -41,9 +43,11 @@ export function AgentHeaderPanel({
         <h1 tabIndex={-1} data-testid="agent-heading">
           {nameOfAgent(agent)}
         </h1>
-        <Badge size="2xs" variant={appointments.length > 0 ? 'success' : 'secondary'}>
-          ● {status}
-        </Badge>
+        {status && (
+          <Badge size="2xs" variant={post ? 'success' : 'secondary'}>
+            ● {status}
+          </Badge>
+        )}
         {agent.roleModels?.map((roleModel) => {
           const reference = references.get(roleModel);
           const source = reference && `${reference.id} · ${reference.source ?? ''}`;
@@ -60,14 +64,13 @@ export function AgentHeaderPanel({
         </Badge>
       </div>
       <p className="agent-header-about">
-        {post ? (
+        {post && (
           <span title={post.roleName}>
             {texts.currentPost}
             {post.groupTitle} · <b>{post.roleName}</b>
           </span>
-        ) : (
-          <span>{texts.noPost}</span>
         )}
+        {appointments && !post && <span>{texts.noPost}</span>}
         {agent.desiredWork && (
           <span data-testid="agent-expertise-chip" title={agent.desiredWork}>
             {texts.goodAt}

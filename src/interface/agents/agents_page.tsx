@@ -84,7 +84,7 @@ function List({ workspace }: { workspace: AgentsWorkspace }) {
   const texts = useAgentsTexts();
   const { grouping, isCreating } = workspace;
   const profiles = useStore(workspace.profiles.profiles);
-  const teams = useStore(workspace.profiles.teams) ?? [];
+  const teams = useStore(workspace.profiles.teams);
   const arranged = useStore(grouping.grouping);
   // While a new one is being made, none of them is open.
   const openId = useStore(workspace.selection.agentId);
@@ -133,15 +133,15 @@ function List({ workspace }: { workspace: AgentsWorkspace }) {
 function Header({ workspace, agentId }: PartProps) {
   const texts = useAgentsTexts();
   const agent = useStore(workspace.profiles.profiles).get(agentId);
-  const teams = useStore(workspace.profiles.teams) ?? [];
+  const teams = useStore(workspace.profiles.teams);
   const models = useStore(workspace.models.models);
   const tab = useStore(workspace.selection.tab);
   const running = useRunning(workspace);
-  const appointments = appointmentsOf(agentId, teams);
+  const appointments = teams && appointmentsOf(agentId, teams);
   const model = agent?.model ?? '';
   const option = listAgentModelOptions(models, model, texts).find(({ id }) => id === model);
   if (!agent) return <h1 className="sr-only">{texts.agents}</h1>;
-  const idleStatus = appointments.length > 0 ? texts.appointed : texts.idle;
+  const idleStatus = appointments && (appointments.length > 0 ? texts.appointed : texts.idle);
   const busyStatus = running && (running.lane === 'user' ? texts.talking : texts.reflecting);
   return (
     <AgentHeaderPanel

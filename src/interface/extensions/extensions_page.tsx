@@ -3,6 +3,7 @@ import { ArrowLeft, CircleAlert, RotateCw } from 'lucide-react';
 import { computed } from 'nanostores';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react';
 import { Button } from '../design/button';
+import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { SearchField } from '../design/search_field';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
@@ -80,7 +81,9 @@ function Scroller({ isHidden = false, children }: { isHidden?: boolean; children
 /** The extensions that there are, and the one that the user looks at. */
 export function ExtensionsPage() {
   const texts = useExtensionTexts();
-  const { selectedBundleId, bundles, installed, bundlesError } = useStore(extensionsStore.state);
+  const { selectedBundleId, bundles, installed, areListsRead, bundlesError } = useStore(
+    extensionsStore.state,
+  );
   const { outcome } = useStore(extensionActions.state);
   const selection = useMemo(
     () => resolveSelection(selectedBundleId, { bundles, installed }, BUILTIN_EXTENSION_CATALOGUE),
@@ -128,7 +131,11 @@ export function ExtensionsPage() {
             <ArrowLeft aria-hidden />
             {texts.backToSearch}
           </Button>
-          <ExtensionDetail {...selection} />
+          {areListsRead || bundlesError ? (
+            <ExtensionDetail {...selection} />
+          ) : (
+            <LoadingLine>{texts.readingInstalled}</LoadingLine>
+          )}
         </Scroller>
       )}
     </div>

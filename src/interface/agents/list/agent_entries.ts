@@ -16,7 +16,8 @@ export interface AgentListEntry {
   name: string;
   avatar?: string;
   roleModels: readonly string[];
-  isAppointed: boolean;
+  /** Null as long as nobody knows. */
+  isAppointed: boolean | null;
   unread: boolean;
   groupId: string | null;
 }
@@ -39,7 +40,8 @@ export function appointmentsOf(agentId: string, teams: readonly Team[]): AgentAp
 interface ListedAgents {
   profiles: ProfileMap;
   grouping: AgentGrouping;
-  teams: readonly Team[];
+  /** None before they are read. */
+  teams: readonly Team[] | null;
   selectedId: string;
   isUnread(agentId: string): boolean;
 }
@@ -56,7 +58,7 @@ export function listAgentEntries(listed: ListedAgents): AgentListEntry[] {
         name: nameOfAgent(agent),
         avatar: agent.avatar,
         roleModels: agent.roleModels ?? [],
-        isAppointed: appointmentsOf(id, teams).length > 0,
+        isAppointed: teams && appointmentsOf(id, teams).length > 0,
         unread: id !== selectedId && isUnread(id),
         groupId,
       },

@@ -57,9 +57,11 @@ export function AgentRow({
         />
         <span className="agent-card-name">
           <b>{name}</b>
-          <Badge variant={isAppointed ? 'success' : 'secondary'} size="2xs">
-            {isAppointed ? texts.appointed : texts.idle}
-          </Badge>
+          {isAppointed !== null && (
+            <Badge variant={isAppointed ? 'success' : 'secondary'} size="2xs">
+              {isAppointed ? texts.appointed : texts.idle}
+            </Badge>
+          )}
         </span>
         <span className="agent-card-models">
           {roleModels.length > 0 && texts.roleModels + roleModels.join(' · ')}
