@@ -4,7 +4,9 @@ import { writeClipboardText } from '../data/clipboard_operations';
 const SHOWN_MS = 1500;
 
 /** Copies texts, and tells for a moment which of them was copied last. */
-export function useCopy<Kind extends string>(): {
+export function useCopy<Kind extends string>(
+  onFailure?: (error: unknown) => void,
+): {
   copied: Kind | null;
   copy(kind: Kind, text: string): void;
 } {
@@ -21,7 +23,10 @@ export function useCopy<Kind extends string>(): {
     if (text === '') return;
     writeClipboardText(text).then(
       () => setLast({ kind }),
-      () => setLast(null),
+      (error) => {
+        setLast(null);
+        onFailure?.(error);
+      },
     );
   };
   return { copied: last?.kind ?? null, copy };

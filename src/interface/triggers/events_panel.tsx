@@ -5,10 +5,9 @@ import type { TriggerEventSource } from '../../shared/api/trigger_records';
 import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
-import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { useMessages } from '../texts/message_formatter';
-import { ListError, NotConnected, PanelBar } from './panel_parts';
+import { ListState, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
 import { formatTriggerTime } from './trigger_times';
 import type { TriggersController } from './triggers_controller';
@@ -137,10 +136,7 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
         }
         note={items && texts.channelCount(items.length)}
       />
-      {error && <ListError message={error} onRetry={controller.reload} />}
-      {!items &&
-        !error &&
-        (isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />)}
+      <ListState items={items} error={error} isConnected={isConnected} onRetry={controller.reload} />
       {isEmpty && (
         <EmptyState
           testid="event-sources-empty"

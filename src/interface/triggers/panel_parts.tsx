@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { HelpTooltip } from '../design/help_tooltip';
+import { LoadingLine } from '../design/loading_line';
 import { useMessages } from '../texts/message_formatter';
 import { useTriggerTexts } from './trigger_texts';
 
@@ -27,7 +28,7 @@ export function PanelBar({ title, help, badge, note }: PanelBarProps) {
 }
 
 /** Nobody knows yet whether the list is empty. */
-export function NotConnected() {
+function NotConnected() {
   const texts = useTriggerTexts();
   return (
     <EmptyState
@@ -40,7 +41,7 @@ export function NotConnected() {
 }
 
 /** The list couldn't be read; what was read before still shows. */
-export function ListError({ message, onRetry }: { message: string; onRetry(): void }) {
+function ListError({ message, onRetry }: { message: string; onRetry(): void }) {
   const t = useMessages();
   return (
     <div
@@ -54,4 +55,20 @@ export function ListError({ message, onRetry }: { message: string; onRetry(): vo
       </Button>
     </div>
   );
+}
+
+interface ListStateProps {
+  /** What has been read. */
+  items: readonly unknown[] | null;
+  error: string | null;
+  isConnected: boolean;
+  onRetry(): void;
+}
+
+/** Why a list doesn't show, or not as it is now. */
+export function ListState({ items, error, isConnected, onRetry }: ListStateProps) {
+  const t = useMessages();
+  if (error) return <ListError message={error} onRetry={onRetry} />;
+  if (items) return null;
+  return isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />;
 }

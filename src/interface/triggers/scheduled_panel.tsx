@@ -16,9 +16,8 @@ import { Badge } from '../design/badge';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { IconButton } from '../design/icon_button';
-import { LoadingLine } from '../design/loading_line';
 import { useMessages } from '../texts/message_formatter';
-import { ListError, NotConnected, PanelBar } from './panel_parts';
+import { ListState, PanelBar } from './panel_parts';
 import { useTriggerTexts } from './trigger_texts';
 import { describeSchedule, formatTriggerTime } from './trigger_times';
 import type { TriggersController } from './triggers_controller';
@@ -166,10 +165,7 @@ export function ScheduledPanel({
         help={t('triggers.queueLimitNotice')}
         note={t('triggers.queueLimitBrief')}
       />
-      {error && <ListError message={error} onRetry={controller.reload} />}
-      {!items &&
-        !error &&
-        (isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />)}
+      <ListState items={items} error={error} isConnected={isConnected} onRetry={controller.reload} />
       {isEmpty && (
         <EmptyState
           testid="triggers-empty"

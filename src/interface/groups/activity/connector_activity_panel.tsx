@@ -1,18 +1,16 @@
 import { useStore } from '@nanostores/react';
 import { Check, Copy, MessagesSquare } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { ConnectorEvent, TeamConnector } from '../../../shared/api/team_records';
-import { writeClipboardText } from '../../data/clipboard_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { useCopy } from '../../stores/use_copy';
 import { useFormats } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
 import { ActivityLog, ActivityPanel, Fact, LogEntry, PanelSwitch, TraceLink } from './activity_parts';
 import { createActivityStore } from './activity_store';
 import { useActivityTexts } from './activity_texts';
-
-const COPIED_MS = 1600;
 
 const DIRECTION_KEYS: Readonly<Record<string, MessageKey>> = {
   inbound: 'work.connectorActivity.directionInbound',
@@ -74,28 +72,14 @@ function EventDetail({ event }: { event: ConnectorEvent }) {
 
 function WebhookAddress({ address, onFailure }: { address: string; onFailure(error: unknown): void }) {
   const t = useMessages();
-  const [isCopied, setCopied] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
-
-  async function copy() {
-    try {
-      await writeClipboardText(address);
-    } catch (error) {
-      onFailure(error);
-      return;
-    }
-    setCopied(true);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setCopied(false), COPIED_MS);
-  }
-  const Icon = isCopied ? Check : Copy;
+  const { copied, copy } = useCopy(onFailure);
+  const Icon = copied ? Check : Copy;
   return (
     <span className="flex items-start gap-item-gap">
       <span className="min-w-none flex-1 break-all font-mono text-xs leading-5">{address}</span>
-      <Button type="button" variant="outline" size="xs" onClick={copy}>
+      <Button type="button" variant="outline" size="xs" onClick={() => copy('address', address)}>
         <Icon aria-hidden />
-        {t(isCopied ? 'common.copied' : 'work.connectorActivity.copyUrl')}
+        {t(copied ? 'common.copied' : 'work.connectorActivity.copyUrl')}
       </Button>
     </span>
   );

@@ -1,7 +1,6 @@
 import { Check, Copy, ImageOff, Music } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
-import { writeClipboardText } from '../../data/clipboard_operations';
 import { Button } from '../../design/button';
 import { ChoiceButtons } from '../../design/choice_buttons';
 import { LoadingLine } from '../../design/loading_line';
@@ -11,14 +10,13 @@ import { isRepeatedClick } from '../../design/repeated_click';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { useCopy } from '../../stores/use_copy';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
 import { fileKindOf, isTooLarge } from './file_kinds';
 import type { FilePreviewState } from './file_preview_store';
 import { useFilesTexts } from './files_texts';
 import { parentFolderOf } from './workspace_tree';
-
-const COPIED_MS = 1500;
 
 interface TeamFilePreviewProps extends FilePreviewState {
   entry: TeamWorkspaceEntry;
@@ -123,29 +121,21 @@ const Bar = ({ children }: { children: ReactNode }) => (
 
 function CodeView({ name, text }: { name: string; text: string }) {
   const texts = useFilesTexts();
-  const [isCopied, setCopied] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
-
-  async function copy() {
-    try {
-      await writeClipboardText(text);
-    } catch {
-      notify.error(texts.copyFailed);
-      return;
-    }
-    setCopied(true);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setCopied(false), COPIED_MS);
-  }
-  const Icon = isCopied ? Check : Copy;
+  const { copied, copy } = useCopy(() => notify.error(texts.copyFailed));
+  const Icon = copied ? Check : Copy;
   return (
     <>
       <Bar>
         <span className="min-w-none flex-1 truncate">{texts.readOnly(name)}</span>
-        <Button type="button" variant="ghost" size="xs" testid="team-files-copy-code" onClick={copy}>
+        <Button
+          type="button"
+          variant="ghost"
+          size="xs"
+          testid="team-files-copy-code"
+          onClick={() => copy('text', text)}
+        >
           <Icon aria-hidden />
-          {isCopied ? texts.copied : texts.copyAll}
+          {copied ? texts.copied : texts.copyAll}
         </Button>
       </Bar>
       <NumberedText text={text} testid="team-files-code-body" />
