@@ -75,7 +75,8 @@ export async function lockFolder(folder: string, port: number): Promise<() => vo
       }
       // The latest one stays: it keeps its number from whoever has seen no later one yet.
       for (const number of older) rmSync(pathOf(folder, number), { force: true });
-      return () => rmSync(path, { force: true });
+      // So does this one, without an owner, or its number would be free for whoever has seen it for the last time.
+      return () => writeFileSync(path, '');
     }
     throw new LockConflict('The data directory is being taken by another process.');
   } finally {
