@@ -33,6 +33,8 @@ it('inspects the last model call in debug mode, without its passwords', async ()
       '<button id="ring" data-debug-inspect="turn-context" style="position:fixed;top:50%">ring</button>',
     );
   });
+  // In the text field, where a window begins, the arrows move the caret.
+  await page.focus('#ring');
   const keys = ['ArrowRight', 'ArrowLeft', 'ArrowDown', 'ArrowUp'] as const;
   for (const key of [...keys, ...keys]) await page.keyboard.press(key);
   await page.keyboard.down('Alt');
