@@ -24,7 +24,6 @@ export function ArmedButton({ label, subject, children, onConfirm, onBlur, ...re
   useEscape(isArmed, () => setArmed(false));
   return (
     <Button
-      type="button"
       aria-label={subject ? `${text}: ${subject}` : text}
       title={children && !isArmed ? label : undefined}
       variant={isArmed ? 'destructive' : children ? 'ghost' : 'destructive-ghost'}

@@ -57,12 +57,11 @@ export function ConfirmDialog({
         {children}
         {error && <ErrorLine testid={testids.error}>{error}</ErrorLine>}
         <DialogFooter>
-          <Button variant="outline" type="button" testid={testids.cancel} disabled={isBusy} onClick={onClose}>
+          <Button variant="outline" testid={testids.cancel} disabled={isBusy} onClick={onClose}>
             {dismissal ?? t('common.cancel')}
           </Button>
           <Button
             variant={isDestructive ? 'destructive' : 'default'}
-            type="button"
             testid={testids.confirm}
             disabled={isBusy}
             aria-busy={isBusy}

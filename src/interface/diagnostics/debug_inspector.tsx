@@ -22,7 +22,6 @@ function ChannelList({ channels, unfolded, onToggle }: ChannelListProps) {
   return (
     <section className="border-border-subtle border-t pt-panel">
       <Button
-        type="button"
         variant="ghost"
         size="xs"
         data-testid="debug-mode-diagnostics-toggle"
@@ -114,7 +113,6 @@ function InspectorPanel({ target, label, className, ...channelList }: PanelProps
             </Kit.Description>
           </div>
           <Button
-            type="button"
             variant="outline"
             size="xs"
             data-testid="debug-inspector-refresh"
@@ -124,7 +122,6 @@ function InspectorPanel({ target, label, className, ...channelList }: PanelProps
             {formatMessage('debugMode.refresh')}
           </Button>
           <Button
-            type="button"
             variant="ghost"
             size="xs"
             data-testid="debug-inspector-close"

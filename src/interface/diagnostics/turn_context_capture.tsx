@@ -35,7 +35,6 @@ function LongText({ textKey, text }: { textKey: string; text: string }) {
       </pre>
       {text.length > SHORT_TEXT_LENGTH && (
         <Button
-          type="button"
           variant="link"
           size="xs"
           data-desktop-no-drag

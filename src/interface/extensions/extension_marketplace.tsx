@@ -51,7 +51,7 @@ function InstallFromSource() {
           value={source}
           onValueChange={setSource}
         />
-        <Button variant="outline" type="button" disabled={running !== null} onClick={chooseFolder}>
+        <Button variant="outline" disabled={running !== null} onClick={chooseFolder}>
           <FolderOpen aria-hidden />
           {texts.chooseFolder}
         </Button>

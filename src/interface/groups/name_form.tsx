@@ -58,7 +58,7 @@ export function NameForm({
       <Button type="submit" size="xs" testid={testIds?.confirm} disabled={isSaving}>
         {texts.confirm}
       </Button>
-      <Button type="button" variant="ghost" size="xs" disabled={isSaving} onClick={onCancel}>
+      <Button variant="ghost" size="xs" disabled={isSaving} onClick={onCancel}>
         {texts.cancel}
       </Button>
     </form>

@@ -83,7 +83,6 @@ export const ComposerModelSelect = memo(function ComposerModelSelect({
             size="xs"
             testid="model-select-trigger"
             {...props}
-            type="button"
             aria-label={`${t('chat.selectModel')}: ${isDefault ? `${t('chat.modelDefaultBadge')} ` : ''}${label}`}
             className={mergeClasses(
               'min-w-none max-w-sidebar-secondary shrink justify-start text-muted-foreground',

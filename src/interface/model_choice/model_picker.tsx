@@ -344,7 +344,7 @@ export function ModelPicker({
     change([]);
   };
   const controlButton = (label: string, testId: string, onClick: () => void) => (
-    <Button size="sm" variant="outline" type="button" testid={testId} disabled={disabled} onClick={onClick}>
+    <Button size="sm" variant="outline" testid={testId} disabled={disabled} onClick={onClick}>
       {label}
     </Button>
   );
@@ -412,7 +412,6 @@ export function ModelPicker({
                 <Button
                   size="2xs"
                   variant={isOnlySelected ? 'secondary' : 'ghost'}
-                  type="button"
                   testid="model-picker-only-selected"
                   aria-pressed={isOnlySelected}
                   disabled={disabled}
@@ -426,7 +425,6 @@ export function ModelPicker({
                 <Button
                   size="2xs"
                   variant="destructive-ghost"
-                  type="button"
                   testid="model-picker-clear-all"
                   disabled={disabled}
                   onClick={clear}

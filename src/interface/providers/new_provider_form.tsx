@@ -167,7 +167,6 @@ export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated 
       </fieldset>
       {isCodex && (
         <Button
-          type="button"
           variant="outline"
           size="sm"
           testid="btn-import-codex-auth"
@@ -189,7 +188,7 @@ export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated 
         </p>
       )}
       <DialogFooter>
-        <Button type="button" variant="outline" disabled={isSaving} onClick={onBack}>
+        <Button variant="outline" disabled={isSaving} onClick={onBack}>
           {t('capabilities.createModal.cancel')}
         </Button>
         <Button type="submit" testid="btn-save-provider-account" disabled={isSaving}>

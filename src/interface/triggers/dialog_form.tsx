@@ -54,13 +54,7 @@ export function DialogForm({
           <FormStack>{children}</FormStack>
         </div>
         <DialogFooter className="static m-none border-border-subtle border-t py-card-gap">
-          <Button
-            variant="outline"
-            type="button"
-            testid={`${name}-cancel-button`}
-            disabled={isSaving}
-            onClick={onClose}
-          >
+          <Button variant="outline" testid={`${name}-cancel-button`} disabled={isSaving} onClick={onClose}>
             {t('common.cancel')}
           </Button>
           <Button type="submit" testid={`${name}-submit-button`} disabled={isSaving || !isComplete}>

@@ -80,7 +80,6 @@ function ResolveForm({ item, desk, state, onResolved }: RowProps) {
           {isSubmitting ? texts.submitting : texts.confirm}
         </Button>
         <Button
-          type="button"
           size="sm"
           variant="outline"
           testid="data-feedback-resolve-cancel"

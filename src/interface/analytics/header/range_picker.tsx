@@ -63,7 +63,6 @@ function CustomRange({ range, onRangeChange, onCustomRange }: RangePickerProps) 
             <Button
               size="xs"
               variant={range === '24h' ? 'default' : 'secondary'}
-              type="button"
               testid="data-range-24h"
               onClick={() => {
                 onRangeChange('24h');
@@ -80,7 +79,7 @@ function CustomRange({ range, onRangeChange, onCustomRange }: RangePickerProps) 
             <Input type="datetime-local" size="xs" value={toText} onValueChange={setToText} />
           </FormField>
           <div className="flex justify-end gap-item-gap">
-            <Button size="sm" variant="outline" type="button" onClick={() => setOpen(false)}>
+            <Button size="sm" variant="outline" onClick={() => setOpen(false)}>
               {texts.cancel}
             </Button>
             <Button size="sm" type="submit">

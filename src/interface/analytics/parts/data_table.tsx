@@ -95,7 +95,6 @@ export function DataTable<Row>({
       </table>
       {hiddenCount > 0 && (
         <Button
-          type="button"
           variant="ghost"
           size="sm"
           testid="data-table-more"

@@ -69,7 +69,6 @@ function ProxyForm({ screen, dialog }: { screen: BrowserScreen; dialog: ProxyDia
       )}
       <DialogFooter>
         <Button
-          type="button"
           variant="outline"
           testid="inapp-browser-custom-proxy-cancel"
           onClick={screen.closeProxyDialog}

@@ -56,7 +56,6 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
       <div className="flex justify-end gap-item-gap">
         {dialog.type !== 'alert' && (
           <Button
-            type="button"
             variant="outline"
             size="sm"
             // A page may ask while the user writes: no key that is on its way may allow anything.

@@ -101,10 +101,10 @@ export function SaveButtons({
       )}
       <div className="flex flex-wrap items-center justify-end gap-item-gap">
         {aside && <span className="mr-auto">{aside}</span>}
-        <Button type="button" variant="outline" testid="btn-close-detail" onClick={onCancel}>
+        <Button variant="outline" testid="btn-close-detail" onClick={onCancel}>
           <span data-testid="btn-cancel-detail-config">{cancelLabel}</span>
         </Button>
-        <Button type="button" testid="btn-save-detail-config" disabled={isSaving} onClick={onSave}>
+        <Button testid="btn-save-detail-config" disabled={isSaving} onClick={onSave}>
           {isSaving ? texts.saving : saveLabel}
         </Button>
       </div>

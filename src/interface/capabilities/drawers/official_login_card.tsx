@@ -73,7 +73,6 @@ export function OfficialLoginCard({ provider }: { provider: ProviderRecord }) {
         </p>
       )}
       <Button
-        type="button"
         variant="outline"
         size="sm"
         testid="detail-oauth-login-btn"

@@ -88,7 +88,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
             </p>
           )}
           <DialogFooter>
-            <Button type="button" variant="outline" disabled={isSaving} onClick={onClose}>
+            <Button variant="outline" disabled={isSaving} onClick={onClose}>
               {t('common.cancel')}
             </Button>
             <Button type="submit" testid="expert-save" disabled={isSaving || name.trim() === ''}>

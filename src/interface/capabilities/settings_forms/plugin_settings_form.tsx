@@ -29,7 +29,7 @@ export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
       {loadError && (
         <ErrorLine testid="plugin-settings-load-error">
           <span className="min-w-none flex-1 select-text break-words">{texts.loadFailed(loadError)}</span>
-          <Button type="button" variant="outline" size="xs" onClick={form.load}>
+          <Button variant="outline" size="xs" onClick={form.load}>
             {readAgain}
           </Button>
         </ErrorLine>
@@ -53,7 +53,6 @@ export function PluginSettingsForm({ form }: { form: SettingsFormController }) {
       )}
       {!isLoading && !loadError && (
         <Button
-          type="button"
           variant="outline"
           size="sm"
           testid="plugin-settings-add-row"

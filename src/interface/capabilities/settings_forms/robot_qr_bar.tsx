@@ -42,7 +42,6 @@ function CodePanel({ code, qr }: CodePanelProps) {
         <div className="flex flex-wrap gap-item-gap">
           {address && (
             <Button
-              type="button"
               variant="outline"
               size="xs"
               testid="plugin-settings-feishu-qr-open-link"
@@ -52,7 +51,7 @@ function CodePanel({ code, qr }: CodePanelProps) {
               {texts.openInBrowser}
             </Button>
           )}
-          <Button type="button" variant="ghost" size="xs" onClick={qr.cancel}>
+          <Button variant="ghost" size="xs" onClick={qr.cancel}>
             {texts.hideCode}
           </Button>
         </div>
@@ -87,7 +86,6 @@ export function RobotQrBar({ form }: { form: SettingsFormController }) {
           <p className="text-muted-foreground text-xs">{texts.scanHint}</p>
         </div>
         <Button
-          type="button"
           size="sm"
           testid="plugin-settings-feishu-qr-btn"
           disabled={isGenerating}

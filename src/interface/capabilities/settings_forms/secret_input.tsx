@@ -30,7 +30,6 @@ export function SecretInput({ id, label, toggleTestid, ...rest }: SecretInputPro
         {...rest}
       />
       <IconButton
-        type="button"
         variant="ghost"
         size="icon-xs"
         testid={toggleTestid}

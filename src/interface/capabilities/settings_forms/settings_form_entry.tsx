@@ -144,7 +144,6 @@ export function SettingsFormEntry({ row, index, form, layout }: SettingsFormEntr
           </span>
         )}
         <IconButton
-          type="button"
           variant="ghost"
           size="icon-sm"
           testid={`plugin-settings-row-remove-${index}`}

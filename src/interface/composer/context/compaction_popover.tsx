@@ -43,7 +43,6 @@ function CompactionPanel({ actions, preview, hasSession }: CompactionPopoverProp
                 key={id}
                 size="xs"
                 variant="outline"
-                type="button"
                 title={name}
                 testid={`session-compact-strategy-${id}`}
                 aria-pressed={id === strategy}
@@ -73,7 +72,6 @@ function CompactionPanel({ actions, preview, hasSession }: CompactionPopoverProp
       />
       <Button
         size="sm"
-        type="button"
         testid="session-compact-run"
         disabled={isCompacting || !hasSession}
         onClick={actions.compact}
@@ -107,7 +105,6 @@ export const CompactionPopover = memo(function CompactionPopover(props: Compacti
             variant="ghost"
             testid="session-compact-trigger"
             {...trigger}
-            type="button"
             title={title}
             aria-label={title}
             className="text-muted-foreground"

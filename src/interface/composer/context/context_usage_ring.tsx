@@ -207,7 +207,6 @@ export const ContextUsageRing = memo(function ContextUsageRing({
             variant="ghost"
             testid="context-usage-ring"
             {...props}
-            type="button"
             title={title}
             aria-label={title}
             disabled={isBlocked}
@@ -234,7 +233,6 @@ export const ContextUsageRing = memo(function ContextUsageRing({
         <Button
           variant="destructive-ghost"
           size="sm"
-          type="button"
           testid="context-clear-item"
           onClick={() => {
             setIsOpen(false);

@@ -49,7 +49,6 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
       />
       <Button
         size="xs"
-        type="button"
         testid="pending-queue-edit-save"
         disabled={isBusy || !text.trim()}
         onClick={tray.saveEdit}
@@ -59,7 +58,6 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
       <Button
         size="xs"
         variant="ghost"
-        type="button"
         testid="pending-queue-edit-cancel"
         disabled={isBusy}
         onClick={tray.cancelEdit}
@@ -85,7 +83,6 @@ function RowButton({ icon: Icon, label, testId, isDisabled, column, onClick }: R
     <Button
       size="icon-xs"
       variant="ghost"
-      type="button"
       title={label}
       aria-label={label}
       testid={testId}
@@ -228,7 +225,6 @@ export function PendingQueueTray({
               key={each}
               size="2xs"
               variant={each === mode ? 'secondary' : 'ghost'}
-              type="button"
               testid={`queue-mode-${each}`}
               aria-pressed={each === mode}
               disabled={isBusy}
@@ -250,7 +246,6 @@ export function PendingQueueTray({
             <Button
               size="xs"
               variant="outline"
-              type="button"
               testid="pending-queue-resume"
               disabled={isBusy}
               onClick={() => tray.resume(resumeContext)}

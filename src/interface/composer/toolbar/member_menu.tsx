@@ -54,7 +54,6 @@ export function MemberMenu(props: MemberMenuProps) {
             title={title}
             testid="subagent-menu-trigger"
             {...trigger}
-            type="button"
             className="text-muted-foreground"
           >
             <Bot aria-hidden />

@@ -31,7 +31,7 @@ export function ModeSelect({ mode, onModeChange, writeOn }: ModeSelectProps) {
       <DropdownMenu>
         <DropdownMenuTrigger
           child={({ props }) => (
-            <Button size="xs" variant="outline" testid="mode-select-trigger" {...props} type="button">
+            <Button size="xs" variant="outline" testid="mode-select-trigger" {...props}>
               <CurrentIcon aria-hidden />
               {t(currentKey)}
               <ChevronDownIcon aria-hidden />

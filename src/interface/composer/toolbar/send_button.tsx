@@ -20,7 +20,6 @@ export function SendButton({ host, composer }: { host: ChatComposerProps; compos
       <Button
         size="icon-sm"
         radius="full"
-        type="button"
         title={label}
         aria-label={label}
         disabled={!isEnabled}

@@ -12,7 +12,6 @@ export function ToolbarButton({ label, className, ...rest }: ToolbarButtonProps)
     <Button
       size="icon-xs"
       variant="ghost"
-      type="button"
       title={label}
       aria-label={label}
       className={mergeClasses(

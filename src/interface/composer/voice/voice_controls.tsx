@@ -80,13 +80,12 @@ function Panel({ voice, state, onEnd }: PanelProps & { state: VoiceState }) {
       <span role="status" className="flex-1">
         {state === 'processing' ? texts.transcribing : t('chat.voiceListening')}
       </span>
-      <Button size="xs" variant="ghost" type="button" testid="voice-cancel-button" onClick={voice.cancel}>
+      <Button size="xs" variant="ghost" testid="voice-cancel-button" onClick={voice.cancel}>
         {t('chat.voiceCancel')}
       </Button>
       <Button
         size="icon-xs"
         radius="full"
-        type="button"
         testid="voice-done-button"
         title={t('chat.voiceDone')}
         aria-label={t('chat.voiceDone')}

@@ -107,7 +107,7 @@ export function ActivityLog({
     <section className="flex flex-col gap-item-gap">
       <div className="flex items-center justify-between">
         <h3 className="font-semibold text-sm">{heading}</h3>
-        <Button type="button" variant="ghost" size="xs" disabled={isLoading} onClick={onRefresh}>
+        <Button variant="ghost" size="xs" disabled={isLoading} onClick={onRefresh}>
           <Icon aria-hidden className={mergeClasses(isLoading && 'animate-spin')} />
           {isLoading ? loadingText : refreshText}
         </Button>
@@ -135,7 +135,7 @@ export const LogEntry = ({ children }: { children: ReactNode }) => (
 
 export function TraceLink({ onClick, children }: { onClick(): void; children: ReactNode }) {
   return (
-    <Button type="button" variant="link" size="xs" className="h-auto px-none text-primary" onClick={onClick}>
+    <Button variant="link" size="xs" className="h-auto px-none text-primary" onClick={onClick}>
       {children}
     </Button>
   );

@@ -77,7 +77,7 @@ function WebhookAddress({ address, onFailure }: { address: string; onFailure(err
   return (
     <span className="flex items-start gap-item-gap">
       <span className="min-w-none flex-1 break-all font-mono text-xs leading-5">{address}</span>
-      <Button type="button" variant="outline" size="xs" onClick={() => copy('address', address)}>
+      <Button variant="outline" size="xs" onClick={() => copy('address', address)}>
         <Icon aria-hidden />
         {t(copied ? 'common.copied' : 'work.connectorActivity.copyUrl')}
       </Button>
@@ -178,7 +178,6 @@ export function ConnectorActivityPanel({
       error={actionError}
       actions={
         <Button
-          type="button"
           variant="outline"
           size="sm"
           testid="connector-open-session-btn"
@@ -246,7 +245,6 @@ export function ConnectorActivityPanel({
               />
             )}
             <Button
-              type="button"
               variant="outline"
               size="sm"
               testid="connector-edit-btn"
@@ -256,7 +254,6 @@ export function ConnectorActivityPanel({
               {t('common.edit')}
             </Button>
             <Button
-              type="button"
               variant="destructive-ghost"
               size="sm"
               testid="connector-remove-btn"

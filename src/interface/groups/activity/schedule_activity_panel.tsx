@@ -71,7 +71,6 @@ export function ScheduleActivityPanel({
             onToggle={(isOn) => activity.toggle(isOn, onSetEnabled)}
           />
           <Button
-            type="button"
             variant="outline"
             size="sm"
             testid="trigger-schedule-now-btn"
@@ -81,16 +80,10 @@ export function ScheduleActivityPanel({
             <Play aria-hidden />
             {busyAction === 'trigger' ? texts.starting : texts.runNow}
           </Button>
-          <Button type="button" variant="ghost" size="sm" disabled={isBusy} onClick={onEdit}>
+          <Button variant="ghost" size="sm" disabled={isBusy} onClick={onEdit}>
             {texts.edit}
           </Button>
-          <Button
-            type="button"
-            variant="destructive-ghost"
-            size="sm"
-            disabled={isBusy}
-            onClick={onRequestRemove}
-          >
+          <Button variant="destructive-ghost" size="sm" disabled={isBusy} onClick={onRequestRemove}>
             {texts.removeSchedule}
           </Button>
         </>

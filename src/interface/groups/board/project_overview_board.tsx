@@ -115,7 +115,7 @@ function Toolbar({ controller, cards, onCreate }: BoardPartProps & Pick<Overview
           );
         })}
       </fieldset>
-      <Button type="button" className="ml-auto" testid="overview-create-flow" onClick={onCreate}>
+      <Button className="ml-auto" testid="overview-create-flow" onClick={onCreate}>
         <Plus aria-hidden />
         {texts.create}
       </Button>
@@ -144,7 +144,6 @@ function GroupManagement({ controller }: { controller: BoardController }) {
     return (
       <div className="flex items-center gap-item-gap">
         <Button
-          type="button"
           variant="outline"
           size="xs"
           testid="overview-add-group-btn"
@@ -153,13 +152,7 @@ function GroupManagement({ controller }: { controller: BoardController }) {
           <Plus aria-hidden />
           {texts.addGroup}
         </Button>
-        <Button
-          type="button"
-          size="xs"
-          aria-pressed
-          testid="overview-board-edit-toggle"
-          onClick={controller.finishEditing}
-        >
+        <Button size="xs" aria-pressed testid="overview-board-edit-toggle" onClick={controller.finishEditing}>
           {texts.finishEditing}
         </Button>
       </div>
@@ -280,7 +273,6 @@ function SectionHeader({ controller, section }: { controller: BoardController; s
       {isEditing && (
         <>
           <Button
-            type="button"
             variant="ghost"
             size="xs"
             testid={`flow-group-rename-${group.id}`}
@@ -290,7 +282,6 @@ function SectionHeader({ controller, section }: { controller: BoardController; s
           </Button>
           {layout.groups.length > 1 && (
             <Button
-              type="button"
               variant="destructive-ghost"
               size="xs"
               testid={`flow-group-delete-${group.id}`}

@@ -285,7 +285,6 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
           <DialogFooter className="static m-none border-border-subtle border-t py-card-gap">
             {step === 2 && isNew && (
               <Button
-                type="button"
                 variant="ghost"
                 className="mr-auto"
                 testid="channel-create-back-btn"
@@ -295,20 +294,15 @@ export function ConnectorEditor({ onClose, ...surroundings }: ConnectorEditorPro
                 {texts.back}
               </Button>
             )}
-            <Button type="button" variant="outline" disabled={isSaving} onClick={onClose}>
+            <Button variant="outline" disabled={isSaving} onClick={onClose}>
               {texts.cancel}
             </Button>
             {step === 1 ? (
-              <Button type="button" testid="channel-create-next-btn" onClick={() => editor.enterStep(2)}>
+              <Button testid="channel-create-next-btn" onClick={() => editor.enterStep(2)}>
                 {texts.next}
               </Button>
             ) : (
-              <Button
-                type="button"
-                testid="channel-create-submit-btn"
-                disabled={editor.isBlocked()}
-                onClick={editor.save}
-              >
+              <Button testid="channel-create-submit-btn" disabled={editor.isBlocked()} onClick={editor.save}>
                 {isSaving ? texts.saving : isNew ? texts.addTitle : texts.save}
               </Button>
             )}

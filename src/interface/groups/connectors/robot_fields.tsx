@@ -23,7 +23,7 @@ interface LinkButtonProps {
 }
 
 const LinkButton = (props: LinkButtonProps) => (
-  <Button type="button" variant="link" size="xs" className="h-auto self-start px-none" {...props} />
+  <Button variant="link" size="xs" className="h-auto self-start px-none" {...props} />
 );
 
 interface RobotListProps {
@@ -112,7 +112,6 @@ function PairingButton({ editor }: { editor: ConnectorEditorStore }) {
   const { isGenerating } = useStore(editor.qr.state);
   return (
     <Button
-      type="button"
       variant="outline"
       testid="feishu-qr-start-btn"
       disabled={isGenerating}
@@ -164,7 +163,6 @@ function Pairing({ editor }: { editor: ConnectorEditorStore }) {
           <p className="text-muted-foreground text-xs leading-relaxed">{texts.scanHint}</p>
           {code.address && (
             <Button
-              type="button"
               variant="outline"
               size="xs"
               testid="feishu-qr-open-link"
@@ -176,7 +174,6 @@ function Pairing({ editor }: { editor: ConnectorEditorStore }) {
           )}
           <span className="flex flex-wrap gap-stack">
             <Button
-              type="button"
               variant="ghost"
               size="xs"
               testid="feishu-qr-restart-btn"
@@ -185,13 +182,7 @@ function Pairing({ editor }: { editor: ConnectorEditorStore }) {
             >
               {texts.newCode}
             </Button>
-            <Button
-              type="button"
-              variant="ghost"
-              size="xs"
-              testid="feishu-qr-manual-btn"
-              onClick={editor.qr.cancel}
-            >
+            <Button variant="ghost" size="xs" testid="feishu-qr-manual-btn" onClick={editor.qr.cancel}>
               {texts.byHand}
             </Button>
           </span>
@@ -306,7 +297,7 @@ export function RobotFields({ editor, kind }: RobotFieldsProps) {
           <span className="min-w-none flex-1">
             {texts.robotsFailed} {error}
           </span>
-          <Button type="button" variant="outline" size="xs" onClick={picker.load}>
+          <Button variant="outline" size="xs" onClick={picker.load}>
             {texts.readAgain}
           </Button>
         </ErrorLine>

@@ -74,7 +74,6 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
               onKeyDown={fieldKeys({ onEnter: submit })}
             />
             <Button
-              type="button"
               variant="outline"
               testid="workflow-asset-folder-pick"
               aria-label={texts.pickFolderLabel}
@@ -99,11 +98,10 @@ function GroupForm({ form, onCreate, onClose }: GroupFormProps) {
         {error && <ErrorLine testid="workflow-create-error">{error}</ErrorLine>}
       </FormStack>
       <DialogFooter>
-        <Button type="button" variant="outline" disabled={isSubmitting} onClick={onClose}>
+        <Button variant="outline" disabled={isSubmitting} onClick={onClose}>
           {texts.cancel}
         </Button>
         <Button
-          type="button"
           testid="workflow-create-submit"
           disabled={isSubmitting || !form.isComplete()}
           onClick={submit}

@@ -48,7 +48,6 @@ interface ToolProps {
 function Tool({ icon: Icon, tip, label = tip, testid, isDisabled, isSpinning, onClick }: ToolProps) {
   return (
     <IconButton
-      type="button"
       variant="ghost"
       size="icon-xs"
       className="min-h-icon-lg min-w-icon-lg text-muted-foreground"
@@ -284,7 +283,6 @@ function NewFolderForm({ store }: { store: FilesStore }) {
         {texts.create}
       </Button>
       <Button
-        type="button"
         variant="ghost"
         size="icon-xs"
         aria-label={texts.cancelNewFolder}

@@ -127,13 +127,7 @@ function CodeView({ name, text }: { name: string; text: string }) {
     <>
       <Bar>
         <span className="min-w-none flex-1 truncate">{texts.readOnly(name)}</span>
-        <Button
-          type="button"
-          variant="ghost"
-          size="xs"
-          testid="team-files-copy-code"
-          onClick={() => copy('text', text)}
-        >
+        <Button variant="ghost" size="xs" testid="team-files-copy-code" onClick={() => copy('text', text)}>
           <Icon aria-hidden />
           {copied ? texts.copied : texts.copyAll}
         </Button>
@@ -190,7 +184,7 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
             {error}
           </span>
         </ErrorLine>
-        <Button type="button" variant="outline" size="sm" testid="team-files-preview-retry" onClick={onRetry}>
+        <Button variant="outline" size="sm" testid="team-files-preview-retry" onClick={onRetry}>
           {texts.retry}
         </Button>
       </Centred>
@@ -238,13 +232,7 @@ function View({ entry, isLoading, error, blobUrl, text, onRetry, onReveal }: Tea
         <EntryIcon entry={entry} className="size-icon-xl" />
         <span className="break-all font-medium text-foreground">{name}</span>
         <p className="leading-relaxed">{isBig ? tooLargeText : texts.unsupported}</p>
-        <Button
-          type="button"
-          variant="outline"
-          size="sm"
-          testid="team-files-preview-reveal-fallback"
-          onClick={onReveal}
-        >
+        <Button variant="outline" size="sm" testid="team-files-preview-reveal-fallback" onClick={onReveal}>
           {texts.reveal}
         </Button>
       </Centred>

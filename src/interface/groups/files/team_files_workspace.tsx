@@ -72,7 +72,7 @@ interface ActionProps {
 }
 
 const Action = ({ icon: Icon, children, ...rest }: ActionProps) => (
-  <Button type="button" variant="outline" size="xs" {...rest}>
+  <Button variant="outline" size="xs" {...rest}>
     <Icon aria-hidden />
     {children}
   </Button>
@@ -226,7 +226,6 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           </>
         )}
         <IconButton
-          type="button"
           variant="ghost"
           size="icon-xs"
           tip={texts.reveal}
@@ -237,7 +236,6 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           <ExternalLink aria-hidden />
         </IconButton>
         <IconButton
-          type="button"
           variant="ghost"
           size="icon-xs"
           tip={texts.rename}
@@ -248,7 +246,6 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           <Pencil aria-hidden />
         </IconButton>
         <IconButton
-          type="button"
           variant="destructive-ghost"
           size="icon-xs"
           tip={texts.remove}
@@ -361,10 +358,10 @@ function FolderGone({ store, onOpenSettings }: PartProps & Pick<FilesTabProps, '
       <p className="break-all font-mono text-xs leading-relaxed">{store.rootFolder()}</p>
       <p className="leading-relaxed">{texts.goneText}</p>
       <span className="flex flex-wrap justify-center gap-item-gap">
-        <Button type="button" size="sm" testid="team-files-gone-settings" onClick={onOpenSettings}>
+        <Button size="sm" testid="team-files-gone-settings" onClick={onOpenSettings}>
           {openSettings}
         </Button>
-        <Button type="button" variant="outline" size="sm" disabled={isLoading} onClick={store.refresh}>
+        <Button variant="outline" size="sm" disabled={isLoading} onClick={store.refresh}>
           {texts.lookAgain}
         </Button>
       </span>
@@ -519,7 +516,6 @@ function Workspace({ team, spaceId, onQuoteToConversation, onOpenSettings }: Fil
         {isCollapsed && (
           <div className="flex shrink-0 border-border-subtle border-b px-panel py-stack">
             <Button
-              type="button"
               variant="ghost"
               size="xs"
               testid="team-files-expand-tree"

@@ -90,7 +90,6 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
   return (
     <>
       <Button
-        type="button"
         variant={isHistoryOpen ? 'secondary' : 'ghost'}
         size="sm"
         testid="knowledge-history-toggle"
@@ -101,7 +100,6 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
         {texts.history(props.versionsCount)}
       </Button>
       <Button
-        type="button"
         variant="ghost"
         size="sm"
         testid="knowledge-status-toggle"
@@ -114,7 +112,6 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
       {isConfirming ? (
         <>
           <Button
-            type="button"
             variant="destructive"
             size="sm"
             testid="knowledge-delete-confirm"
@@ -124,7 +121,6 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
             {busyAction === 'delete' ? texts.removing : texts.confirmRemove}
           </Button>
           <Button
-            type="button"
             variant="outline"
             size="sm"
             autoFocus
@@ -136,7 +132,6 @@ function DocActions({ doc, ...props }: KnowledgeDocFormProps & { doc: TeamKnowle
         </>
       ) : (
         <Button
-          type="button"
           variant="destructive-ghost"
           size="sm"
           testid="knowledge-delete-btn"
@@ -363,7 +358,6 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
             <DocActions key={`${doc.docId}-${revision}`} {...props} doc={doc} />
           ) : (
             <Button
-              type="button"
               variant="outline"
               size="sm"
               testid="knowledge-cancel-create"
@@ -393,13 +387,7 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
           className="flex-row items-center gap-panel px-panel py-card-compact text-sm"
         >
           <span className="flex-1 leading-relaxed">{texts.conflict}</span>
-          <Button
-            type="button"
-            variant="outline"
-            size="sm"
-            testid="knowledge-reload-latest"
-            onClick={props.onReloadLatest}
-          >
+          <Button variant="outline" size="sm" testid="knowledge-reload-latest" onClick={props.onReloadLatest}>
             {texts.reloadLatest}
           </Button>
         </Card>
@@ -411,7 +399,6 @@ export function KnowledgeDocForm(props: KnowledgeDocFormProps) {
           {doc.sourceGoalIds.map((goalId) => (
             <Button
               key={goalId}
-              type="button"
               variant="secondary"
               size="2xs"
               radius="full"

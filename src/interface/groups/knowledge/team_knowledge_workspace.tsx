@@ -153,7 +153,6 @@ function DistillRuns({ store, runs }: PartProps & { runs: readonly KnowledgeDist
             </span>
             {docId && (
               <Button
-                type="button"
                 variant="link"
                 size="2xs"
                 className="h-auto px-none"
@@ -187,7 +186,6 @@ function Catalogue({ store }: PartProps) {
           </Badge>
         )}
         <IconButton
-          type="button"
           variant="ghost"
           size="icon-xs"
           className="ml-auto"
@@ -199,13 +197,7 @@ function Catalogue({ store }: PartProps) {
         >
           <RotateCw aria-hidden className={mergeClasses(isListLoading && 'animate-spin')} />
         </IconButton>
-        <Button
-          type="button"
-          variant="outline"
-          size="xs"
-          testid="knowledge-create-btn"
-          onClick={store.startCreating}
-        >
+        <Button variant="outline" size="xs" testid="knowledge-create-btn" onClick={store.startCreating}>
           <Plus aria-hidden />
           {texts.create}
         </Button>
@@ -271,7 +263,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
         <Centred>
           <ErrorLine>{docError}</ErrorLine>
           {selectedDocId && (
-            <Button type="button" variant="outline" size="sm" onClick={store.retryDoc}>
+            <Button variant="outline" size="sm" onClick={store.retryDoc}>
               {texts.retry}
             </Button>
           )}
@@ -286,7 +278,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
           </span>
           <h2 className="font-semibold text-base text-foreground">{texts.emptyTitle}</h2>
           <p className="max-w-compact leading-relaxed">{texts.emptyText}</p>
-          <Button type="button" testid="knowledge-empty-create-btn" onClick={store.startCreating}>
+          <Button testid="knowledge-empty-create-btn" onClick={store.startCreating}>
             {texts.createFirst}
           </Button>
         </div>

@@ -140,7 +140,6 @@ export function KnowledgeVersionHistory({
           {versions.length}
         </Badge>
         <Button
-          type="button"
           variant="ghost"
           size="icon-xs"
           className="ml-auto"
@@ -198,7 +197,6 @@ export function KnowledgeVersionHistory({
                 </button>
                 {!isCurrent && (
                   <Button
-                    type="button"
                     variant="ghost"
                     size="2xs"
                     testid={`knowledge-rollback-v${version}`}
@@ -218,7 +216,6 @@ export function KnowledgeVersionHistory({
               )}
               {sourceGoalId && (
                 <Button
-                  type="button"
                   variant="secondary"
                   size="2xs"
                   radius="full"

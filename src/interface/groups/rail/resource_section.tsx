@@ -169,7 +169,7 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
           className="flex items-center gap-item-gap px-item-gap text-destructive-text text-xs"
         >
           <span className="min-w-none flex-1 break-words">{error}</span>
-          <Button type="button" variant="outline" size="xs" onClick={() => controller.reload(kind)}>
+          <Button variant="outline" size="xs" onClick={() => controller.reload(kind)}>
             {texts.reload}
           </Button>
         </div>
@@ -181,7 +181,6 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
         <div className="flex flex-col items-start gap-item-gap px-item-gap text-muted-foreground text-xs">
           <p>{texts.none[kind]}</p>
           <Button
-            type="button"
             variant="outline"
             size="xs"
             testid={`rail-add-first-${kind}`}
@@ -194,7 +193,6 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
       )}
       {kind === 'schedule' && filter === kind && (
         <Button
-          type="button"
           variant="link"
           size="xs"
           className="self-start px-item-gap"

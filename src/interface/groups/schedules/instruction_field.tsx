@@ -64,7 +64,6 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
           <RequiredStar />
         </label>
         <Button
-          type="button"
           variant="ghost"
           size="xs"
           testid="schedule-trigger-file-btn"
@@ -73,7 +72,6 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
           {texts.addFile}
         </Button>
         <Button
-          type="button"
           variant="ghost"
           size="xs"
           testid="schedule-trigger-skill-btn"

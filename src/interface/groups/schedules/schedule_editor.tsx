@@ -130,11 +130,10 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
           {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
         <DialogFooter>
-          <Button type="button" variant="outline" disabled={isSaving} onClick={onClose}>
+          <Button variant="outline" disabled={isSaving} onClick={onClose}>
             {texts.cancel}
           </Button>
           <Button
-            type="button"
             testid="save-team-schedule-btn"
             disabled={isSaving || !isComplete || scheduleExpr === null}
             onClick={save}

@@ -41,7 +41,7 @@ function RevertButton({
   children: ReactNode;
 }) {
   return (
-    <Button type="button" variant="outline" size="xs" className="shrink-0" testid={testid} onClick={onClick}>
+    <Button variant="outline" size="xs" className="shrink-0" testid={testid} onClick={onClick}>
       {children}
     </Button>
   );
@@ -192,7 +192,6 @@ export function SharedFolderField({ settings }: CardProps) {
           onKeyDown={fieldKeys({ onEnter: leave, onEscape: reset })}
         />
         <Button
-          type="button"
           variant="outline"
           testid="shared-folder-pick"
           aria-label={texts.pickFolderLabel}
@@ -252,7 +251,6 @@ export function GroupDangerZone({ settings, hasActiveRuns, onDeleted }: DangerZo
           <SettingHint>{texts.removeHint}</SettingHint>
         </div>
         <Button
-          type="button"
           variant="destructive-outline"
           size="sm"
           testid="delete-team-open-btn"

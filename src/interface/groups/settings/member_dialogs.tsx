@@ -93,16 +93,10 @@ export function MemberEditDialog({ settings, member, name, avatar, onClose }: Me
           {error && <ErrorLine>{error}</ErrorLine>}
         </FormStack>
         <DialogFooter>
-          <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
+          <Button variant="outline" disabled={isBusy} onClick={onClose}>
             {texts.cancel}
           </Button>
-          <Button
-            type="button"
-            testid="member-edit-save-btn"
-            disabled={isBusy}
-            aria-busy={isBusy}
-            onClick={save}
-          >
+          <Button testid="member-edit-save-btn" disabled={isBusy} aria-busy={isBusy} onClick={save}>
             {texts.save}
           </Button>
         </DialogFooter>
@@ -198,7 +192,6 @@ export function MemberPickerDialog({
                 </span>
               </div>
               <Button
-                type="button"
                 variant="outline"
                 size="sm"
                 aria-label={texts.joinLabel(candidate.name)}
@@ -216,7 +209,7 @@ export function MemberPickerDialog({
           )}
         </section>
         <DialogFooter>
-          <Button type="button" variant="outline" testid="member-picker-close-btn" onClick={onClose}>
+          <Button variant="outline" testid="member-picker-close-btn" onClick={onClose}>
             {texts.close}
           </Button>
         </DialogFooter>

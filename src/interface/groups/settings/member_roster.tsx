@@ -61,7 +61,6 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
           {members.length}
         </Badge>
         <Button
-          type="button"
           variant="outline"
           size="sm"
           className="ml-auto"
@@ -138,7 +137,6 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
                 {!member.isLead && (
                   <>
                     <Button
-                      type="button"
                       variant="ghost"
                       size="xs"
                       testid={`member-promote-btn-${member.id}`}
@@ -154,7 +152,6 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
                       {texts.promote}
                     </Button>
                     <Button
-                      type="button"
                       variant="destructive-ghost"
                       size="xs"
                       testid={`member-remove-btn-${member.id}`}
@@ -168,7 +165,6 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
                   </>
                 )}
                 <Button
-                  type="button"
                   variant="ghost"
                   size="xs"
                   testid={`member-edit-btn-${member.id}`}

@@ -138,7 +138,6 @@ function StatusStrip({ settings }: { settings: GroupSettings }) {
       {!isBusy && savedMessage && <SavedMark testid="settings-saved-status">{savedMessage}</SavedMark>}
       {lastUndo && (
         <Button
-          type="button"
           variant={savedMessage ? 'outline' : 'ghost'}
           size="xs"
           testid="settings-undo-btn"
@@ -207,7 +206,6 @@ export function ProjectGroupSettingsPanel(props: SettingsTabProps) {
             <ErrorLine testid="settings-error-banner">
               <span className="min-w-none flex-1">{error.text}</span>
               <Button
-                type="button"
                 variant="destructive-ghost"
                 size="icon-xs"
                 className="-my-stack"

@@ -122,7 +122,7 @@ export function ProxyPresetEditor({ presets, draft, children }: ProxyPresetEdito
       </FormField>
       {children}
       <div className="flex justify-end gap-item-gap">
-        <Button type="button" variant="outline" testid="browser-proxy-cancel-btn" onClick={presets.close}>
+        <Button variant="outline" testid="browser-proxy-cancel-btn" onClick={presets.close}>
           {t('settings.space.browserProxyCancelBtn')}
         </Button>
         <Button type="submit" testid="browser-proxy-save-btn" disabled={proxyBusy || isIncomplete}>

@@ -158,11 +158,10 @@ function TerminalInput({ terminal: { view, draft, setDraft, send } }: { terminal
       <Button type="submit" size="2xs" variant="secondary" testid="terminal-send">
         {inLocale({ zh: '发送', en: 'Send' })}
       </Button>
-      <Button type="button" size="2xs" variant="ghost" testid="terminal-enter" onClick={() => send('enter')}>
+      <Button size="2xs" variant="ghost" testid="terminal-enter" onClick={() => send('enter')}>
         Enter ↵
       </Button>
       <Button
-        type="button"
         size="2xs"
         variant="destructive-ghost"
         testid="terminal-interrupt"
