@@ -5,6 +5,7 @@ import type { Messages } from '../messages/records/message_reading';
 import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
 import type { ChatStream } from './chat_stream';
+import { withoutOffer } from './messages/failed_turns';
 import { joinEarlierPage, joinNewestPage } from './messages/join_history';
 
 const REFRESH_PAUSE_MS = 400;
@@ -130,7 +131,8 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
         (page) => {
           // The end was read anew meanwhile, and this page no longer joins it.
           if (pages.get().beforeCursor !== beforeCursor) return;
-          changeMessages(state, (shown) => joinEarlierPage(page.messages, shown));
+          // Only the latest question can be asked again, and that of a page isn't.
+          changeMessages(state, (shown) => joinEarlierPage(withoutOffer(page.messages), shown));
           notePages(cursorOf(page, beforeCursor));
         },
       );

@@ -1,7 +1,9 @@
 import { atom } from 'nanostores';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { ChatStreamEnvelope } from '../../shared/api/sessions/types';
+import { type ChatStreamEnvelope, RELAYED_REQUEST_PREFIX } from '../../shared/api/sessions/types';
 import { scriptBridge } from '../data/testing/scripted_bridge';
+import type { ChatMessage } from '../messages/records/chat_message';
+import { createChatDraft } from './chat_draft';
 import { textSubmission } from './messages/outgoing_message';
 import { createSessionChat, type SessionChat } from './session_chat';
 
@@ -10,12 +12,14 @@ vi.useFakeTimers();
 let calls: string[];
 let refusal: Error | null;
 let takesSteers: boolean;
+let stored: ChatMessage[];
 let chat: SessionChat;
 
 beforeEach(() => {
   calls = [];
   refusal = null;
   takesSteers = true;
+  stored = [];
   const answer =
     <Result>(name: string, result: Result) =>
     async () => {
@@ -40,7 +44,7 @@ beforeEach(() => {
     getModelName: () => null,
     report: (failure) => calls.push(`${failure} failed`),
     onTurnEnd: () => calls.push('end'),
-    readPage: async () => ({ messages: [] }),
+    readPage: async () => ({ messages: stored }),
     getPendingApprovals: async () => [],
     onHistoryFailure: () => {},
   });
@@ -198,6 +202,29 @@ it('offers a message again that the host has refused', async () => {
   refusal = new Error('[SESSION_BUSY] running');
   await play(['send', 0]);
   expect([outline(), running()]).toEqual([[`${asked} failed`], 'idle']);
+});
+
+it('keeps a question that is asked again until the running turn has taken it', async () => {
+  const draft = createChatDraft({ get: () => null, set: () => {}, clear: () => {} }, () => '');
+  await play(['send', 'error']);
+  const turnId = 'other';
+  const createdAt = new Date(Date.now() + 1000).toISOString();
+  stored = [{ id: 'm', role: 'user', parts: [], createdAt, status: 'complete', turnId }];
+  chat.follow({
+    requestId: `${RELAYED_REQUEST_PREFIX}s`,
+    sessionId: 's',
+    type: 'event',
+    event: { eventType: 'turn_started', turnId },
+  });
+  await play([1]);
+  const [question] = chat.messages.get();
+  const askAgain = () => question && chat.retry(question, draft);
+  takesSteers = false;
+  await askAgain();
+  expect(outline()).toEqual([`${asked} failed`, 'user complete', 'assistant streaming']);
+  takesSteers = true;
+  await askAgain();
+  expect(outline()).toEqual(['user complete', 'assistant streaming']);
 });
 
 it.each([

@@ -24,7 +24,13 @@ import type { SentDraft } from './chat_draft';
 import { answerIdOf, changeMessages, endRunningAnswers, userMessageIdOf } from './chat_state';
 import type { Conversation } from './conversation';
 import { breakOffAnswer, withTurnId } from './messages/answer_changes';
-import { ASK_AGAIN, describeFailedTurn, offerAnotherTry, withoutOffer } from './messages/failed_turns';
+import {
+  ASK_AGAIN,
+  describeFailedTurn,
+  offerAnotherTry,
+  withoutAttempt,
+  withoutOffer,
+} from './messages/failed_turns';
 import { beginTurn, makeRequestId, pendingSteerText } from './messages/outgoing_message';
 import { noteSteers, refreshQueue } from './steer_notices';
 import { createStreamWatchdog } from './stream_watchdog';
@@ -178,21 +184,31 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     attachmentIds: submission.attachmentIds,
   });
 
-  /** Answers whether the message was taken. */
-  async function send(submission: ComposerSubmission, draft?: SentDraft): Promise<boolean> {
+  /** Answers whether the message was taken. It takes the place of the attempt that it repeats. */
+  async function send(
+    submission: ComposerSubmission,
+    draft?: SentDraft,
+    attemptId?: string,
+  ): Promise<boolean> {
     if (!hasContent(submission) || !isConnected.get()) return false;
     if (state.request.get()?.isInterrupted) await stop();
     await stopping;
     const spaceId = options.requireSpace();
     const sessionId = spaceId && (await options.ensureSession());
     if (!sessionId) return false;
-    if (state.isTurnRunning.get()) return sayInto(submission, draft, 'message');
+    const forgetAttempt = () => changeMessages(state, (messages) => withoutAttempt(messages, attemptId));
+    if (state.isTurnRunning.get()) {
+      const isTaken = await sayInto(submission, draft, 'message');
+      if (isTaken) forgetAttempt();
+      return isTaken;
+    }
 
     const requestId = makeRequestId();
     sayInstead = () => sayInto(submission, draft, 'message');
     // Whoever asks again sends the same words without a draft.
     unheard = draft ? { draft, sessionId } : unheard;
     state.request.set({ requestId, isInterrupted: false });
+    forgetAttempt();
     changeMessages(state, (messages) => [
       ...withoutOffer(messages),
       ...beginTurn(requestId, submission.parts),

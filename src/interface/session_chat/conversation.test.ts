@@ -1,21 +1,23 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
-import { type Conversation, createConversation } from './conversation';
+import { type Conversation, type ConversationOptions, createConversation } from './conversation';
 
 vi.useFakeTimers();
 
 let conversation: Conversation;
 /** What the daemon has stored. */
 let stored: ChatMessage[];
+let readPage: ConversationOptions['readPage'];
 
 beforeEach(() => {
   stored = [];
+  readPage = async () => ({ messages: stored });
   conversation = createConversation({
     sessionId: 's',
     projectId: 'p',
     rules: sessionChatRules,
-    readPage: async () => ({ messages: stored }),
+    readPage: (request) => readPage(request),
     getPendingApprovals: async () => [],
     onHistoryFailure: () => {},
   });
@@ -88,4 +90,17 @@ it('leaves a turn alone that the window streams itself', () => {
   tell(0, 'turn_started');
   say(1, 'a');
   expect(shown()).toEqual(['a_r streaming ']);
+});
+
+it('offers no question of an earlier page again', async () => {
+  const question = (id: string): ChatMessage => ({ ...answer(id, id, 'complete'), role: 'user', turnId: id });
+  const pages = [
+    { messages: [question('m3')], hasMore: true, nextCursor: '3' },
+    // Its answer begins the page behind it.
+    { messages: [{ ...question('m1'), failedReason: '' }] },
+  ];
+  readPage = async () => pages.shift() ?? { messages: [] };
+  await conversation.history.load();
+  await conversation.history.loadEarlier();
+  expect(conversation.messages.get()).toEqual([question('m1'), question('m3')]);
 });

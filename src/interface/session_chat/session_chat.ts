@@ -3,10 +3,8 @@ import { formatErrorMessage } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
 import type { ChatDraft } from './chat_draft';
-import { changeMessages } from './chat_state';
 import { type ChatTurnsOptions, createChatTurns } from './chat_turns';
 import { type ConversationOptions, createConversation } from './conversation';
-import { withoutAttempt } from './messages/failed_turns';
 import { submissionOfMessage } from './messages/outgoing_message';
 
 type SessionChatOptions = ChatTurnsOptions & Omit<ConversationOptions, 'rules'>;
@@ -32,8 +30,7 @@ export function createSessionChat(options: SessionChatOptions) {
       const submission = submissionOfMessage(message);
       // The button that was pressed goes with the question.
       draft.editor.focus();
-      changeMessages(state, (messages) => withoutAttempt(messages, message.id));
-      await turns.send(submission, draft.sent(submission));
+      await turns.send(submission, draft.sent(submission), message.id);
     },
 
     decide: (decision: ApprovalDecision): Promise<void> =>

@@ -75,8 +75,12 @@ export function offerAnotherTry(messages: readonly ChatMessage[]): readonly Chat
 }
 
 /** The conversation without a question that is asked once more, unless it has got an answer. */
-export function withoutAttempt(messages: readonly ChatMessage[], questionId: string): readonly ChatMessage[] {
+export function withoutAttempt(
+  messages: readonly ChatMessage[],
+  questionId: string | undefined,
+): readonly ChatMessage[] {
   const index = messages.findIndex(({ id }) => id === questionId);
+  if (index < 0) return messages;
   const answer = messages[index + 1];
   if (answer?.role !== 'assistant') return messages.filter(({ id }) => id !== questionId);
   return isUnspoken(answer) ? messages.toSpliced(index, 2) : messages;
