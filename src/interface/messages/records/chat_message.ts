@@ -1,3 +1,4 @@
+import { everyMember } from '../../../shared/api/every_member';
 import type { JsonRecord } from '../../../shared/api/json_record';
 import type { ExecutionTaskRecord } from '../executions/execution_records';
 
@@ -82,8 +83,8 @@ export type MessageRole = 'user' | 'assistant' | 'system' | 'tool';
 export type MessageStatus = 'streaming' | 'complete' | 'error';
 export type OriginSourceType = 'schedule' | 'connector';
 
-/** Never changed in place, like its parts. */
-export interface ChatMessage {
+/** What `makeChatMessage` carries over. */
+interface LastingMessage {
   id: string;
   role: MessageRole;
   parts: readonly MessagePart[];
@@ -118,8 +119,11 @@ export interface ChatMessage {
   steerId?: string;
   /** How a proposal was decided. */
   verdict?: string;
+}
 
-  // The state of the moment: `makeChatMessage` leaves it out.
+/** Never changed in place, like its parts. */
+export interface ChatMessage extends LastingMessage {
+  // The state of the moment.
   /** The history's id of a message that this window has shown under another one before. */
   storedId?: string;
   sessionId?: string | null;
@@ -152,7 +156,9 @@ const valuedPartFields = [
   'executionTaskId',
 ] as const;
 
-const otherPartFields = [
+type ValuedPartField = (typeof valuedPartFields)[number];
+
+const otherPartFields = everyMember<Omit<MessagePart, 'id' | 'type' | ValuedPartField>>()([
   'state',
   'text',
   'name',
@@ -182,9 +188,9 @@ const otherPartFields = [
   'executionResultHandle',
   'executionArtifacts',
   'executionValidation',
-] as const;
+]);
 
-const messageFields = [
+const messageFields = everyMember<Omit<LastingMessage, 'id' | 'role' | 'parts' | 'createdAt' | 'status'>>()([
   'agentRole',
   'parentRunId',
   'memberId',
@@ -209,9 +215,7 @@ const messageFields = [
   'seq',
   'steerId',
   'verdict',
-] as const;
-
-type ValuedPartField = (typeof valuedPartFields)[number];
+]);
 
 /** A part as its makers know it: some of its texts may be null, which then counts as absent. */
 type MessagePartFields = Omit<MessagePart, ValuedPartField> & {
