@@ -70,17 +70,14 @@ export class TeamFiles {
     files: readonly UploadedFile[],
     mayReplace: boolean,
   ): Promise<TeamWorkspaceEntry[]> {
-    const places = await Promise.all(
-      files.map(({ name }) => {
+    const placed = await Promise.all(
+      files.map(async ({ name, bytes }) => {
         const path = join(folder, basename(name));
-        return mayReplace ? this.placeOf(path) : this.freePlace(path);
+        return { path: await (mayReplace ? this.placeOf(path) : this.freePlace(path)), content: bytes };
       }),
     );
-    writeAllContained(
-      this.team.assetFolder,
-      files.map(({ name, bytes }) => ({ path: join(folder, basename(name)), content: bytes })),
-    );
-    return Promise.all(places.map((place) => this.entry(place)));
+    writeAllContained(this.team.assetFolder, placed);
+    return Promise.all(placed.map(({ path }) => this.entry(path)));
   }
 
   private async root(): Promise<string> {
@@ -91,13 +88,14 @@ export class TeamFiles {
     });
   }
 
-  /** Where a path lies on the disk; its folder has to exist, itself it need not. */
+  /** Where something in the shared folder lies on the disk; its own folder has to exist, itself it need not. */
   private async placeOf(path: string): Promise<string> {
     const rootPath = await this.root();
-    const folder = await realpath(dirname(join(rootPath, path))).catch(() => null);
+    const wanted = join(rootPath, path);
+    const folder = await realpath(dirname(wanted)).catch(() => null);
     if (folder === null) throw new Refusal('not_found', `No such folder: ${dirname(path)}`);
-    const place = join(folder, basename(path));
-    if (!isInside(rootPath, await realpath(place).catch(() => place))) {
+    const place = join(folder, basename(wanted));
+    if (place === rootPath || !isInside(rootPath, await realpath(place).catch(() => place))) {
       throw new Refusal('permission_denied', 'The path leads out of the shared folder.');
     }
     return place;

@@ -1,0 +1,29 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { TeamFiles } from './team_files';
+
+const base = mkdtempSync(join(tmpdir(), 'tessarin-team-files-'));
+const assetFolder = join(base, 'shared');
+mkdirSync(join(assetFolder, 'notes'), { recursive: true });
+writeFileSync(join(assetFolder, 'notes/plan.md'), 'Plan');
+symlinkSync(base, join(assetFolder, 'way-out'));
+const files = new TeamFiles({ id: 'team', assetFolder });
+afterAll(() => rmSync(base, { recursive: true }));
+
+test.each(['.', '/', 'notes/..', '..', 'notes/../..', 'way-out/shared', 'way-out'])(
+  'the path %j removes neither the shared folder nor anything around it',
+  async (path) => {
+    await expect(files.remove(path)).rejects.toThrow('leads out of the shared folder');
+    expect(readdirSync(assetFolder)).toEqual(['notes', 'way-out']);
+  },
+);
+
+test('every way to write a folder’s path means that folder', async () => {
+  const upload = (folder: string, name: string) =>
+    files.store(folder, [{ name, bytes: Buffer.of(1) }], false);
+  expect(await upload('/notes', 'a.txt')).toMatchObject([{ path: 'notes/a.txt' }]);
+  await files.remove('notes/.');
+  expect(readdirSync(assetFolder)).toEqual(['way-out']);
+});
