@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Agent } from '../../shared/api/agent_records';
 import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { daemonFailures, Failure } from '../../shared/api/failure';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
@@ -249,4 +250,23 @@ it('tells an empty conversation from one that is still being read', async () => 
   await vi.waitFor(() => expect(isRead()).toBe(true));
   store.reset('space', otherTeam);
   expect(store.isListed.get()).toBe(false);
+});
+
+it('names agents in the calls of a conversation that was read before them', async () => {
+  const call = { callId: 'c', toolName: 'notify', argumentsJson: '{"expertId":"ben"}' };
+  let answer = (_agents: Agent[]): void => {};
+  scriptBridge({
+    listAgents: () =>
+      new Promise<Agent[]>((resolve) => {
+        answer = resolve;
+      }),
+    getPendingApprovals: async () => [],
+    getSessionHistory: async () => ({ messages: [{ id: 'm', role: 'assistant', toolCalls: [call] }] }),
+  });
+  store.reset('other', team);
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  const named = () => store.agentMessages.get().principal?.[0]?.parts[0]?.argumentsJson;
+  expect(named()).toBe(call.argumentsJson);
+  answer([{ id: 'ben', name: 'Ben' }]);
+  await vi.waitFor(() => expect(named()).toBe('{"expertId":"ben","expertName":"Ben"}'));
 });

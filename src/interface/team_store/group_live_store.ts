@@ -46,6 +46,8 @@ export function createGroupLiveStore(storage: PageStorage) {
       void capacities.rebuildProviderModelIndex();
       const removals = [
         onQueueUpdated(dropSteersRecycledToQueue),
+        // Conversations name agents and tasks, which may come after them.
+        ...[state.profiles, state.tasks].map((named) => named.listen(sessions.showAll)),
         onChatStreamEvent(createStreamFollower({ state, sessions, agents, goals })),
         daemonStatus.listen((status) => {
           if (status?.state !== 'connected') sessions.loseConnection();
