@@ -8,6 +8,7 @@ import type {
 } from '../../shared/api/usage_records';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import type { UsageSnapshot, UsageWindow } from '../stores/usage_snapshot_store';
 import { type AnalyticsTab, type PerfScope, type RefreshIntervalId, refreshPeriods } from './analytics_tabs';
@@ -96,7 +97,7 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
     return cache.peekStale(key) ?? (key === DEFAULT_KEY ? cache.usageSnapshotEntry() : undefined);
   }
 
-  const change = (changes: Partial<AnalyticsState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
 
   async function loadUsageData(): Promise<void> {
     const isLatest = startLoad();

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import { notify } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { createAddressBar } from './address/address_bar';
 import type { BrowserShortcut } from './browser_shortcuts';
 import { getBrowserTexts } from './browser_texts';
@@ -39,7 +40,7 @@ export function createBrowserScreen({ browser, address, lastWorkspaceHash }: Bro
     closeOriginal: false,
     proxyDialog: null,
   });
-  const change = (changes: Partial<BrowserScreenState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const addressBar = createAddressBar(browser, (url) => notify.error(getBrowserTexts().foreignAddress(url)));
   const relayTabs = createRelayTabs();
   const agentBrowser = createAgentBrowser();

@@ -36,6 +36,7 @@ import {
   setInAppBrowserTabsVisible,
 } from '../data/browser_operations';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { createLazyStore } from '../stores/lazy_store';
 
 export interface InAppBrowserState extends Readonly<BrowserTabsState> {
@@ -81,7 +82,7 @@ export function createInAppBrowser() {
         change({ tabs: tabs.map(describeTab), activeTabId, isVisible }),
       ),
   );
-  const change = (changes: Partial<InAppBrowserState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
 
   /** Never rejects: a failure is in the answer, and stays on show until a tab opens. */
   async function openingTab(operation: Promise<BrowserTabOpResult | null>) {

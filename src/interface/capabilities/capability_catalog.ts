@@ -8,6 +8,7 @@ import { getExperts } from '../data/space_settings_operations';
 import { formatErrorMessage } from '../design/notify';
 import { setProviderDriverCatalog } from '../models/driver_catalog';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
+import { changerOf } from '../stores/change_state';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
 import { onWindowFocus } from '../stores/page_events';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
@@ -71,7 +72,7 @@ const readForms = (extensions: SpaceExtensions | null): SettingsFormSpec[] =>
 export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundings) {
   const { cache, getActiveSpaceId } = surroundings;
   const state = atom(EMPTY);
-  const change = (changes: Partial<CapabilityCatalogState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   let spaceId: string | null = null;
   let run: { spaceId: string; end: Promise<void> } | null = null;
 

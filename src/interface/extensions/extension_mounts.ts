@@ -4,6 +4,7 @@ import type { SkillDetail } from '../../shared/api/extension_records';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { getSkillDetail } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import { collectRuntimeMounts, type ExtensionRuntimeMount } from './capability_summary';
 
@@ -28,6 +29,7 @@ const NOTHING: ExtensionMountsState = { mounts: [], isLoading: false, error: nul
 /** What a space has really mounted of one extension. A late answer for another one is dropped. */
 function createExtensionMounts(client: ExtensionMountsClient) {
   const state = atom(NOTHING);
+  const change = changerOf(state);
   let spaceId = '';
   const startRun = createRuns();
 
@@ -36,13 +38,13 @@ function createExtensionMounts(client: ExtensionMountsClient) {
     const isLatest = startRun();
     state.set({ ...NOTHING, ...first });
     return (changes: Partial<ExtensionMountsState>) => {
-      if (isLatest()) state.set({ ...state.get(), ...changes });
+      if (isLatest()) change(changes);
     };
   }
 
   function setSkillBody(skillId: string, body: SkillBodyState | undefined): void {
     const { skillBodies } = state.get();
-    state.set({ ...state.get(), skillBodies: { ...skillBodies, [skillId]: body } });
+    change({ skillBodies: { ...skillBodies, [skillId]: body } });
   }
 
   return {

@@ -2,6 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
@@ -52,7 +53,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   let run: { spaceId: string; end: Promise<void> } | null = null;
   const startRun = createRuns();
 
-  const change = (changes: Partial<ExtensionsState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
 
   function show(lists: SpaceExtensions): void {
     // The same lists come with every refresh; what is drawn from them keeps its identity.

@@ -9,6 +9,7 @@ import type { CategoryModelCatalog, ModelCategory } from '../../shared/api/model
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import type { FormatMessage } from '../texts/message_formatter';
 import { isNamed, type ModelSupply } from './candidate_pool';
@@ -62,7 +63,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     hasCatalogFailed: false,
     saveStatus: 'idle',
   });
-  const set = (changes: Partial<CategoryState>) => state.set({ ...state.get(), ...changes });
+  const set = changerOf(state);
 
   const startLoad = createRuns();
   let runningLoad: Promise<void> | null = null;

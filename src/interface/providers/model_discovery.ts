@@ -7,6 +7,7 @@ import type {
   ProviderTestResult,
 } from '../../shared/api/provider_records';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import { mergeDiscoveredModels, type ProviderCatalogClient, saveProviderCatalog } from './model_catalog';
 import { getProvidersTexts } from './providers_texts';
 
@@ -45,7 +46,7 @@ const fingerprintOf = ({ name, baseUrl, proxy, protocols, modelObjects }: Provid
 /** Asks a provider's service for its models and takes them into the provider's catalog. */
 export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
   const state = atom<ModelDiscoveryState>({ phase: null, errorText: '', noticeText: '' });
-  const set = (changes: Partial<ModelDiscoveryState>) => state.set({ ...state.get(), ...changes });
+  const set = changerOf(state);
   let isStopped = false;
 
   async function takeOver(provider: ProviderRecord, result: ProviderTestResult): Promise<void> {

@@ -2,6 +2,7 @@ import { atom } from 'nanostores';
 import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
 import type { Messages } from '../messages/records/message_reading';
+import { changerOf } from '../stores/change_state';
 import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
 import type { ChatStream } from './chat_stream';
@@ -52,7 +53,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
   let refresh: ReturnType<typeof setTimeout> | undefined;
   let readAt = Number.NEGATIVE_INFINITY;
 
-  const notePages = (noted: Partial<ReadPages>) => pages.set({ ...pages.get(), ...noted });
+  const notePages = changerOf(pages);
 
   /** Takes what a reading answers, unless the conversation was cleared or left meanwhile. */
   async function attempt<Answer>(

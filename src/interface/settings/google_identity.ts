@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { failureDetails, hostFailures } from '../../shared/api/failure';
 import type { GoogleIdentityEvent } from '../../shared/api/identity_records';
 import { formatErrorMessage } from '../design/notify';
+import { changerOf } from '../stores/change_state';
 import type { FormatMessage } from '../texts/message_formatter';
 
 export interface GoogleIdentityState {
@@ -31,7 +32,7 @@ export function createGoogleIdentity(surroundings: GoogleIdentitySurroundings) {
     errorText: null,
     isMissing: false,
   });
-  const change = (changes: Partial<GoogleIdentityState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const errorTextOf = ({ errorMessage }: GoogleIdentityEvent) =>
     errorMessage || t('settings.space.googleIdentityStatusError');
 

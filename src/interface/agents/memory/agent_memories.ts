@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import type { AgentMemoryTier } from '../../../shared/api/agent_records';
 import type { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import { describeMemory, type ShownMemory } from './memory_entries';
 
@@ -20,7 +21,7 @@ interface MemoriesState {
 /** The long-term memory of one agent. */
 export function createAgentMemories(client: MemoriesClient, agentId: string, spaceId: string) {
   const state = atom<MemoriesState>({ memories: [], isLoading: false, isSaving: false, error: null });
-  const change = (members: Partial<MemoriesState>) => state.set({ ...state.get(), ...members });
+  const change = changerOf(state);
   const startLoad = createRuns();
 
   async function load(): Promise<void> {

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { failureDetails, hostFailures, isConnectionCode } from '../../../shared/api/failure';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import type { FeedbackItem } from './feedback_items';
 import { getFeedbackTexts } from './feedback_texts';
 
@@ -45,7 +46,7 @@ export function createFeedbackDesk(surroundings: FeedbackDeskSurroundings) {
     resolvedIds: new Set(),
   });
   let copiedTimer: ReturnType<typeof setTimeout> | undefined;
-  const change = (changes: Partial<FeedbackDeskState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const setResolveError = (row: string, message: string) =>
     change({ resolveErrors: { ...state.get().resolveErrors, [row]: message } });
 

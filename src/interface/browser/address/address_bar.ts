@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { changerOf } from '../../stores/change_state';
 import { findActiveTab, type InAppBrowser } from '../in_app_browser';
 
 interface AddressBarState {
@@ -16,7 +17,7 @@ const isForeign = (text: string): boolean =>
 /** What stands in the address field: the active tab's address, unless the user is about to go elsewhere. */
 export function createAddressBar(browser: Browser, reportForeign: (address: string) => void) {
   const state = atom<AddressBarState>({ text: '', isSelectionDue: false });
-  const change = (changes: Partial<AddressBarState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   let shownTab = findActiveTab(browser.state.get());
   let isEditing = false;
   /** The address that the user is leaving: until the tab shows another one, what was entered stays. */

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { createEmptyRelayStatus } from '../../../shared/api/browser_relay_address';
-import type { BrowserRelayStatus } from '../../../shared/api/browser_relay_records';
 import { getBrowserRelayStatus, onBrowserRelayStatusChanged } from '../../data/browser_relay_operations';
+import { changerOf } from '../../stores/change_state';
 
 /** The relay to the user's own browsers, as the daemon tells of it. */
 export function createRelayStatus() {
@@ -23,6 +23,6 @@ export function createRelayStatus() {
     },
 
     /** What a change has brought about, until the daemon tells of it. */
-    assume: (changes: Partial<BrowserRelayStatus>) => status.set({ ...status.get(), ...changes }),
+    assume: changerOf(status),
   };
 }

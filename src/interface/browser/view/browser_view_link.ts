@@ -10,6 +10,7 @@ import {
   VIEW_PACKET,
 } from '../../../shared/api/browser_view';
 import { notify } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { readPackets } from './packet_reader';
 import type { PagePicture } from './view_screen';
 import { getViewTexts } from './view_texts';
@@ -51,7 +52,7 @@ interface BrowserViewScreen {
 /** One place in the window that shows the active tab. */
 export function createBrowserViewLink(road: BrowserViewRoad, screen: BrowserViewScreen) {
   const state = atom(NOTHING);
-  const change = (changes: Partial<BrowserViewState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const send = (input: BrowserViewInput) => void road.send(input).catch(() => {});
 
   let lastTurn = 0;

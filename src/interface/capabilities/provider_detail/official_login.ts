@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { recordOf, textOf } from '../../../shared/api/json_record';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { getCapabilityTexts } from '../capability_texts';
 
 interface OfficialLoginState {
@@ -47,12 +48,13 @@ function describeRefusal(event: unknown): string {
 /** A sign-in that the user confirms on the provider's own page. */
 export function createOfficialLogin(surroundings: OfficialLoginSurroundings) {
   const state = atom(IDLE);
+  const change = changerOf(state);
   let openedPage = '';
   let opening: ReturnType<typeof setTimeout> | undefined;
 
   function openPage(address: string): void {
     clearTimeout(opening);
-    state.set({ ...state.get(), isStarting: false, address });
+    change({ isStarting: false, address });
     if (pageOf(address) === openedPage) return;
     openedPage = pageOf(address);
     surroundings.open(address).catch(() => {}); // The address also shows as a link.
@@ -71,7 +73,7 @@ export function createOfficialLogin(surroundings: OfficialLoginSurroundings) {
       const { eventType, prompt } = recordOf(event);
       if (eventType === 'prompt') {
         const details = recordOf(prompt);
-        state.set({ ...state.get(), isWaiting: true, userCode: textOf(details, 'userCode'), error: null });
+        change({ isWaiting: true, userCode: textOf(details, 'userCode'), error: null });
         openPage(textOf(details, 'verificationUriComplete', 'verificationUri') || surroundings.address);
       } else if (eventType === 'error') end(describeRefusal(event));
       else if (eventType === 'success') {

@@ -11,6 +11,7 @@ import { formatErrorMessage } from '../../design/notify';
 import type { PingState } from '../../providers/ping_result';
 import { editableProviderAccounts, typedKeyOf } from '../../providers/provider_accounts';
 import { findProviderByName } from '../../providers/workflow_mapping';
+import { changerOf } from '../../stores/change_state';
 import { getCapabilityTexts } from '../capability_texts';
 import {
   describeProviderChange,
@@ -72,7 +73,7 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
     saveError: null,
     pingStatus: 'idle',
   });
-  const change = (changes: Partial<ProviderDetailState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const edit = (changes: Partial<ProviderEdits>) => {
     // A test says nothing about another address or key.
     const isTestOutdated = ['endpoint', 'proxy', 'apiKey'].some((name) => name in changes);

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import { getSettingsFormTexts } from './settings_form_texts';
 
@@ -48,7 +49,7 @@ const secondsOf = (value: unknown, usual: number, least: number): number =>
 /** Adds a Feishu robot by a scan with the phone: the extension registers it, this waits for it. */
 export function createRobotQr({ runTool, onAdded }: RobotQrSurroundings) {
   const state = atom<RobotQrState>({ code: null, isGenerating: false, secondsLeft: null, error: null });
-  const change = (changes: Partial<RobotQrState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const startRun = createRuns();
   let pollTimer: ReturnType<typeof setTimeout> | undefined;
   let countdown: ReturnType<typeof setInterval> | undefined;

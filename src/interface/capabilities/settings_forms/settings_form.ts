@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import type { SettingsFormSpec } from './settings_form_spec';
 import { getSettingsFormTexts } from './settings_form_texts';
@@ -45,7 +46,7 @@ export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
     saveError: null,
     notice: null,
   });
-  const change = (changes: Partial<SettingsFormState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const isFeishu = spec.kind === 'feishu';
   let rowCount = 0;
   const startLoad = createRuns();

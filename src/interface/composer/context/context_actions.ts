@@ -2,6 +2,7 @@ import { atom } from 'nanostores';
 import type { CONTEXT_COMPACT_STRATEGIES } from '../../data/context_strategy';
 import { clearSessionContext, compactSession } from '../../data/session_operations';
 import { formatErrorMessage, notify } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { formatCount } from '../../texts/formats';
 import { formatMessage } from '../../texts/message_formatter';
 import type { MessageKey } from '../../texts/message_keys';
@@ -45,7 +46,7 @@ export function createContextActions(getOwner: () => ContextOwner, refreshPrevie
     isConfirmingClear: false,
     isClearing: false,
   });
-  const change = (members: Partial<ContextActionState>) => state.set({ ...state.get(), ...members });
+  const change = changerOf(state);
 
   return {
     state,

@@ -23,6 +23,7 @@ import {
   queueState,
 } from '../../data/queue_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { pageEvents } from '../../stores/page_events';
 import { listWaitingItems, swapNeighbours } from './queue_view';
@@ -86,7 +87,7 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
   /** Grows with everything that makes the answer of a running load old. */
   let version = 0;
 
-  const change = (members: Partial<QueueTrayState>) => state.set({ ...state.get(), ...members });
+  const change = changerOf(state);
 
   function apply(queue: QueueState, members: Partial<QueueTrayState> = {}): void {
     version += 1;

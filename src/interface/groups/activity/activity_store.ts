@@ -1,5 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 
 type ActivityAction = 'trigger' | 'toggle' | 'open-session';
@@ -29,7 +30,7 @@ export function createActivityStore<Entry extends { id: string }>(load: () => Pr
     actionError: '',
     pendingSwitch: null,
   });
-  const change = (changes: Partial<ActivityState<Entry>>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const startLoad = createRuns();
   /** Stands first until the list knows it. */
   let made: Entry | undefined;

@@ -1,5 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
+import { changerOf } from '../../stores/change_state';
 import { onStoredElsewhere, pageEvents } from '../../stores/page_events';
 import { type PageStorage, pageStorage } from '../../stores/page_storage';
 import {
@@ -49,7 +50,7 @@ export function createBoardController(storage: PageStorage = pageStorage, events
     draggedTeamId: null,
     dropTarget: null,
   });
-  const change = (changes: Partial<BoardState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   let spaceId = 'local';
   let shownTeams: readonly Team[] = [];
   let loadedKey: string | null = null;

@@ -4,6 +4,7 @@ import type { TeamConnector } from '../../../shared/api/team_records';
 import { answerOf } from '../../capabilities/settings_forms/robot_qr';
 import { FEISHU_PLUGIN_ID, ZULI_PLUGIN_ID } from '../../data/messenger_robots';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
 import { connectorKindOf } from './connector_kinds';
@@ -74,7 +75,7 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
     isAdding: false,
     credentials: NO_CREDENTIALS,
   });
-  const change = (changes: Partial<RobotPickerState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const tool = (name: string) => `${PLUGIN_IDS[kind]}:robots.${name}`;
   const usedKeys = new Set(
     connectors

@@ -1,6 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import type { TeamCreateInput } from '../../../shared/api/team_records';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { getCreationTexts } from './creation_texts';
 
 export const MAX_GROUP_TITLE_LENGTH = 120;
@@ -35,15 +36,16 @@ const EMPTY: GroupFormState = {
 /** What the user enters for a new project group. */
 export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFormSurroundings) {
   const state = map(EMPTY);
+  const change = changerOf(state);
   const isComplete = () => state.get().title.trim() !== '' && state.get().assetFolder.trim() !== '';
 
   return {
     state: readonlyType(state),
     isComplete,
     reset: () => state.set(EMPTY),
-    setTitle: (title: string) => state.set({ ...state.get(), title, error: '' }),
+    setTitle: (title: string) => change({ title, error: '' }),
     setDescription: (description: string) => state.setKey('description', description),
-    setAssetFolder: (assetFolder: string) => state.set({ ...state.get(), assetFolder, error: '' }),
+    setAssetFolder: (assetFolder: string) => change({ assetFolder, error: '' }),
 
     async pickFolder(): Promise<void> {
       if (state.get().isSubmitting) return;
@@ -66,7 +68,7 @@ export function createGroupForm({ chooseProjectDirectory, isDirectory }: GroupFo
         state.setKey('error', input.title ? texts.folderMissing : texts.nameMissing);
         return false;
       }
-      state.set({ ...state.get(), error: '', isSubmitting: true });
+      change({ error: '', isSubmitting: true });
       try {
         if (await isDirectory(input.assetFolder)) {
           await onCreate(input);

@@ -9,6 +9,7 @@ import type * as teamOperations from '../../data/team_operations';
 import type { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { QuoteContext, ResourceQuote } from '../../resources/resource_quote';
+import { changerOf } from '../../stores/change_state';
 import type { PageStorage } from '../../stores/page_storage';
 import { fileKindOf } from './file_kinds';
 import { createFilePreviewStore, type FileResources } from './file_preview_store';
@@ -130,7 +131,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     deleting: null,
     revealed: null,
   });
-  const change = (changes: Partial<FilesState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const preview = createFilePreviewStore(teamId, resourceScope, resources);
   /** What went well before stands no longer beside it. */
   const fail = (error: unknown) => change({ error: formatErrorMessage(error), notice: '' });

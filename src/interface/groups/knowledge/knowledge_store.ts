@@ -9,6 +9,7 @@ import type {
 import type { onProjectEventChanged } from '../../data/project_activity_operations';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
 import { hasUnsavedText, type KnowledgeDocSaveInput, type KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
@@ -108,7 +109,7 @@ export function createKnowledgeStore(
     ...NO_MESSAGES,
     isHistoryOpen: false,
   });
-  const change = (changes: Partial<KnowledgeState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const setCreating = (isCreating: boolean) => {
     if (isCreating) creatingTeams.add(teamId);
     else creatingTeams.delete(teamId);

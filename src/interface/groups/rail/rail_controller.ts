@@ -12,6 +12,7 @@ import type {
 } from '../../../shared/api/team_records';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
@@ -106,7 +107,7 @@ export function createRailController(surroundings: RailSurroundings) {
     removal: null,
     editor: null,
   });
-  const change = (changes: Partial<RailState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   let isClosed = false;
   /** Grows with everything that the user opens: what comes back later leads nowhere then. */
   let navigations = 0;

@@ -10,6 +10,7 @@ import {
   updateTeam,
 } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { getSettingsTexts } from './settings_texts';
 import { teamSettingsEqual } from './team_settings_equal';
 
@@ -92,7 +93,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
     savedMessage: '',
     lastUndo: null,
   });
-  const change = (changes: Partial<GroupSettingsState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
   const changeDraft = (changes: Partial<TeamMetadataDraft>) =>
     change({ draft: { ...state.get().draft, ...changes } });
   const serverDraft = () => draftOf(state.get().server);

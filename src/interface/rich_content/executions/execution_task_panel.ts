@@ -7,6 +7,7 @@ import { getTask, listTasks } from '../../data/task_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { normalizeExecId } from '../../messages/executions/task_result_notice';
+import { changerOf } from '../../stores/change_state';
 import { inLocale } from '../../texts/bilingual_text';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 
@@ -79,7 +80,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
     detailLoading: false,
     error: '',
   });
-  const change = (values: Partial<ExecutionTaskPanelState>) => state.set({ ...state.get(), ...values });
+  const change = changerOf(state);
   /** Answers to older questions are dropped. */
   let listReads = 0;
   let detailReads = 0;

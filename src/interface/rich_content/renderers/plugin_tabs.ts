@@ -3,6 +3,7 @@ import type { RendererPlacement } from '../../../shared/api/capability_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { toastError } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { type CatalogRenderer, rendererTabKey, resolveRenderer } from '../../stores/renderer_catalog';
 import { appLocale } from '../../texts/active_locale';
 import { titleOfTarget } from './tab_title';
@@ -40,7 +41,7 @@ interface PluginTabsSurroundings {
 /** What extensions show beside the page: the tabs of the drawer at the window's edge. */
 export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: PluginTabsSurroundings) {
   const state = map<PluginTabsState>({ tabs: [], activeTabId: null, open: false, maximized: false });
-  const change = (values: Partial<PluginTabsState>) => state.set({ ...state.get(), ...values });
+  const change = changerOf(state);
   const find = (id: string) => state.get().tabs.find((tab) => tab.id === id);
   const replace = (next: PluginTab) => state.get().tabs.map((tab) => (tab.id === next.id ? next : tab));
   let openedTabs = 0;

@@ -19,6 +19,7 @@ import {
   updateBrowserRelayPort,
 } from '../../data/browser_relay_operations';
 import { notify, toastError } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 /** Controls that a running request holds back. */
@@ -64,7 +65,7 @@ export function createRelaySettings() {
     exported: null,
     busyParts: [],
   });
-  const change = (changes: Partial<RelaySettingsState>) => state.set({ ...state.get(), ...changes });
+  const change = changerOf(state);
 
   async function run(part: BusyPart, work: () => Promise<void>, failureText = t('toastBridgeUnavailable')) {
     change({ busyParts: [...state.get().busyParts, part] });

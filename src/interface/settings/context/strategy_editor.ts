@@ -3,6 +3,7 @@ import type { ContextSchemeId, ContextStrategy } from '../../../shared/api/conte
 import type { SpaceSettings } from '../../../shared/api/space_settings';
 import { normalizeContextStrategy, reorderPipeline, withChangedStrategy } from '../../data/context_strategy';
 import { formatErrorMessage } from '../../design/notify';
+import { changerOf } from '../../stores/change_state';
 import type { FormatMessage } from '../../texts/message_formatter';
 
 /** Quicker saves show no spinner. */
@@ -40,7 +41,7 @@ export function createStrategyEditor(surroundings: StrategyEditorSurroundings) {
   /** The stored strategy that the edits began with. */
   let baseline = state.get().strategy;
   let isTyping = false;
-  const set = (changes: Partial<StrategyEditorState>) => state.set({ ...state.get(), ...changes });
+  const set = changerOf(state);
 
   /** Takes over what is stored, unless that would undo what the user has changed. */
   function followStored(): void {

@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/api/app_update_records';
 import { formatErrorMessage } from '../../design/notify';
 import type { BridgeEventChannel, BridgeEventRecord } from '../../stores/bridge_event_channels';
+import { changerOf } from '../../stores/change_state';
 
 interface AppUpdateState {
   /** None until the host has answered. */
@@ -66,7 +67,7 @@ export const isReadyToInstall = ({ downloadedVersion, checkResult }: AppUpdateSt
 /** One manual update: check, download, install. What the host finds by itself arrives as events. */
 export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   const state = atom<AppUpdateState>({ prefs: null, busy: 'idle', ...NOTHING_FOUND });
-  const set = (changes: Partial<AppUpdateState>) => state.set({ ...state.get(), ...changes });
+  const set = changerOf(state);
 
   const newResult = (status: AppUpdateCheckResult['status']): AppUpdateCheckResult => ({
     status,
