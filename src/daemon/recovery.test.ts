@@ -103,3 +103,23 @@ test('keeps an answer that could not be written down until it can', async () => 
   expect(listOf(messages).map((message) => recordOf(message).status)).toEqual(Array(4).fill('completed'));
   await daemon.stop();
 });
+
+test('loses nothing but the conversation whose history is damaged', async () => {
+  const first = await startDaemon({ dataDir: newFolder() });
+  const client = new DaemonClient(first);
+  const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
+  const { id: teamId } = await post('create', { title: 'Press', assetFolder: first.dataDir });
+  const { members } = await post('member/add', { teamId, agentId: 'agt_editor' });
+  const { sessionId } = await post('conversation', { teamId, memberId: recordOf(listOf(members)[0]).id });
+  await first.stop();
+  write(join(first.dataDir, 'stand-in/histories', `${sessionId}.json`), '{"half');
+
+  const second = await startDaemon({ dataDir: first.dataDir });
+  const next = new DaemonClient(second);
+  expect(await next.getRoute(`/api/v1/teams/agent_sessions?teamId=${teamId}`)).toMatchObject({
+    sessions: [{ sessionId, hasMessages: true }],
+  });
+  expect(await next.call('GetUsageBreakdown')).toMatchObject({ storeStatus: 'ok' });
+  await expect(next.call('GetSessionHistory', { sessionId })).rejects.toThrow('is damaged');
+  await second.stop();
+});

@@ -24,7 +24,7 @@ export const sessionRoutes: RouteTable<Parts> = {
       reclaimedBytes: 0,
     };
     for (const session of sessions) {
-      report.deletedMessages += daemon.sessions.history(session).messages.length;
+      report.deletedMessages += daemon.sessions.findHistory(session)?.messages.length ?? 0;
       report.reclaimedBytes += daemon.sessions.historyBytes(session);
       if (!isDryRun) daemon.removeSession(session);
     }

@@ -18,6 +18,8 @@ const isHistory = (value: unknown): value is SessionHistory =>
 export class SessionStore {
   private readonly index: JsonFile<SessionIndex>;
   private readonly histories = new Map<string, JsonFile<SessionHistory>>();
+  /** Of the index as it was when a session was last looked for: jobs leave thousands of them behind. */
+  private byId: { sessions: readonly SessionRecord[]; map: ReadonlyMap<string, SessionRecord> } | undefined;
 
   constructor(private readonly folder: string) {
     this.index = new JsonFile(join(folder, 'sessions.json'), isIndex, () => ({ sessions: [] }));
@@ -47,7 +49,11 @@ export class SessionStore {
   }
 
   find(sessionId: string): SessionRecord | undefined {
-    return this.all().find((candidate) => candidate.sessionId === sessionId);
+    const sessions = this.all();
+    if (this.byId?.sessions !== sessions) {
+      this.byId = { sessions, map: new Map(sessions.map((session) => [session.sessionId, session])) };
+    }
+    return this.byId.map.get(sessionId);
   }
 
   /** The session; refuses an unknown id, and one of another project when a project is named. */
@@ -69,6 +75,16 @@ export class SessionStore {
     return this.historyFile(session).value;
   }
 
+  /** For overviews, from which one damaged conversation must not take all others: that one has no history. */
+  findHistory(session: SessionRecord): SessionHistory | undefined {
+    try {
+      return this.history(session);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** Nothing is written before the first message. */
   historyBytes(session: SessionRecord): number {
     return statSync(this.historyPath(session), { throwIfNoEntry: false })?.size ?? 0;
   }

@@ -16,7 +16,10 @@ function materialOf(daemon: Parts, team: StoredTeam, member: StoredMember): obje
   const said = daemon.teamSessions
     .list(team.id)
     .filter(({ memberId, role }) => memberId === member.id && role !== 'reflection')
-    .flatMap(({ sessionId }) => daemon.sessions.history(daemon.sessions.require(String(sessionId))).messages)
+    .flatMap(({ sessionId }) => {
+      const session = daemon.sessions.require(String(sessionId));
+      return daemon.sessions.findHistory(session)?.messages ?? [];
+    })
     .filter(({ role, content }) => role !== 'system' && content.trim() !== '')
     .sort((left, right) => left.createdAtUnixMs - right.createdAtUnixMs)
     .map(({ role, createdAtUnixMs, content }) => ({

@@ -52,14 +52,14 @@ const textOf = (request: JsonRecord, name: string): string | undefined => {
 
 /** Goals come from models, which this daemon has none of; its groups are at work while a member answers. */
 function describe(daemon: Parts, team: StoredTeam): Team {
-  const busy = daemon.teamSessions.list(team.id).filter(({ status }) => status === 'running');
+  const busy = daemon.teamSessions.busyMembers(team.id);
   return {
     ...team,
     goals: [],
     activeTaskCount: busy.length,
     pendingTaskCount: 0,
     blockedTaskCount: 0,
-    busyMemberCount: new Set(busy.map(({ memberId }) => memberId)).size,
+    busyMemberCount: new Set(busy).size,
     memberCount: team.members.length,
   };
 }

@@ -81,6 +81,12 @@ export class TeamSessions {
     return this.linked(team.id).find(({ link }) => link.originSourceId === originSourceId)?.session;
   }
 
+  /** The members that are answering, each as often as it does. */
+  busyMembers(teamId: string): string[] {
+    const running = this.linked(teamId).filter(({ session }) => this.services.chats.isBusy(session));
+    return running.map(({ link }) => link.memberId);
+  }
+
   list(teamId: string): TeamAgentSession[] {
     return this.linked(teamId).map(({ link, session }) => ({
       ...link,
@@ -89,7 +95,7 @@ export class TeamSessions {
       status: this.services.chats.isBusy(session) ? 'running' : 'idle',
       createdAtUnixMs: session.createdAtUnixMs,
       updatedAtUnixMs: session.updatedAtUnixMs,
-      hasMessages: this.services.sessions.history(session).messages.length > 0,
+      hasMessages: this.services.sessions.historyBytes(session) > 0,
       fileScope: [],
     }));
   }

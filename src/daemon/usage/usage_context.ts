@@ -41,8 +41,10 @@ export function composeContext(calls: readonly ModelCall[]): ContextComposition 
 export function summariseCompactions(daemon: ContextParts, from: number, to: number): CompactionStats {
   const compactions = daemon.sessions
     .all()
+    // Older ones hold nothing for this, and to read them all takes long.
+    .filter(({ updatedAtUnixMs }) => updatedAtUnixMs >= from)
     .flatMap((session) =>
-      daemon.sessions.history(session).compactions.map(({ id, ...compaction }) => ({
+      (daemon.sessions.findHistory(session)?.compactions ?? []).map(({ id, ...compaction }) => ({
         ...compaction,
         compactionId: id,
         sessionId: session.sessionId,
