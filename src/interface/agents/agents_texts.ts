@@ -51,7 +51,7 @@ const chinese = {
   loadingTalk: '正在读取对话…',
   notConnected: '守护进程未连接，连接后会显示这个空间的智能体',
   refreshingAgents: '正在刷新当前空间的智能体…',
-  noSpace: '请先选择有效空间，再访问智能体。',
+  noSpace: '请先选择有效空间，再访问智能体能力引用。',
   agentNotFound: '当前空间找不到此智能体，可能已删除或已移出当前空间。',
   // Sessions
   sessionLanes: '智能体会话切换',

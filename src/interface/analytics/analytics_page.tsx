@@ -106,7 +106,7 @@ function TabBody({ screen, state }: ScreenProps) {
   const texts = useAnalyticsTexts();
   const { tab, records, range, window, filters, isLoading, selectedTool, selectedSession } = state;
   // No figure counts as zero before it is known.
-  if (isLoading && tab !== 'performance_statistic') return <LoadingLine>{texts.reading}</LoadingLine>;
+  if (isLoading && tab !== 'performance_statistic') return <LoadingLine>{texts.reading[tab]}</LoadingLine>;
   switch (tab) {
     case 'model_statistic':
       return <ModelsTab records={records} range={range} window={window} />;

@@ -46,7 +46,13 @@ const chinese = {
   categories: { text: '文本', image: '图片', video: '视频', audio: '语音', music: '音乐' },
   outcomes: { success: '成功', error: '失败', cancelled: '取消' },
 
-  reading: '正在读取用量数据…',
+  reading: {
+    model_statistic: '正在读取用量趋势',
+    context_statistic: '正在读取上下文构成',
+    tool_call_statistic: '正在读取工具调用',
+    skill_statistic: '正在读取技能触发',
+    feedback_statistic: '正在读取反馈状态',
+  },
   unavailable: '用量账本暂不可用',
   readFailed: '用量读取失败',
   moreRows: (count: number, total: number) => `再显示 ${count} 行（共 ${total} 行）`,
@@ -102,7 +108,13 @@ const english: AnalyticsTexts = {
   categories: { text: 'Text', image: 'Image', video: 'Video', audio: 'Speech', music: 'Music' },
   outcomes: { success: 'Succeeded', error: 'Failed', cancelled: 'Canceled' },
 
-  reading: 'Loading the figures…',
+  reading: {
+    model_statistic: 'Loading usage',
+    context_statistic: 'Loading context figures',
+    tool_call_statistic: 'Loading tool calls',
+    skill_statistic: 'Loading skill runs',
+    feedback_statistic: 'Loading reports',
+  },
   unavailable: 'Usage figures are unavailable right now',
   readFailed: 'The usage figures couldn’t be read',
   moreRows: (count, total) => `Show ${count} more of ${total}`,

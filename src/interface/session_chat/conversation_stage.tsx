@@ -18,6 +18,8 @@ export interface StageRoom {
 interface ConversationStageProps {
   /** Nothing for a conversation that one can only read. */
   composer?: ReactNode;
+  /** Told to assistive technology. */
+  label?: string;
   scrollerTestId: string;
   composerTestId: string;
   jumpTestId: string;
@@ -69,11 +71,16 @@ export function ConversationStage(props: ConversationStageProps) {
 
   return (
     <div className="conversation-stage">
-      <div ref={setScrollElement} className="conversation-scroller" data-testid={props.scrollerTestId}>
+      <section
+        ref={setScrollElement}
+        aria-label={props.label}
+        className="conversation-scroller"
+        data-testid={props.scrollerTestId}
+      >
         <ImagePreviewDialog>
           {children({ ref: setList, onAtBottomChange: setIsAtBottom, scrollElement, bottomPadding })}
         </ImagePreviewDialog>
-      </div>
+      </section>
       {composer && (
         <div ref={composerElement} className="conversation-composer" data-testid={props.composerTestId}>
           {composer}

@@ -28,6 +28,9 @@ interface Services {
 
 const IMAGE_PLACEHOLDER = /^[(（]图片\s+[^)）]+[)）]$/;
 
+/** In Chinese, as the log has always had it. */
+const STEER_CONFLICT = '[send] 引导消息命中无活跃回合冲突 (409)，自动标记非执行态并降级为新回合重试:';
+
 function contentOf(text: string, attachments: readonly TeamAttachment[]): ChatContentPart[] {
   const words = text.trim();
   const files = attachments.map(
@@ -167,6 +170,7 @@ export function createMessageSender({ state, choice, agents, sessions }: Service
         .catch((error) => {
           const otherMode = modeAfterConflict(error, mode);
           if (!otherMode) throw error;
+          if (mode === 'steer') console.warn(STEER_CONFLICT, error);
           session.isRunning = otherMode === 'steer';
           agents.projectAgents();
           return ask(otherMode);

@@ -95,6 +95,7 @@ interface OpenSessionProps {
 
 function OpenSession(props: OpenSessionProps) {
   const { spaceId, teamId, memberId, agentId, sessionId, agentName, instructor } = props;
+  const texts = useWorkTexts();
   const [conversation] = useState(() =>
     groupLiveStore.openSession(sessionId, teamId, { id: memberId, agentId }),
   );
@@ -107,6 +108,7 @@ function OpenSession(props: OpenSessionProps) {
   return (
     <ProjectResourceScopeProvider value={resourceScope}>
       <ConversationStage
+        label={texts.sessionMessages}
         scrollerTestId="agent-session-stream"
         composerTestId="agent-session-composer"
         jumpTestId="agent-session-jump"
