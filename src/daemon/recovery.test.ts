@@ -21,6 +21,9 @@ test('starts with damaged statistics, which it sets aside, and names a damaged c
   const config = join(dataDir, 'plugin/datas/@tessarin.core/config.json');
   const leftover = join(state, 'histories', 'ses_1.json.4194999.tmp');
   for (const path of [join(state, 'usage.json'), config, leftover]) write(path, '{"half');
+  // Time zones come and go with the system.
+  const schedule = { id: 's', scheduleExpr: '0 9 * * *', timezone: 'Atlantis/Capital', enabled: true };
+  write(join(state, 'team_schedules.json'), JSON.stringify([schedule]));
 
   const daemon = await startDaemon({ dataDir });
   const client = new DaemonClient(daemon);

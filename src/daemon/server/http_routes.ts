@@ -55,7 +55,8 @@ const recordRoutes: RecordRouteTable<Daemon> = {
 const httpRoutes = new Map<string, HttpRoute<Daemon>>(Object.entries(routes));
 for (const [name, method] of Object.entries(recordRoutes)) {
   httpRoutes.set(name, async (daemon, call) =>
-    method(daemon, { ...call.parameters, ...(await call.json()) }),
+    // The address decides what a request is about, also when its content comes from outside.
+    method(daemon, { ...(await call.json()), ...call.parameters }),
   );
 }
 

@@ -85,7 +85,9 @@ export class ScheduleService {
   }
 
   reschedule(): void {
-    for (const schedule of this.schedules.items) this.schedules.put(withNextRun(schedule));
+    for (const schedule of this.schedules.items) {
+      followUp(() => this.schedules.put(withNextRun(schedule)));
+    }
   }
 
   runDue(now: number): void {

@@ -175,3 +175,13 @@ test('tells members what the documents of the group are for, and lets them read 
   const { docs } = await client.getRoute(`/api/v1/teams/knowledge?teamId=${team.id}`);
   expect(docs).toMatchObject([{ hitCount: 1, currentVersion: 1 }]);
 });
+
+test('notes what comes in at a connector’s address there, whatever it says', async () => {
+  const make = async (name: string) => {
+    const { connector } = await post('connectors/upsert', { teamId: team.id, pluginId: 'hook', name });
+    return recordOf(connector).id;
+  };
+  const [own, other] = [await make('own'), await make('other')];
+  const { event } = await post(`connectors/${own}/webhook`, { connectorId: other, text: 'Hi' });
+  expect(event).toMatchObject({ connectorId: own, payload: { text: 'Hi' } });
+});

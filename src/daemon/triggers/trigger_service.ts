@@ -8,6 +8,7 @@ import type { ProjectStore } from '../projects/project_store';
 import type { QueueService } from '../queue/queue_service';
 import { nextDueTime } from '../schedules/schedule_expression';
 import type { SessionStore } from '../sessions/session_store';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 
@@ -37,7 +38,7 @@ export class TriggerService {
   }
 
   reschedule(): void {
-    for (const trigger of this.triggers.items) this.triggers.put(withNextTime(trigger));
+    for (const trigger of this.triggers.items) followUp(() => this.triggers.put(withNextTime(trigger)));
   }
 
   list(): readonly StoredTrigger[] {
@@ -64,11 +65,7 @@ export class TriggerService {
     for (const trigger of this.triggers.items) {
       const { nextTriggerAtUnixMs: next } = trigger;
       if (next === 0 || next > now) continue;
-      try {
-        this.run(this.triggers.put(withNextTime(trigger)).id);
-      } catch (error) {
-        console.error(error);
-      }
+      followUp(() => this.run(this.triggers.put(withNextTime(trigger)).id));
     }
   }
 
