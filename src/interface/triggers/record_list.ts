@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { isRecord } from '../../shared/api/json_record';
 import { formatErrorMessage } from '../design/notify';
+import { createRuns } from '../stores/latest_run';
 
 interface RecordListState<Item> {
   /** In the daemon's order; none before its first answer. */
@@ -12,10 +13,10 @@ interface RecordListState<Item> {
 /** The daemon's records of one kind, kept in step with single changes. */
 export function createRecordList<Item extends { id: string }>(read: () => Promise<Item[]>) {
   const state = atom<RecordListState<Item>>({ items: null, error: null });
-  let version = 0;
+  const startRun = createRuns();
 
   function changeItems(change: (items: readonly Item[]) => readonly Item[]): void {
-    version += 1; // A read from before the change knows nothing of it.
+    startRun(); // A read from before the change knows nothing of it.
     const { items } = state.get();
     if (items) state.set({ items: change(items), error: null });
   }
@@ -24,8 +25,7 @@ export function createRecordList<Item extends { id: string }>(read: () => Promis
     state: readonlyType(state),
 
     async load(): Promise<void> {
-      version += 1;
-      const own = version;
+      const isLatest = startRun();
       const next = await read().then(
         (items) => ({
           items: Array.isArray(items) ? items.filter((item) => isRecord(item) && item.id) : [],
@@ -33,7 +33,7 @@ export function createRecordList<Item extends { id: string }>(read: () => Promis
         }),
         (error) => ({ items: state.get().items, error: formatErrorMessage(error) }),
       );
-      if (own === version) state.set(next);
+      if (isLatest()) state.set(next);
     },
 
     /** The daemon's answer may leave members out. */

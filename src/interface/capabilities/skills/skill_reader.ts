@@ -4,6 +4,7 @@ import { getSkillDetail } from '../../data/extension_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { CapabilityItem } from '../../providers/capability_item';
 import { normalizeCapabilityRef } from '../../providers/capability_refs';
+import { createRuns } from '../../stores/latest_run';
 import { workspaceStore } from '../../stores/workspace_store';
 import { getCapabilityTexts } from '../capability_texts';
 
@@ -24,7 +25,7 @@ const toPath = (reference: string): string => reference.replace(/^(@[^.]+)\.([^:
 /** The file of the skill on show; only the one asked for last counts. */
 export function createSkillReader({ getActiveSpaceId, getSkillDetail }: SkillReaderSurroundings) {
   const state = atom<SkillReaderState>({ isLoading: false, error: null, content: '' });
-  let reads = 0;
+  const startRun = createRuns();
 
   /** The daemon may know the skill by any of its names. */
   async function find({ id, extensionPackage }: CapabilityItem): Promise<string> {
@@ -47,14 +48,13 @@ export function createSkillReader({ getActiveSpaceId, getSkillDetail }: SkillRea
     state: readonlyType(state),
 
     async read(skill: CapabilityItem): Promise<void> {
-      reads += 1;
-      const own = reads;
+      const isLatest = startRun();
       state.set({ isLoading: true, error: null, content: '' });
       const result = await find(skill).then(
         (content) => ({ content, error: null }),
         (error) => ({ content: '', error: formatErrorMessage(error) }),
       );
-      if (own === reads) state.set({ isLoading: false, ...result });
+      if (isLatest()) state.set({ isLoading: false, ...result });
     },
   };
 }

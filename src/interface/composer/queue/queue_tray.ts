@@ -25,6 +25,7 @@ import {
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
+import { createRuns } from '../../stores/latest_run';
 import { pageEvents } from '../../stores/page_events';
 import { listWaitingItems, swapNeighbours } from './queue_view';
 
@@ -84,13 +85,12 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
   // The host refuses a request without a project in its own words.
   const owner: QueueStateInput = { sessionId, projectId };
   const state = atom<QueueTrayState>({ queue: null, edit: null, isBusy: false, error: '' });
-  /** Grows with everything that makes the answer of a running load old. */
-  let version = 0;
-
+  /** Started anew by everything that makes the answer of a running load old. */
+  const startRun = createRuns();
   const change = changerOf(state);
 
   function apply(queue: QueueState, members: Partial<QueueTrayState> = {}): void {
-    version += 1;
+    startRun();
     const { edit } = state.get();
     const isStillPending = queue.items?.some(
       ({ queueItemId, status }) => queueItemId === edit?.queueItemId && status === 'pending',
@@ -112,11 +112,10 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
   }
 
   async function load(): Promise<void> {
-    version += 1;
-    const own = version;
+    const isLatest = startRun();
     // Without an answer the last state stays; the next push brings the new one.
     const queue = await operations.read(owner).catch(() => null);
-    if (queue && own === version) apply(queue);
+    if (queue && isLatest()) apply(queue);
   }
 
   /** One change at a time; what it answers is the new state, or else the queue is read again. */
@@ -158,7 +157,7 @@ export function createQueueTray({ sessionId, projectId: givenProject, scope }: Q
       pageEvents.addEventListener(QUEUE_REFRESH_EVENT, refresh);
       load();
       return () => {
-        version += 1;
+        startRun();
         stopUpdates();
         stopReconnects();
         pageEvents.removeEventListener(QUEUE_REFRESH_EVENT, refresh);

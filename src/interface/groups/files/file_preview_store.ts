@@ -2,6 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { formatErrorMessage } from '../../design/notify';
 import type { CachedResource, ResourceScope } from '../../resources/resource_blob_cache';
+import { createRuns } from '../../stores/latest_run';
 import { fileKindOf, isTextKind, isTooLarge } from './file_kinds';
 import { isFolder } from './workspace_tree';
 
@@ -26,16 +27,15 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
   const state = map(NOTHING);
   let shown: TeamWorkspaceEntry | null = null;
   let held: CachedResource | null = null;
-  let reads = 0;
+  const startRun = createRuns();
 
-  async function read(entry: TeamWorkspaceEntry): Promise<void> {
-    const ownRead = reads;
+  async function read(entry: TeamWorkspaceEntry, isLatest: () => boolean): Promise<void> {
     const kind = fileKindOf(entry);
     if (isFolder(entry) || kind === 'binary' || isTooLarge(kind, entry.sizeBytes)) return;
     state.setKey('isLoading', true);
     try {
       const resource = await resources.acquireProjectResource(teamId, entry.path, scope);
-      if (ownRead !== reads) {
+      if (!isLatest()) {
         resources.releaseResource(resource);
         return;
       }
@@ -43,18 +43,18 @@ export function createFilePreviewStore(teamId: string, scope: ResourceScope, res
       const text = isTextKind(kind) && resource.blob ? await resource.blob.text() : '';
       // A frame runs what it shows: a page that calls itself a PDF must not get into one.
       const isSafe = kind !== 'pdf' || resource.blob?.type === 'application/pdf';
-      if (ownRead === reads) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
+      if (isLatest()) state.set({ ...NOTHING, blobUrl: isSafe ? resource.blobUrl : '', text });
     } catch (error) {
-      if (ownRead === reads) state.set({ ...NOTHING, error: formatErrorMessage(error) });
+      if (isLatest()) state.set({ ...NOTHING, error: formatErrorMessage(error) });
     }
   }
 
   function restart(): void {
-    reads += 1;
+    const isLatest = startRun();
     resources.releaseResource(held);
     held = null;
     state.set(NOTHING);
-    if (shown) void read(shown);
+    if (shown) void read(shown, isLatest);
   }
 
   return {

@@ -11,6 +11,7 @@ import {
 } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
+import { createRuns } from '../../stores/latest_run';
 import { getSettingsTexts } from './settings_texts';
 import { teamSettingsEqual } from './team_settings_equal';
 
@@ -103,7 +104,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
   let onChanged: ((team: Team) => void) | null = null;
   let writes: Promise<unknown> = Promise.resolve();
   let isDeleted = false;
-  let probeCount = 0;
+  const startProbe = createRuns();
   let noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** Cancels the notice's own end too. */
@@ -187,13 +188,12 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
 
   /** Looks for the typed folder on this computer; only the latest look reports. */
   async function probeAssetFolder(): Promise<void> {
-    probeCount += 1;
-    const ownProbe = probeCount;
+    const isLatest = startProbe();
     const path = state.get().assetFolderDraft.trim();
     change({ assetFolderLocalExists: null });
     if (!path) return;
     const finding = await checkDirectory(path);
-    if (ownProbe === probeCount) change({ assetFolderLocalExists: finding });
+    if (isLatest()) change({ assetFolderLocalExists: finding });
   }
 
   /** Takes over a newer copy, except for what the user is editing. */

@@ -8,6 +8,7 @@ import { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { normalizeExecId } from '../../messages/executions/task_result_notice';
 import { changerOf } from '../../stores/change_state';
+import { createRuns } from '../../stores/latest_run';
 import { inLocale } from '../../texts/bilingual_text';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 
@@ -81,9 +82,8 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
     error: '',
   });
   const change = changerOf(state);
-  /** Answers to older questions are dropped. */
-  let listReads = 0;
-  let detailReads = 0;
+  const startListRead = createRuns();
+  const startDetailRead = createRuns();
 
   function merge(record: ExecutionTask): void {
     const { spaceId, items } = state.get();
@@ -93,19 +93,18 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
   }
 
   async function loadDetail(id: string): Promise<void> {
-    detailReads += 1;
-    const read = detailReads;
+    const isLatest = startDetailRead();
     const { detail } = state.get();
     change({ detailLoading: !detail || executionKey(detail) !== id, detailError: '' });
     try {
       const answer = await client.getTask({ execId: id });
-      if (read !== detailReads || state.get().selectedExecutionId !== id) return;
+      if (!isLatest() || state.get().selectedExecutionId !== id) return;
       change({ detail: answer });
       merge(answer);
     } catch (failure) {
-      if (read === detailReads) change({ detailError: describeMissingTask(failure) });
+      if (isLatest()) change({ detailError: describeMissingTask(failure) });
     } finally {
-      if (read === detailReads) change({ detailLoading: false });
+      if (isLatest()) change({ detailLoading: false });
     }
   }
 
@@ -144,19 +143,18 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
     backToList: () => change({ ...CLOSED, open: state.get().open, view: 'list' }),
 
     async reload(): Promise<void> {
-      listReads += 1;
-      const read = listReads;
+      const isLatest = startListRead();
       const { spaceId } = state.get();
       change({ loading: true, error: '' });
       try {
         const { items = [] } = await client.listTasks({ limit: LIST_LIMIT, ...(spaceId && { spaceId }) });
-        if (read !== listReads || state.get().spaceId !== spaceId) return;
+        if (!isLatest() || state.get().spaceId !== spaceId) return;
         const shown = items.filter((item) => item.mode !== 'sync' && (item.execId || item.taskId));
         change({ items: shown.sort(byNewest) });
       } catch (failure) {
-        if (read === listReads) change({ error: formatErrorMessage(failure) });
+        if (isLatest()) change({ error: formatErrorMessage(failure) });
       } finally {
-        if (read === listReads) change({ loading: false });
+        if (isLatest()) change({ loading: false });
       }
     },
 
