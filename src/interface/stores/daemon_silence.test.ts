@@ -28,9 +28,21 @@ it('notices that a connected daemon hangs and that it woke up, as long as somebo
   expect(seen).toEqual([false, true, false, true, false]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(getDaemonInfo).toHaveBeenCalledTimes(5);
+  // Who was asked before the link broke is no longer there.
+  let fail = (_: Failure) => {};
+  getDaemonInfo.mockReturnValue(
+    new Promise((_, reject) => {
+      fail = reject;
+    }),
+  );
+  daemonStatus.set(status);
+  daemonStatus.set({ ...status, state: 'reconnecting' });
+  fail(silence);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(isDaemonSilent.get()).toBe(false);
   daemonStatus.set(status);
   stop();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(getDaemonInfo).toHaveBeenCalledTimes(6);
+  expect(getDaemonInfo).toHaveBeenCalledTimes(7);
   expect(vi.getTimerCount()).toBe(0);
 });

@@ -3,6 +3,7 @@ import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { failureDetails, hostFailures } from '../../shared/api/failure';
 import { getDaemonInfo } from '../data/daemon_status';
 import { daemonStatus } from './daemon_status_store';
+import { createRuns } from './latest_run';
 import { createLazyStore } from './lazy_store';
 
 const ASK_AGAIN_MS = 3000;
@@ -15,28 +16,35 @@ interface DaemonSilenceClient {
 
 /** The link may stand while the daemon behind it hangs, so whoever shows that it is connected has it asked. */
 export function createDaemonSilence({ daemonStatus, getDaemonInfo }: DaemonSilenceClient) {
+  const startQuestion = createRuns();
+
   async function askDaemon(): Promise<void> {
+    const isLatest = startQuestion();
+    const note = (isSilentNow: boolean) => {
+      if (isLatest()) isSilent.set(isSilentNow);
+    };
     try {
       await getDaemonInfo();
-      isSilent.set(false);
+      note(false);
     } catch (failure) {
-      isSilent.set(failureDetails(failure).code === hostFailures.notAnswering);
+      note(failureDetails(failure).code === hostFailures.notAnswering);
       throw failure;
     }
   }
 
   const isSilent = createLazyStore(atom(false), () => {
+    const startRound = createRuns();
     let timer: ReturnType<typeof setTimeout> | undefined;
     let lastState: DaemonStatusPayload['state'] | undefined;
-    let round = 0;
 
-    async function ask(): Promise<void> {
-      const mine = round;
+    async function ask(isCurrent: () => boolean): Promise<void> {
       await askDaemon().catch(() => {}); // The status tells of every other failure.
-      if (mine === round) timer = setTimeout(ask, ASK_AGAIN_MS);
+      if (isCurrent()) timer = setTimeout(ask, ASK_AGAIN_MS, isCurrent);
     }
+    /** Whoever was asked before may no longer be there. */
     function endRound(): void {
-      round += 1;
+      startRound();
+      startQuestion();
       clearTimeout(timer);
     }
 
@@ -45,7 +53,7 @@ export function createDaemonSilence({ daemonStatus, getDaemonInfo }: DaemonSilen
       lastState = status?.state;
       endRound();
       isSilent.set(false);
-      if (lastState === 'connected') void ask();
+      if (lastState === 'connected') void ask(startRound());
     });
     return () => {
       endRound();
