@@ -104,7 +104,7 @@ const QUERY_ALLOWED_ATTRIBUTES = [
 /** Turns a tab's page into what an agent can act on. */
 export class PageReader {
   constructor(
-    private readonly view: Pick<ViewPort, 'runScript' | 'url' | 'title'>,
+    private readonly view: Pick<ViewPort, 'runScript' | 'url'>,
     private readonly session: Pick<ViewSessionPort, 'getCookies'>,
   ) {}
 
@@ -122,7 +122,6 @@ export class PageReader {
     );
     return {
       url: this.view.url,
-      title: this.view.title,
       ...page,
       loginPromptDetected: page.loginSignals.length > 0,
     };
@@ -171,12 +170,15 @@ interface PageReading {
 function readPage(
   tools: PageTools,
   { selector, query, includeElements, maxChars }: PageReading,
-): Omit<PageSnapshot, 'url' | 'title' | 'loginPromptDetected'> {
-  const { page, document, textOf, labelOf } = tools;
+): Omit<PageSnapshot, 'url' | 'loginPromptDetected'> {
+  const { page, document, textOf, labelOf, clean } = tools;
+  // The host hears of a new title a little later than its page has it.
+  const title = clean(document.title).slice(0, 1000);
   const root = selector ? document.querySelector(selector) : document.body;
   if (!root) {
     const scroll = { scrollX: 0, scrollY: 0, scrollHeight: 0, clientHeight: 0, hasMoreBelow: false };
     return {
+      title,
       readyState: '',
       visibleText: '',
       textLength: 0,
@@ -241,6 +243,7 @@ function readPage(
   const textLength = document.body ? textOf(document.body).trim().length : 0;
   const scrollHeight = document.documentElement?.scrollHeight ?? 0;
   return {
+    title,
     readyState: document.readyState,
     visibleText: (query ? focus(text) : text).slice(0, maxChars),
     textLength,

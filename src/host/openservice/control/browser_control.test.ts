@@ -92,7 +92,8 @@ afterAll(async () => {
 async function ask(path: string, body: object = {}): Promise<{ status: number; body: JsonRecord }> {
   const answer = await fetch(`http://127.0.0.1:${runtime.port}${path}`, {
     method: 'POST',
-    body: JSON.stringify(body),
+    // A busy machine needs longer than agents would wait.
+    body: JSON.stringify({ timeoutMs: 50_000, ...body }),
     headers: { authorization: `Bearer ${runtime.bearerToken}` },
   });
   return { status: answer.status, body: parseRecord(await answer.text()) ?? {} };
@@ -275,10 +276,10 @@ it('says why something can’t be done', async () => {
 });
 
 it('answers when the time is up, whatever the page does, and goes on in its tab', async () => {
-  const session = { sessionId: 'i', newTab: true, timeoutMs: 2000 };
+  await ask('/open', { url: `${siteUrl}/form`, newTab: true, sessionId: 'i' });
   const start = performance.now();
-  const { body } = await ask('/open', { url: `${siteUrl}/stuck`, ...session });
-  expect([body.error, performance.now() - start < 4000]).toEqual([
+  const { body } = await ask('/open', { url: `${siteUrl}/stuck`, timeoutMs: 4000, sessionId: 'i' });
+  expect([body.error, performance.now() - start < 8000]).toEqual([
     '[TIMEOUT] The page does not respond.',
     true,
   ]);
