@@ -178,6 +178,13 @@ test.each([
   expect(events.at(-2)).toMatchObject({ eventType: 'turn_failed', error });
 });
 
+test('takes null for nothing in what it is told of a provider', async () => {
+  const nothing = { accounts: null, baseUrl: null, modelObjects: null, models: null, protocols: null };
+  await client.call('UpsertProvider', { ...nothing, name: 'Empty' });
+  const { items } = await client.call('GetCategoryModelCatalog');
+  expect(listOf(items).map((model) => recordOf(model).providerInstanceId)).not.toContain('Empty');
+});
+
 test.each([
   [{ baseUrl: 'localhost:11434' }, 'The address must begin with http:// or https://.'],
   [{ proxy: 'localhost:8080' }, 'The proxy must begin with http://, https:// or socks5://.'],

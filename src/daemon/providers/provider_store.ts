@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
@@ -12,6 +12,12 @@ export type StoredProvider = ProviderSaveInput;
 
 const isProvider = (value: unknown): value is StoredProvider =>
   isRecord(value) && typeof value.name === 'string';
+
+/** Clients, other versions and people write null where there is nothing. */
+const withoutNulls = ({ name, ...members }: StoredProvider): StoredProvider => ({
+  ...Object.fromEntries(Object.entries(members).map(([member, value]) => [member, value ?? undefined])),
+  name,
+});
 
 /** The configured providers, in the file where the client keeps them too while no daemon runs. */
 export class ProviderStore {
@@ -27,7 +33,7 @@ export class ProviderStore {
 
   list(): StoredProvider[] {
     const { providers } = this.readConfig();
-    return Array.isArray(providers) ? providers.filter(isProvider) : [];
+    return listOf(providers).filter(isProvider).map(withoutNulls);
   }
 
   find(name: string): StoredProvider | undefined {
@@ -44,7 +50,8 @@ export class ProviderStore {
   }
 
   /** Members that are left out keep their value, and so do the keys of accounts that come without one. */
-  save({ originalName, ...changes }: ProviderSaveInput): StoredProvider {
+  save(input: ProviderSaveInput): StoredProvider {
+    const { originalName, ...changes } = withoutNulls(input);
     const providers = this.list();
     const index = providers.findIndex(({ name }) => name === (originalName ?? changes.name));
     if (originalName !== undefined && originalName !== changes.name && this.find(changes.name)) {
