@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { eventually } from './harness';
+import { eventually, pastePicture } from './harness';
 
 const byId = (id: string) => `[data-testid="${id}"]`;
 
@@ -26,8 +26,11 @@ it('talks to an agent, marks what it says behind the user’s back, and keeps co
     await click('agent-session-tab-user');
     await page.waitForSelector(`${byId('agent-user-chat-input')}:not([aria-disabled="true"])`);
 
+    // The picture is still on its way, and brings the conversation into being.
+    await pastePicture(application, byId('agent-user-chat-input'));
     // Long enough for a busy machine to open the other tab.
     await say('silence 8');
+    await hears('square.png');
     await hears('moment of silence');
     await click('agent-session-tab-reflection');
     await page.waitForSelector(`${byId('agent-session-tab-user')} [role="status"]`, { visible: true });

@@ -23,6 +23,17 @@ export async function eventually<Found>(
   }
 }
 
+/** Pastes a small picture into a field. */
+export const pastePicture = ({ page }: RunningApplication, field: string): Promise<void> =>
+  page.evaluate(async (selector) => {
+    const canvas = document.createElement('canvas');
+    const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([picture ?? ''], 'square.png', { type: 'image/png' }));
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector(selector)?.dispatchEvent(paste);
+  }, field);
+
 export function waitUntilConnected({ page }: RunningApplication): Promise<true> {
   return eventually('a connected window', async () => {
     const status = await page.evaluate(() => window.reraviziVesktop.getDaemonStatus());

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
 import { SERVICE_KEY, startModelService } from '../src/daemon/testing/model_service';
-import { eventually } from './harness';
+import { eventually, pastePicture } from './harness';
 
 const byId = (id: string) => `[data-testid="${id}"]`;
 
@@ -84,14 +84,7 @@ it('talks with a model of a provider that the user has added, and goes on after 
 
     await desk.open('#assistant');
     await desk.page.waitForSelector('::-p-text(Local/steady)');
-    await desk.page.evaluate(async (selector) => {
-      const canvas = document.createElement('canvas');
-      const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
-      const clipboardData = new DataTransfer();
-      clipboardData.items.add(new File([picture ?? ''], 'square.png', { type: 'image/png' }));
-      const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
-      document.querySelector(selector)?.dispatchEvent(paste);
-    }, byId('assistant-textarea'));
+    await pastePicture(application, byId('assistant-textarea'));
     await desk.page.waitForSelector('::-p-text(square.png)');
     await desk.say('What is this?');
     await desk.hears('I was given 1 messages and 1 pictures. You said: What is this?');

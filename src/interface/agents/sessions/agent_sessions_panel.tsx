@@ -79,8 +79,7 @@ export function AgentSessionsPanel({ workspace, agentId }: PanelProps) {
         />
       )}
       <Lane
-        // Each conversation opens at its end.
-        key={`${lane}:${chats[0]?.id}`}
+        key={lane}
         workspace={workspace}
         agentId={agentId}
         chats={chats}
@@ -166,6 +165,8 @@ function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
         }
         return (
           <History
+            // Each conversation opens at its end. The field around it stays, since a talk may begin while one writes.
+            key={chat.id}
             {...room}
             chat={chat}
             messages={messages}
