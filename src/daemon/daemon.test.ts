@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type JsonRecord, listOf, parseRecord, recordOf } from '../shared/api/json_record';
@@ -133,16 +141,22 @@ test('keeps what a crash cut off: the answer, the end of its background task, an
   await second.stop();
 });
 
-test('goes on when something can’t be written in the background', async () => {
+test('refuses what it can’t keep in a queue, and goes on with what it has', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);
   const session = await client.call('CreateSession', assistant);
-  mkdirSync(join(daemon.dataDir, 'stand-in/queues.json'));
-  await expect(client.call('EnqueueQueueItem', { ...session, content: 'Next' })).rejects.toThrow('500');
-  await chat(client, { ...session, userPrompt: 'Hello' });
-  // The queue gives its message to the agent a moment after the turn.
-  await new Promise((resolve) => setTimeout(resolve, 800));
-  expect(await client.call('GetDaemonInfo')).toBeTruthy();
+  const path = join(daemon.dataDir, 'stand-in/queues.json');
+  await chat(client, { ...session, userPrompt: 'plan' }, async ({ eventType }) => {
+    if (eventType !== 'turn_started') return;
+    await client.call('EnqueueQueueItem', { ...session, content: 'table' });
+    rmSync(path);
+    mkdirSync(join(path, 'in the way'), { recursive: true });
+    await expect(client.call('EnqueueQueueItem', { ...session, content: 'code' })).rejects.toThrow('500');
+  });
+  await expect
+    .poll(async () => (await client.call('GetSessionHistory', session)).messages, { timeout: 5000 })
+    .toMatchObject([{ content: 'plan' }, {}, { content: 'table' }, { status: 'completed' }]);
+  expect(await client.call('GetQueueState', session)).toMatchObject({ items: [], frozen: false });
   await daemon.stop();
 });
 

@@ -17,14 +17,14 @@ export function nameMembers<Answer extends JsonRecord>(
   answer: Answer,
   otherNames: Readonly<Record<string, readonly string[]>> = {},
 ): Answer {
-  const named: JsonRecord = { ...answer };
+  const added: JsonRecord = {};
+  const read = (name: string): unknown => added[name] ?? answer[name];
   const fill = (name: string, value: unknown) => {
-    if (isSilent(named[name]) && !isSilent(value)) named[name] = value;
+    if (isSilent(read(name)) && !isSilent(value)) added[name] = value;
   };
   for (const [name, value] of Object.entries(answer)) fill(inCamelCase(name), value);
   for (const [name, others] of Object.entries(otherNames)) {
-    for (const other of others) fill(name, named[other]);
+    for (const other of others) fill(name, read(other));
   }
-  // Members were added, none was taken away.
-  return named as Answer;
+  return { ...answer, ...added };
 }
