@@ -8,6 +8,8 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
@@ -139,14 +141,24 @@ async function buildInto(folder, build) {
 
 const common = ['package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
 
+const DAY_MS = 24 * 3_600_000;
+
 /**
  * The daemon in a folder for this state of its sources: tests that run side by side may all build it, and none
  * takes away what another one runs. Answers the executable.
  */
 async function buildTestDaemon() {
   const { inputs, build } = targets.daemon;
-  const folder = join(root, '.cache/daemon', fingerprint(inputs, common).slice(0, 16));
-  if (!existsSync(folder)) {
+  const states = join(root, '.cache/daemon');
+  const folder = join(states, fingerprint(inputs, common).slice(0, 16));
+  if (existsSync(folder)) utimesSync(folder, new Date(), new Date());
+  else {
+    mkdirSync(states, { recursive: true });
+    for (const path of readdirSync(states).map((name) => join(states, name))) {
+      const { mtimeMs } = statSync(path, { throwIfNoEntry: false }) ?? {};
+      // Nobody has tested it for a day.
+      if (mtimeMs < Date.now() - DAY_MS) rmSync(path, { recursive: true, force: true });
+    }
     const next = `${folder}.next-${process.pid}`;
     await build(next);
     try {
