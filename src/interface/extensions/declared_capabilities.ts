@@ -1,27 +1,27 @@
-import { isRecord, type JsonRecord } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 
-/** What an extension can bring, in the order of display, and where its manifest may keep the list. */
+/** What an extension can bring, in the order of display, and the list in which its manifest tells it. */
 const CAPABILITY_KINDS = [
-  { id: 'skill', fields: ['skills', 'skillSpecs'] },
-  { id: 'tool', fields: ['tools', 'toolSpecs'] },
-  { id: 'renderer', fields: ['renderers', 'rendererSpecs'] },
-  { id: 'provider_driver', fields: ['providerDrivers', 'provider_drivers'] },
-  { id: 'connector', fields: ['connectors'] },
-  { id: 'genui', fields: ['genui', 'genUi', 'gen_ui'] },
-  { id: 'message_channel', fields: ['messageChannels', 'message_channels', 'messageChannelSpecs'] },
-  { id: 'event_channel', fields: ['eventChannels', 'event_channels', 'eventChannelSpecs'] },
-  { id: 'deliverable_template', fields: ['deliverableTemplates', 'deliverable_templates'] },
-  { id: 'mcp_server', fields: ['mcpServers', 'mcp_servers'] },
-  { id: 'asset_flow', fields: ['assetFlows', 'asset_flows'] },
-  { id: 'connection', fields: ['connections'] },
-  { id: 'provider', fields: ['providers'] },
-  { id: 'model', fields: ['models'] },
-  { id: 'theme', fields: ['themes'] },
-  { id: 'service', fields: ['services'] },
-  { id: 'channel', fields: ['channels'] },
-  { id: 'event', fields: ['events'] },
+  { id: 'skill', list: 'skills' },
+  { id: 'tool', list: 'tools' },
+  { id: 'renderer', list: 'renderers' },
+  { id: 'provider_driver', list: 'providerDrivers' },
+  { id: 'connector', list: 'connectors' },
+  { id: 'genui', list: 'genui' },
+  { id: 'message_channel', list: 'messageChannels' },
+  { id: 'event_channel', list: 'eventChannels' },
+  { id: 'deliverable_template', list: 'deliverableTemplates' },
+  { id: 'mcp_server', list: 'mcpServers' },
+  { id: 'asset_flow', list: 'assetFlows' },
+  { id: 'connection', list: 'connections' },
+  { id: 'provider', list: 'providers' },
+  { id: 'model', list: 'models' },
+  { id: 'theme', list: 'themes' },
+  { id: 'service', list: 'services' },
+  { id: 'channel', list: 'channels' },
+  { id: 'event', list: 'events' },
   // What the package claims to govern, not what it provides.
-  { id: 'ownership', fields: ['capabilityOwnership'] },
+  { id: 'ownership', list: 'capabilityOwnership' },
 ] as const;
 
 export type CapabilityKindId = (typeof CAPABILITY_KINDS)[number]['id'];
@@ -36,14 +36,10 @@ const COUNTED_KINDS = [
   { id: 'genui', member: 'genui' },
 ] as const;
 
-/** The first list among the record's members of these names, else among those of its `capabilities`. */
-export function readCapabilityList(record: JsonRecord, fields: readonly string[]): readonly unknown[] {
-  for (const place of [record, record.capabilities]) {
-    if (!isRecord(place)) continue;
-    const list = fields.map((field) => place[field]).find((value) => Array.isArray(value));
-    if (list) return list;
-  }
-  return [];
+/** The record's list of this name, else the one among its `capabilities`. */
+export function readCapabilityList(record: JsonRecord, name: string): readonly unknown[] {
+  const lists = [record[name], recordOf(record.capabilities)[name]];
+  return lists.find((list) => Array.isArray(list)) ?? [];
 }
 
 interface DeclaredCapabilities {
@@ -53,7 +49,7 @@ interface DeclaredCapabilities {
 
 /** What a manifest declares, without the kinds of which it has nothing. */
 export const declaredCapabilities = (manifest: JsonRecord): DeclaredCapabilities[] =>
-  CAPABILITY_KINDS.map(({ id, fields }) => ({ id, entries: readCapabilityList(manifest, fields) })).filter(
+  CAPABILITY_KINDS.map(({ id, list }) => ({ id, entries: readCapabilityList(manifest, list) })).filter(
     ({ entries }) => entries.length > 0,
   );
 

@@ -1,5 +1,5 @@
 import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
-import { isRecord, type JsonRecord, recordsOf, textOf } from '../../shared/api/json_record';
+import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { extensionWords } from '../texts/extension_words';
 import { isCorePackage, packageKey, sameCoordinate } from './package_ids';
@@ -21,52 +21,16 @@ const DISPLAY_OVERRIDES: Readonly<Record<string, typeof feishuDisplay | undefine
 export const coordinateOf = (packageId: string, version?: string): string =>
   version ? `${packageId}@${version}` : packageId;
 
-const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
-const optionalNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);
-const optionalFlag = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
-const textsOf = (value: unknown) =>
-  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
-
-/** The entries of a catalogue that name a package; a member of the wrong type counts as absent. */
-export function readBundles(catalogue: unknown): ExtensionBundle[] {
-  const entries = recordsOf(catalogue);
-  return entries.flatMap((entry) => {
-    const { bundleId } = entry;
-    return isNonBlankText(bundleId) ? [readBundle(entry, bundleId)] : [];
-  });
-}
-
-function readBundle(entry: JsonRecord, bundleId: string): ExtensionBundle {
-  const { archiveSize, capabilities, counts, installedAtUnixMs } = entry;
-  const better = DISPLAY_OVERRIDES[bundleId];
+/** A package as it is shown. */
+export function improveBundle(bundle: ExtensionBundle): ExtensionBundle {
+  const better = DISPLAY_OVERRIDES[bundle.bundleId];
   return {
-    ...entry,
-    bundleId,
-    packageName: optionalText(entry.packageName),
-    displayName: optionalText(entry.displayName),
-    displayTitle: optionalText(entry.displayTitle) || better?.displayTitle,
-    summary: optionalText(entry.summary) || better?.summary,
-    categoryTags: [...textsOf(entry.categoryTags), ...(better?.categoryTags ?? [])],
-    version: optionalText(entry.version),
-    installedVersion: optionalText(entry.installedVersion),
-    availableVersion: optionalText(entry.availableVersion),
-    updateAvailable: optionalFlag(entry.updateAvailable),
-    installed: optionalFlag(entry.installed),
-    status: optionalText(entry.status),
-    selected: optionalFlag(entry.selected),
-    selectionError: optionalText(entry.selectionError),
-    source: optionalText(entry.source),
-    coordinate: optionalText(entry.coordinate),
-    remoteArchiveUrl: optionalText(entry.remoteArchiveUrl),
+    ...bundle,
+    displayTitle: bundle.displayTitle || better?.displayTitle,
+    summary: bundle.summary || better?.summary,
+    categoryTags: [...(bundle.categoryTags ?? []), ...(better?.categoryTags ?? [])],
     // Registries say 0 when they don't know.
-    archiveSize: optionalNumber(archiveSize) || undefined,
-    official: optionalFlag(entry.official),
-    description: optionalText(entry.description),
-    author: optionalText(entry.author),
-    tags: textsOf(entry.tags),
-    counts: isRecord(counts) ? counts : undefined,
-    capabilities: isRecord(capabilities) ? capabilities : undefined,
-    installedAtUnixMs: optionalNumber(installedAtUnixMs),
+    archiveSize: bundle.archiveSize || undefined,
   };
 }
 
@@ -75,7 +39,7 @@ export function toExtensionBundle(manifest: JsonRecord & { id: string; version: 
   const { id, version } = manifest;
   const name = textOf(manifest, 'name') || id;
   return {
-    ...readBundle(manifest, id),
+    ...improveBundle({ ...manifest, bundleId: id }),
     packageName: name,
     displayName: name,
     source: coordinateOf(id, version),
@@ -88,7 +52,7 @@ export function toExtensionBundle(manifest: JsonRecord & { id: string; version: 
 export function bundleFromInstalled(extension: InstalledExtension): ExtensionBundle {
   const { id, name, version, description, author } = extension;
   return {
-    ...readBundle({ version, description, author }, id),
+    ...improveBundle({ bundleId: id, version, description, author }),
     packageName: name || id,
     installedVersion: version,
     installed: true,

@@ -2,7 +2,6 @@ import { expect, it } from 'vitest';
 import type { InstalledExtension } from '../../shared/api/extension_records';
 import { BUILTIN_EXTENSION_CATALOGUE as builtin } from './builtin_catalogue';
 import { capabilityCounts, readCapabilityList } from './declared_capabilities';
-import { readBundles } from './extension_bundle';
 import { buildSidebarGroups, filterCatalogue, resolveSelection } from './extension_lists';
 
 const installed = (id: string, version: string, isActive = true): InstalledExtension => ({
@@ -44,23 +43,21 @@ it.each([
 });
 
 it('reads the lists of a manifest from the first place that has one', () => {
-  const capabilities = { skills: ['inner'], toolSpecs: ['inner'] };
-  expect(readCapabilityList({ skills: [], capabilities }, ['skills'])).toEqual([]);
-  expect(readCapabilityList({ skills: 'none', capabilities }, ['skills', 'skillSpecs'])).toEqual(['inner']);
-  expect(readCapabilityList({ capabilities: [capabilities] }, ['skills'])).toEqual([]);
+  const capabilities = { skills: ['inner'] };
+  expect(readCapabilityList({ skills: [], capabilities }, 'skills')).toEqual([]);
+  expect(readCapabilityList({ skills: 'none', capabilities }, 'skills')).toEqual(['inner']);
+  expect(readCapabilityList({ capabilities: [capabilities] }, 'skills')).toEqual([]);
   const counts = { tools: 3, skills: 0, genui: 'many' };
   expect(capabilityCounts({ counts })).toEqual([{ id: 'tool', count: 3 }]);
   expect(capabilityCounts({ counts, tools: ['a', 'b'] })).toEqual([{ id: 'tool', count: 2 }]);
 });
 
 it('lists every installed package once, as the catalogue tells of it', () => {
-  const bundles = readBundles([
-    { bundleId: '@a.b', version: '2', installedVersion: '1', installed: true, displayName: 7 },
+  const bundles = [
+    { bundleId: '@a.b', version: '2', installedVersion: '1', installed: true },
     { bundleId: '@a/b', version: '2', installed: true },
     { bundleId: '@c.d', version: '1', installed: false },
-    { displayName: 'nameless' },
-    null,
-  ]);
+  ];
   const extensions = [
     installed('@c.d', '1'),
     installed('@tessarin/core', '0.1.1'),
@@ -79,7 +76,7 @@ it.each([
   ['@nobody.knows', null],
 ])('resolves the selection %j', (name, expected) => {
   const lists = {
-    bundles: readBundles([{ bundleId: '@a.b', version: '1' }]),
+    bundles: [{ bundleId: '@a.b', version: '1' }],
     installed: [installed('@c.d', '1')],
   };
   const selection = resolveSelection(name, lists, builtin);

@@ -6,7 +6,7 @@ import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
-import { readBundles } from './extension_bundle';
+import { improveBundle } from './extension_bundle';
 
 interface ExtensionsState {
   searchQuery: string;
@@ -35,8 +35,6 @@ interface ExtensionsSurroundings {
 
 const ADDRESS = '#extensions';
 
-const listOf = <Item>(answer: Item[]): Item[] => (Array.isArray(answer) ? answer : []);
-
 /** The extensions of the active space, and which of them the user looks at. */
 export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   const { cache, address } = surroundings;
@@ -57,8 +55,8 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
 
   function show(lists: SpaceExtensions): void {
     // The same lists come with every refresh; what is drawn from them keeps its identity.
-    if (lists.bundles !== shown?.bundles) change({ bundles: readBundles(lists.bundles) });
-    if (lists.installed !== shown?.installed) change({ installed: listOf(lists.installed) });
+    if (lists.bundles !== shown?.bundles) change({ bundles: lists.bundles.map(improveBundle) });
+    if (lists.installed !== shown?.installed) change({ installed: lists.installed });
     shown = lists;
   }
 
@@ -84,7 +82,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
         surroundings.listExtensionBundles({ spaceId }),
       ]);
       if (!isLatest()) return;
-      const lists = { installed: listOf(installed), bundles: listOf(bundles) };
+      const lists = { installed, bundles };
       show(lists);
       change({ areListsRead: true });
       cache.setCachedExtensions(spaceId, lists);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameCapabilities, nameModel, nameUsageBreakdown } from './named_answers.dto';
+import { nameBundle, nameCapabilities, nameModel, nameUsageBreakdown } from './named_answers.dto';
 
 test.each([
   [{ owned_by: 'x', ownedBy: ' ' }, { ownedBy: 'x' }],
@@ -26,6 +26,9 @@ test('lists inside an answer are named, too', () => {
       providerDrivers: [{ id: 'd', presetModels: [{ displayName: 'M' }] }, 3],
     },
   });
+  const lists = { tool_specs: [1], event_channels: [2] };
+  const named = { tools: [1], eventChannels: [2] };
+  expect(nameBundle({ ...lists, capabilities: lists })).toMatchObject({ ...named, capabilities: named });
   expect(nameUsageBreakdown({ collaborationObservability: { completedTasks: 0 } })).toMatchObject({
     collaborationObservability: { completedPlanItems: 0 },
   });

@@ -37,6 +37,25 @@ export function nameCapabilities(answer: unknown): unknown {
   return { ...answer, snapshot: changeList(named, 'providerDrivers', nameDriver) };
 }
 
+/** The lists in which a package may tell what it brings, under the names that some manifests give them. */
+const bundleLists = {
+  skills: ['skillSpecs'],
+  tools: ['toolSpecs'],
+  renderers: ['rendererSpecs'],
+  genui: ['genUi'],
+  messageChannels: ['messageChannelSpecs'],
+  eventChannels: ['eventChannelSpecs'],
+};
+
+/** An entry of the extension catalogue. */
+export function nameBundle(entry: JsonRecord): JsonRecord {
+  const bundle = nameMembers(entry, bundleLists);
+  const { capabilities } = bundle;
+  return isRecord(capabilities)
+    ? { ...bundle, capabilities: nameMembers(capabilities, bundleLists) }
+    : bundle;
+}
+
 export const nameUsageOverview = (answer: unknown): unknown =>
   isRecord(answer) ? nameMembers(answer, { tokenTotal: ['totalTokens'] }) : answer;
 

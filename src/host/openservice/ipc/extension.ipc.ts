@@ -1,10 +1,11 @@
 import { extensionBridge } from '../../../shared/api/bridge/extension.bridge';
 import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
 import { Failure, failureDetails } from '../../../shared/api/failure';
-import { listOf, parseRecord, recordOf } from '../../../shared/api/json_record';
+import { parseRecord, recordOf, recordsOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
 import { readDaemonErrorMessage, refusalDetails } from '../dto/daemon_refusal.dto';
+import { nameBundle } from '../dto/named_answers.dto';
 import { trimmedText } from '../dto/request_checks';
 import { FeatureRequests } from './feature_requests';
 import { registerFeedbackIpc } from './feedback.ipc';
@@ -58,7 +59,7 @@ function registerBundles(bundles: FeatureRequests): void {
   bundles.gate.handle(extensionBridge.listExtensionBundles, async (binding, input) => {
     const path = `${route}/list${queryOf({ spaceId: trimmedText(input, 'spaceId') })}`;
     const list = await bundles.askJson(binding, 'list extension bundles', { path });
-    return listOf(list);
+    return recordsOf(list).map(nameBundle);
   });
   const { previewExtensionBundle, installExtensionBundle, removeExtensionBundle } = extensionBridge;
   bundles.post(previewExtensionBundle, 'preview extension bundle', `${route}/preview`, {});

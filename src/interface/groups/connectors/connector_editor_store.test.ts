@@ -36,7 +36,7 @@ it.each<[string, Partial<TeamConnector>, string, JsonRecord]>([
 
 it('offers the extensions that bring tools or channels', () => {
   const bundles = [
-    { bundleId: 'mail', packageName: 'Mail', tools: [{}], event_channels: [{}] },
+    { bundleId: 'mail', packageName: 'Mail', tools: [{}], eventChannels: [{}] },
     { bundleId: 'mail', tools: [{}] },
     { bundleId: 'off', selected: false, tools: [{}] },
     { bundleId: 'on-offer', installed: false, tools: [{}] },

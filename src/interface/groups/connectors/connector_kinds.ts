@@ -74,14 +74,10 @@ const hasEntries = (value: unknown): boolean => Array.isArray(value) && value.le
 export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): InstalledConnectorPlugin[] {
   const plugins = new Map<string, InstalledConnectorPlugin>();
   for (const bundle of bundles) {
-    const { bundleId: id, installed, selected, packageName, tools } = bundle;
-    const channels = [
-      bundle.messageChannels ?? bundle.message_channels,
-      bundle.eventChannels ?? bundle.event_channels,
-    ];
+    const { bundleId: id, installed, selected, packageName, tools, messageChannels, eventChannels } = bundle;
     const capabilities: ConnectorCapability[] = [
       ...(hasEntries(tools) ? (['tools'] as const) : []),
-      ...(channels.some(hasEntries) ? (['ingress'] as const) : []),
+      ...([messageChannels, eventChannels].some(hasEntries) ? (['ingress'] as const) : []),
     ];
     const hasOwnPlace = id === CORE_PLUGIN_ID || findPreset(connectorKindOf(id)) !== undefined;
     const isInUse = installed !== false && selected !== false;
