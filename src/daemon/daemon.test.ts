@@ -61,8 +61,10 @@ test('begins in the language of the system and follows that of the windows', asy
   expect(kept.filter((name) => /[\u3400-\u9fff]/.test(readFileSync(join(folder, name), 'utf8')))).toEqual([]);
 
   const headers = { ...daemon.headers, 'accept-language': 'zh-CN' };
-  const { skills } = await new DaemonClient({ ...daemon, headers }).call('ListSkills');
+  const chinese = new DaemonClient({ ...daemon, headers });
+  const { skills } = await chinese.call('ListSkills');
   expect(recordOf(listOf(skills)[0]).description).toBe(scripts[0]?.shows.zh);
+  await expect(chinese.call('GetSkillDetail', { id: 'none' })).rejects.toThrow('技能不存在：none');
   await daemon.stop();
 });
 

@@ -2,6 +2,7 @@ import { linkSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { isRecord } from '../shared/api/json_record';
+import { inSystemLanguage } from './common/language';
 import { hasErrorCode, isProcessAlive } from './common/process_state';
 
 /** Another living daemon works on the data directory. */
@@ -63,7 +64,12 @@ export async function lockFolder(folder: string, port: number): Promise<() => vo
       const [latest = -1, ...older] = listLocks(folder);
       const owner = readOwner(pathOf(folder, latest));
       if (owner && (await isAlive(owner))) {
-        throw new LockConflict(`The data directory is in use by process ${owner.pid}.`);
+        throw new LockConflict(
+          inSystemLanguage({
+            zh: `数据目录正被进程 ${owner.pid} 使用。`,
+            en: `The data directory is in use by process ${owner.pid}.`,
+          }),
+        );
       }
       const path = pathOf(folder, latest + 1);
       try {
@@ -78,7 +84,12 @@ export async function lockFolder(folder: string, port: number): Promise<() => vo
       // So does this one, without an owner, or its number would be free for whoever has seen it for the last time.
       return () => writeFileSync(path, '');
     }
-    throw new LockConflict('The data directory is being taken by another process.');
+    throw new LockConflict(
+      inSystemLanguage({
+        zh: '数据目录正被另一个进程占用。',
+        en: 'The data directory is being taken by another process.',
+      }),
+    );
   } finally {
     rmSync(own, { force: true });
   }

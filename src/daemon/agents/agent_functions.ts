@@ -28,7 +28,10 @@ export const agentFunctions: readonly AgentFunction[] = [
     run(daemon, { projectId }, input) {
       const changes = PROFILE_TEXTS.filter((member) => isNonBlankText(input[member]));
       if (changes.length === 0) {
-        throw new Refusal('invalid_argument', `Give at least one of ${PROFILE_TEXTS.join(', ')}.`);
+        throw new Refusal('invalid_argument', {
+          zh: `请至少给出 ${PROFILE_TEXTS.join('、')} 之一。`,
+          en: `Give at least one of ${PROFILE_TEXTS.join(', ')}.`,
+        });
       }
       const { id, spaceId } = daemon.agents.require(projectId);
       const texts = Object.fromEntries(changes.map((member) => [member, requiredText(input, member)]));

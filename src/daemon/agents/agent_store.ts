@@ -54,12 +54,12 @@ export class AgentStore {
 
   constructor(folder: string, firstSpaceId: string) {
     this.agents = new JsonList(join(folder, 'agents.json'), {
-      noun: 'Agent',
+      noun: { zh: '智能体', en: 'Agent' },
       idOf: ({ id }) => id,
       createFirst: () => firstAgents().map((agent) => ({ ...agent, spaceId: firstSpaceId })),
     });
     this.memories = new JsonList(join(folder, 'agent_memories.json'), {
-      noun: 'Memory',
+      noun: { zh: '记忆', en: 'Memory' },
       idOf: ({ id }) => id,
     });
   }
@@ -88,10 +88,8 @@ export class AgentStore {
   }
 
   saveMemory(memory: Pick<StoredMemory, 'agentId' | 'tier' | 'content'>, id: string | null): StoredMemory {
-    const stored = id === null ? undefined : this.memories.require(id);
-    if (stored && stored.agentId !== memory.agentId) {
-      throw new Refusal('not_found', `Memory not found: ${id}`);
-    }
+    const stored =
+      id === null ? undefined : this.memories.require(id, ({ agentId }) => agentId === memory.agentId);
     const created = {
       id: newId('mem'),
       recallCount: 0,

@@ -60,7 +60,11 @@ export class ApprovalDesk {
     const call = [...this.waiting.values()].find(
       ({ approval }) => approval.approvalId === ids.approvalId || approval.callId === ids.callId,
     );
-    if (!call) throw new Refusal('not_found', 'No tool call waits for this approval.');
+    if (!call)
+      throw new Refusal('not_found', {
+        zh: '没有等待这项审批的工具调用。',
+        en: 'No tool call waits for this approval.',
+      });
     call.decide(decision);
     return call.approval;
   }

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { newId } from '../state/new_id';
 import { replaceFile } from '../state/replace_file';
 
@@ -41,10 +41,14 @@ export class AttachmentStore {
     // An id becomes a file name, so only the form that this store gives out is looked for.
     const path = this.recordPath(sessionId, id);
     if (!/^att_[0-9a-f]{32}$/.test(id) || !existsSync(path)) {
-      throw new Refusal('not_found', `Attachment not found: ${id}`);
+      throw notFound({ zh: '附件', en: 'Attachment' }, id);
     }
     const record: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    if (!isAttachment(record)) throw new Refusal('internal', `The record of attachment ${id} is damaged.`);
+    if (!isAttachment(record))
+      throw new Refusal('internal', {
+        zh: `附件 ${id} 的记录已损坏。`,
+        en: `The record of attachment ${id} is damaged.`,
+      });
     return record;
   }
 

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { listOf, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
-import { Refusal, toRefusal } from '../common/refusal';
-import { readContained } from '../projects/contained_files';
+import { toRefusal } from '../common/refusal';
+import { noSuchFile, readContained } from '../projects/contained_files';
 import { mediaTypeOf, type ProjectFolders, rootsOf } from '../projects/project_files';
 import type { AttachmentStore } from './attachment_store';
 
@@ -64,7 +64,7 @@ export function keepMentionedFiles(
     const path = found?.path ?? readLostPath(text);
     if (path === null || files.has(path)) continue;
     try {
-      if (!found) throw new Refusal('not_found', `There is no file ${path}.`);
+      if (!found) throw noSuchFile(path);
       const bytes = readContained(found.root, path, MOST_BYTES);
       if (attached.includes(createHash('sha256').update(bytes).digest('hex'))) continue;
       const file = { name: path, mimeType: mediaTypeOf(path), bytes };

@@ -1,3 +1,4 @@
+import { inSystemLanguage, type Wording } from '../common/language';
 import { optionalNumber, requiredText } from '../common/request_fields';
 import type { MethodTable, RouteTable } from '../wire/method_table';
 
@@ -9,7 +10,10 @@ export const browserMethods: MethodTable = {
   ListBrowserTargets: () => ({ targets: [] }),
 };
 
-const NO_RELAY = 'The stand-in daemon has no browser relay.';
+const noRelay: Wording = {
+  zh: '替身守护进程没有浏览器中继。',
+  en: 'The stand-in daemon has no browser relay.',
+};
 /** What the application has set last. */
 let relayPort = DEFAULT_RELAY_PORT;
 
@@ -21,10 +25,10 @@ const describeRelay = () => ({
   connectedBrowsers: [],
   attachedTabs: [],
   activeTabId: null,
-  lastError: NO_RELAY,
+  lastError: inSystemLanguage(noRelay),
   updatedAt: Date.now(),
 });
-const refuseTab = () => ({ ok: false, error: NO_RELAY });
+const refuseTab = () => ({ ok: false, error: inSystemLanguage(noRelay) });
 
 export const browserRoutes: RouteTable = {
   'GET /api/v1/browser/relay/status': describeRelay,

@@ -31,7 +31,7 @@ export function readMessage(
   const files = attachmentIds.map((id) => attachments.require(sessionId, id));
   const references: unknown[] = Array.isArray(request.fileReferences) ? request.fileReferences : [];
   if (message.trim() === '' && files.length === 0 && references.length === 0) {
-    throw new Refusal('invalid_argument', 'The message is empty.');
+    throw new Refusal('invalid_argument', { zh: '消息是空的。', en: 'The message is empty.' });
   }
   if (files.length === 0) return { text: message, attachmentIds };
 

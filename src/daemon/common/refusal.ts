@@ -1,4 +1,5 @@
 import { messageOf } from '../../shared/api/failure';
+import { inSystemLanguage, type Wording } from './language';
 
 const statusByCode = {
   invalid_argument: 400,
@@ -22,11 +23,12 @@ export class Refusal extends Error {
 
   constructor(
     readonly code: RefusalCode,
-    message: string,
+    /** In both languages where a user may read it. */
+    message: string | Wording,
     /** The name that callers of the resource endpoints know the failure by. */
     private readonly errorCode?: string,
   ) {
-    super(message);
+    super(typeof message === 'string' ? message : inSystemLanguage(message));
   }
 
   get status(): number {
@@ -37,6 +39,10 @@ export class Refusal extends Error {
     return { code: this.code, message: this.message, errorCode: this.errorCode };
   }
 }
+
+/** There is nothing of that kind with the id. */
+export const notFound = ({ zh, en }: Wording, id: string): Refusal =>
+  new Refusal('not_found', { zh: `${zh}不存在：${id}`, en: `${en} not found: ${id}` });
 
 /** Any failure as the caller sees it. */
 export function toRefusal(error: unknown): Refusal {

@@ -9,7 +9,8 @@ export function optionalText(request: JsonRecord, name: string): string | null {
 
 export function requiredText(request: JsonRecord, name: string): string {
   const value = optionalText(request, name);
-  if (value === null) throw new Refusal('invalid_argument', `${name} is required.`);
+  if (value === null)
+    throw new Refusal('invalid_argument', { zh: `缺少 ${name}。`, en: `${name} is required.` });
   return value;
 }
 
@@ -34,6 +35,10 @@ export function oneOf<Choice extends string>(
   choices: readonly Choice[],
 ): Choice {
   const choice = choices.find((candidate) => candidate === request[name]);
-  if (!choice) throw new Refusal('invalid_argument', `${name} must be one of ${choices.join(', ')}.`);
+  if (!choice)
+    throw new Refusal('invalid_argument', {
+      zh: `${name} 只能是 ${choices.join('、')} 之一。`,
+      en: `${name} must be one of ${choices.join(', ')}.`,
+    });
   return choice;
 }

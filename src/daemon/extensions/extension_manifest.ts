@@ -16,16 +16,19 @@ export interface ExtensionManifest extends JsonRecord {
 export function readManifest(folder: string): ExtensionManifest {
   const path = join(folder, 'manifest.json');
   if (!isAbsolute(folder) || !statSync(path, { throwIfNoEntry: false })?.isFile()) {
-    throw new Refusal(
-      'invalid_argument',
-      `The stand-in daemon installs its own extensions and folders with a manifest.json, not ${folder}`,
-    );
+    throw new Refusal('invalid_argument', {
+      zh: `替身守护进程只能安装自身附带的扩展，或含有 manifest.json 的文件夹，不能安装 ${folder}`,
+      en: `The stand-in daemon installs its own extensions and folders with a manifest.json, not ${folder}`,
+    });
   }
   const manifest = parseRecord(readFileSync(path, 'utf8')) ?? {};
   const { id, version } = manifest;
   // The id also names the folder that the extension is copied into.
   if (typeof id !== 'string' || !/^@[\w-]+\.[\w-]+$/.test(id) || typeof version !== 'string') {
-    throw new Refusal('invalid_argument', `Not the manifest of an extension: ${resolve(path)}`);
+    throw new Refusal('invalid_argument', {
+      zh: `不是扩展的清单文件：${resolve(path)}`,
+      en: `Not the manifest of an extension: ${resolve(path)}`,
+    });
   }
   return { ...manifest, id, version };
 }

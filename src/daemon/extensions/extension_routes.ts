@@ -2,7 +2,7 @@ import type { InstalledExtension } from '../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID } from '../common/core_extension_id';
 import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
 import { findProjectFile, mediaTypeOf } from '../projects/project_files';
 import { sendFile } from '../projects/send_file';
@@ -166,7 +166,7 @@ function rendererOf(daemon: Parts, request: JsonRecord) {
   const manifest = daemon.extensions.requireActive(requiredText(request, 'pluginId'));
   const rendererId = requiredText(request, 'rendererId');
   const renderer = renderersOf(manifest).find(({ id }) => id === rendererId);
-  if (!renderer) throw new Refusal('not_found', `Renderer not found: ${rendererId}`);
+  if (!renderer) throw notFound({ zh: '渲染器', en: 'Renderer' }, rendererId);
   return renderer;
 }
 

@@ -22,7 +22,7 @@ export class ExtensionRows {
 
   constructor(folder: string) {
     this.lists = new JsonList(join(folder, 'extension_rows.json'), {
-      noun: 'Form',
+      noun: { zh: '表单', en: 'Form' },
       idOf: ({ extensionId }) => extensionId,
     });
   }

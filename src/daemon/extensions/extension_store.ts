@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../common/core_extension_id';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { coreDrivers } from '../providers/core_drivers';
 import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
@@ -37,7 +37,7 @@ export class ExtensionStore {
 
   constructor(private readonly folder: string) {
     this.packages = new JsonList(join(folder, 'extensions.json'), {
-      noun: 'Extension',
+      noun: { zh: '扩展', en: 'Extension' },
       idOf: ({ id }) => id,
     });
     writeCoreFiles(this.folderOf(CORE_EXTENSION_ID));
@@ -58,7 +58,7 @@ export class ExtensionStore {
 
   requirePreview(previewId: string): Preview {
     const preview = this.previews.get(previewId);
-    if (!preview) throw new Refusal('not_found', `Preview not found: ${previewId}`);
+    if (!preview) throw notFound({ zh: '安装预览', en: 'Preview' }, previewId);
     return preview;
   }
 
@@ -113,7 +113,11 @@ export class ExtensionStore {
   requireActive(id: string): ExtensionManifest {
     if (id === CORE_EXTENSION_ID) return coreManifest;
     const { isActive, manifest } = this.packages.require(id);
-    if (!isActive) throw new Refusal('failed_precondition', `The extension is switched off: ${id}`);
+    if (!isActive)
+      throw new Refusal('failed_precondition', {
+        zh: `扩展已停用：${id}`,
+        en: `The extension is switched off: ${id}`,
+      });
     return manifest;
   }
 

@@ -19,6 +19,10 @@ export function runTool(daemon: ToolParts, name: string, input: JsonRecord): Jso
     return { ok: true, success: true, count: providers.length };
   }
   const answer = daemon.extensionRows.run(daemon.extensions.activeManifests(), name, input);
-  if (!answer) throw new Refusal('unimplemented', `The stand-in daemon cannot run the tool ${name}.`);
+  if (!answer)
+    throw new Refusal('unimplemented', {
+      zh: `替身守护进程不能运行工具 ${name}。`,
+      en: `The stand-in daemon cannot run the tool ${name}.`,
+    });
   return answer;
 }

@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
-import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { inSystemLanguage, type Wording } from '../common/language';
+import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
 import { coreSkills } from '../scripts/core_capabilities';
 import type { JsonList } from '../state/json_list';
@@ -10,14 +10,19 @@ interface Parts {
   skillChannels: JsonList<JsonRecord & { channelId: string }>;
 }
 
-const withoutSources = (what: string) => () => {
-  throw new Refusal('unimplemented', `The stand-in daemon cannot ${what}.`);
-};
+const withoutSources =
+  ({ zh, en }: Wording) =>
+  () => {
+    throw new Refusal('unimplemented', {
+      zh: `替身守护进程不能${zh}。`,
+      en: `The stand-in daemon cannot ${en}.`,
+    });
+  };
 
 /** A skill may be named by its whole id or by the last part of it. */
 function requireSkill(id: string) {
   const skill = coreSkills.find((candidate) => candidate.id === id || candidate.name === id);
-  if (!skill) throw new Refusal('not_found', `Skill not found: ${id}`);
+  if (!skill) throw notFound({ zh: '技能', en: 'Skill' }, id);
   return skill;
 }
 
@@ -37,12 +42,12 @@ export const skillMethods: MethodTable<Parts> = {
     return { ...skill, content };
   },
 
-  InstallSkill: withoutSources('install skills'),
-  RemoveSkill: withoutSources('remove its own skills'),
+  InstallSkill: withoutSources({ zh: '安装技能', en: 'install skills' }),
+  RemoveSkill: withoutSources({ zh: '移除自带的技能', en: 'remove its own skills' }),
   ListToolModules: () => ({ modules: [] }),
-  InstallToolModule: withoutSources('install tool modules'),
-  RemoveToolModule: withoutSources('remove tool modules'),
-  SetToolModuleEnabled: withoutSources('switch tool modules'),
+  InstallToolModule: withoutSources({ zh: '安装工具模块', en: 'install tool modules' }),
+  RemoveToolModule: withoutSources({ zh: '移除工具模块', en: 'remove tool modules' }),
+  SetToolModuleEnabled: withoutSources({ zh: '启停工具模块', en: 'switch tool modules' }),
 };
 
 export const skillRoutes: RecordRouteTable<Parts> = {
@@ -69,13 +74,13 @@ export const skillRoutes: RecordRouteTable<Parts> = {
     skillId: requireSkill(requiredText(request, 'skillId')).id,
     updateAvailable: false,
   }),
-  'POST /api/v1/extensions/skills/apply-update': withoutSources('update skills'),
+  'POST /api/v1/extensions/skills/apply-update': withoutSources({ zh: '更新技能', en: 'update skills' }),
 
   'GET /api/v1/extensions/mcp/config': () => ({ servers: [] }),
-  'POST /api/v1/extensions/mcp/start': withoutSources('run tool servers'),
-  'POST /api/v1/extensions/mcp/stop': withoutSources('run tool servers'),
+  'POST /api/v1/extensions/mcp/start': withoutSources({ zh: '运行工具服务', en: 'run tool servers' }),
+  'POST /api/v1/extensions/mcp/stop': withoutSources({ zh: '运行工具服务', en: 'run tool servers' }),
   'GET /api/v1/extensions/assetflow/list': () => [],
   'POST /api/v1/extensions/assetflow/detail'(_daemon, request) {
-    throw new Refusal('not_found', `Asset flow not found: ${requiredText(request, 'flowId')}`);
+    throw notFound({ zh: '资产流程', en: 'Asset flow' }, requiredText(request, 'flowId'));
   },
 };

@@ -14,7 +14,7 @@ export class FeedbackStore {
   constructor(folder: string) {
     const lost: string[] = [];
     this.entries = new JsonList(join(folder, 'feedback.json'), {
-      noun: 'Feedback',
+      noun: { zh: '反馈', en: 'Feedback' },
       idOf: ({ feedbackId }) => feedbackId,
       onDamaged: (keptAs) => lost.push(keptAs),
     });

@@ -4,6 +4,7 @@ import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
 import type { Language, Wording } from '../common/language';
+import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
 import type { FunctionCall, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
@@ -213,7 +214,11 @@ export class ModelAnswers {
     };
     let run: () => unknown;
     try {
-      if (!wanted) throw new Error(`There is no function ${call.name}.`);
+      if (!wanted)
+        throw new Refusal('not_found', {
+          zh: `没有工具 ${call.name}。`,
+          en: `There is no function ${call.name}.`,
+        });
       const input = wanted.readInput?.(daemon, session, call.input) ?? call.input;
       shown.arguments = input;
       shown.approvalReason = wanted.reasonToAsk?.(daemon, session, input)[language];

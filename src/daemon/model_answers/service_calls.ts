@@ -1,7 +1,7 @@
 import type { ModelMessage } from 'ai';
 import type { ModelIdentity } from '../../shared/api/model_records';
 import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { causeOf, type FailureCause } from '../model_client/model_failure';
 import {
   ANSWERING_PROTOCOLS,
@@ -69,7 +69,7 @@ export class ServiceCalls {
   async ask(candidate: ModelCandidate, question: Question, hear: HearPiece): Promise<ModelReply> {
     const name = candidate.model.providerInstanceId;
     const provider = this.providers.find(name);
-    if (!provider) throw new Refusal('not_found', `Provider not found: ${name}`);
+    if (!provider) throw notFound({ zh: '供应商', en: 'Provider' }, name);
     const own = ownProtocolOf(provider);
     const accounts = this.accounts.order(provider);
     for (const [index, account] of accounts.entries()) {

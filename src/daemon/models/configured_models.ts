@@ -1,4 +1,5 @@
 import type { ProviderModelObject } from '../../shared/api/provider_records';
+import { inSystemLanguage, type Wording } from '../common/language';
 import { ANSWERING_PROTOCOLS } from '../model_client/model_request';
 import type { StoredProvider } from '../providers/provider_store';
 import type { CatalogModel } from '../providers/scripted_models';
@@ -34,11 +35,23 @@ const isAnsweringProtocol = (protocol: string): boolean =>
   ANSWERING_PROTOCOLS.some((known) => known === protocol);
 
 /** Why nothing answers for a model; null when something does. */
-function findObstacle({ enabled, baseUrl }: StoredProvider, protocol: string, category: string) {
-  if (enabled === false) return 'Its provider is switched off.';
-  if (category !== 'text') return 'The stand-in daemon only uses models that write text.';
-  if (!isAnsweringProtocol(protocol)) return `The stand-in daemon doesn't speak the protocol ${protocol}.`;
-  if (!baseUrl?.trim()) return 'Its provider has no address.';
+function findObstacle(
+  { enabled, baseUrl }: StoredProvider,
+  protocol: string,
+  category: string,
+): Wording | null {
+  if (enabled === false) return { zh: '它的供应商已停用。', en: 'Its provider is switched off.' };
+  if (category !== 'text')
+    return {
+      zh: '替身守护进程只使用生成文本的模型。',
+      en: 'The stand-in daemon only uses models that write text.',
+    };
+  if (!isAnsweringProtocol(protocol))
+    return {
+      zh: `替身守护进程不支持协议 ${protocol}。`,
+      en: `The stand-in daemon doesn't speak the protocol ${protocol}.`,
+    };
+  if (!baseUrl?.trim()) return { zh: '它的供应商没有填写地址。', en: 'Its provider has no address.' };
   return null;
 }
 
@@ -69,7 +82,7 @@ export function listConfiguredModels(providers: readonly StoredProvider[]): Cata
         category,
         ...shareWindow(maxContextTokens, firstCount(model, OUTPUT_MEMBERS) ?? UNKNOWN_OUTPUT_TOKENS),
         isRuntimeAvailable: obstacle === null,
-        ...(obstacle !== null && { runtimeStatus: obstacle }),
+        ...(obstacle !== null && { runtimeStatus: inSystemLanguage(obstacle) }),
       };
     });
   });

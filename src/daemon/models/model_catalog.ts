@@ -1,3 +1,4 @@
+import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { ProviderStore } from '../providers/provider_store';
 import { type CatalogModel, currentNameOf, scriptedModels } from '../providers/scripted_models';
@@ -22,6 +23,7 @@ export function requireModel(
   const model = models.find(({ isRuntimeAvailable }) => isRuntimeAvailable) ?? models[0];
   if (model?.isRuntimeAvailable) return model;
   const name = providerInstanceId ? `${providerInstanceId}/${modelId}` : modelId;
-  const reason = model?.runtimeStatus ?? 'No provider offers it.';
+  const reason =
+    model?.runtimeStatus ?? inSystemLanguage({ zh: '没有供应商提供它。', en: 'No provider offers it.' });
   throw new Refusal('failed_precondition', `[MODEL_NOT_AVAILABLE] ${name}: ${reason}`);
 }

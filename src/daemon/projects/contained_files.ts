@@ -27,7 +27,12 @@ import { isInside } from './project_files';
  * out first, and looked at again once the file is open, so that a link put in its way meanwhile is noticed, too.
  */
 
-const leadsOut = () => new Refusal('permission_denied', 'The path leads out of the folder.');
+export const noSuchFile = (path: string) =>
+  new Refusal('not_found', { zh: `没有文件 ${path}。`, en: `There is no file ${path}.` });
+const noFile = (path: string) =>
+  new Refusal('failed_precondition', { zh: `${path} 不是文件。`, en: `${path} is no file.` });
+const leadsOut = () =>
+  new Refusal('permission_denied', { zh: '路径超出了文件夹。', en: 'The path leads out of the folder.' });
 
 /** Where a path really leads; what isn't there yet has to come into a folder that is. */
 function followLinks(path: string): string {
@@ -58,14 +63,15 @@ function requireStillThere(place: string, opened: Stats): void {
 export function readContained(folder: string, path: string, mostBytes: number): Buffer {
   const place = findPlace(folder, path);
   const entry = lstatSync(place, { throwIfNoEntry: false });
-  if (!entry) throw new Refusal('not_found', `There is no file ${path}.`);
-  if (!entry.isFile()) throw new Refusal('failed_precondition', `${path} is no file.`);
+  if (!entry) throw noSuchFile(path);
+  if (!entry.isFile()) throw noFile(path);
   // Something else may stand there by now, and some things keep a reader waiting.
   const file = openSync(place, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK);
   try {
     const opened = fstatSync(file);
     requireStillThere(place, opened);
-    if (opened.size > mostBytes) throw new Refusal('resource_exhausted', `${path} is too large.`);
+    if (opened.size > mostBytes)
+      throw new Refusal('resource_exhausted', { zh: `${path} 过大。`, en: `${path} is too large.` });
     return readFileSync(file);
   } finally {
     closeSync(file);
@@ -98,7 +104,7 @@ export function passOverTemporary(path: string): boolean {
 function fillBeside(folder: string, { path, content }: ContainedFile): FilledFile {
   const place = findPlace(folder, path);
   const old = lstatSync(place, { throwIfNoEntry: false });
-  if (old && !old.isFile()) throw new Refusal('failed_precondition', `${path} is no file.`);
+  if (old && !old.isFile()) throw noFile(path);
   // To replace a file takes no right to write it, but its owner may have meant something by that.
   if (old) accessSync(place, constants.W_OK);
   mkdirSync(dirname(place), { recursive: true });

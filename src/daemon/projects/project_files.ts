@@ -56,9 +56,17 @@ export async function findProjectFile(project: ProjectFolders, path: string): Pr
     const found = await realpath(resolve(root, path)).catch(() => null);
     if (found === null) continue;
     if (realRoots.some((realRoot) => isInside(realRoot, found))) return found;
-    throw new Refusal('permission_denied', 'The path leads out of the project.', 'FORBIDDEN');
+    throw new Refusal(
+      'permission_denied',
+      { zh: '路径超出了项目目录。', en: 'The path leads out of the project.' },
+      'FORBIDDEN',
+    );
   }
-  throw new Refusal('not_found', `No such file in the project: ${path}`, 'NOT_FOUND');
+  throw new Refusal(
+    'not_found',
+    { zh: `项目中没有这个文件：${path}`, en: `No such file in the project: ${path}` },
+    'NOT_FOUND',
+  );
 }
 
 /** The images beside a file, the file itself among them. */

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import { samplePicture } from './sample_picture';
@@ -33,7 +33,7 @@ const isProjectList = (value: unknown): value is ProjectList =>
 
 function requireFolder(path: string): string {
   if (isAbsolute(path) && statSync(path, { throwIfNoEntry: false })?.isDirectory()) return resolve(path);
-  throw new Refusal('invalid_argument', `Not a folder: ${path}`);
+  throw new Refusal('invalid_argument', { zh: `不是文件夹：${path}`, en: `Not a folder: ${path}` });
 }
 
 function newProject(name: string, rootPath: string): ProjectRecord {
@@ -80,7 +80,7 @@ export class ProjectStore {
 
   require(projectId: string): ProjectRecord {
     const project = this.list().find((candidate) => candidate.id === projectId);
-    if (!project) throw new Refusal('not_found', `Project not found: ${projectId}`);
+    if (!project) throw notFound({ zh: '项目', en: 'Project' }, projectId);
     return project;
   }
 
@@ -109,7 +109,10 @@ export class ProjectStore {
   link(project: ProjectRecord, directory: Omit<LinkedDirectory, 'id'>): ProjectRecord {
     const path = requireFolder(directory.path);
     if (project.linkedDirectories.some((other) => other.path === path)) {
-      throw new Refusal('already_exists', `The folder already belongs to the project: ${path}`);
+      throw new Refusal('already_exists', {
+        zh: `项目中已经有这个文件夹：${path}`,
+        en: `The folder already belongs to the project: ${path}`,
+      });
     }
     const linked = { ...directory, id: newId('dir'), path };
     const linkedDirectories = [...project.linkedDirectories, linked];
@@ -131,7 +134,7 @@ export class ProjectStore {
 
   private requireDirectory(project: ProjectRecord, directoryId: string): LinkedDirectory {
     const directory = project.linkedDirectories.find((candidate) => candidate.id === directoryId);
-    if (!directory) throw new Refusal('not_found', `Folder not found in the project: ${directoryId}`);
+    if (!directory) throw notFound({ zh: '项目中的文件夹', en: 'Folder of the project' }, directoryId);
     return directory;
   }
 

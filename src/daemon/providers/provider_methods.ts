@@ -4,7 +4,8 @@ import type {
   ProviderModelObject,
   ProviderSaveInput,
 } from '../../shared/api/provider_records';
-import { Refusal } from '../common/refusal';
+import { inSystemLanguage, type Wording } from '../common/language';
+import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText, textList } from '../common/request_fields';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
 import type { ProviderStore, StoredProvider } from './provider_store';
@@ -63,11 +64,13 @@ function withoutKeys({ key, accounts: stored, ...provider }: StoredProvider): ob
   };
 }
 
+const builtIn: Wording = { zh: '内置供应商不能修改。', en: 'The built-in provider cannot be changed.' };
+
 function changeProvider(daemon: Parts, name: string, changes: Partial<ProviderSaveInput>): object {
   if (name === SCRIPTED_PROVIDER) {
-    throw new Refusal('failed_precondition', 'The built-in provider cannot be changed.');
+    throw new Refusal('failed_precondition', builtIn);
   }
-  if (!daemon.providers.find(name)) throw new Refusal('not_found', `Provider not found: ${name}`);
+  if (!daemon.providers.find(name)) throw notFound({ zh: '供应商', en: 'Provider' }, name);
   return withoutKeys(daemon.providers.save({ ...changes, name }));
 }
 
@@ -77,7 +80,7 @@ export const providerMethods: MethodTable<Parts> = {
   UpsertProvider(daemon, request) {
     const name = requiredText(request, 'name');
     if (name === SCRIPTED_PROVIDER) {
-      throw new Refusal('failed_precondition', 'The built-in provider cannot be changed.');
+      throw new Refusal('failed_precondition', builtIn);
     }
     const input: ProviderSaveInput & JsonRecord = { ...request, name };
     daemon.providers.save(input);
@@ -130,7 +133,10 @@ export const providerRoutes: RecordRouteTable<Parts> = {
 
   'POST /api/rpc/provider/codex/import-local': () => ({
     success: false,
-    errorMessage: 'The stand-in daemon imports no sign-ins.',
+    errorMessage: inSystemLanguage({
+      zh: '替身守护进程不能导入登录信息。',
+      en: 'The stand-in daemon imports no sign-ins.',
+    }),
   }),
 
   /** There is no earlier version of these settings that could be taken over. */

@@ -4,7 +4,7 @@ import { isRecord, type JsonRecord, listOf, parseRecord } from '../../shared/api
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
 import { replaceFile } from '../state/replace_file';
 
@@ -55,7 +55,10 @@ export class ProviderStore {
     const providers = this.list();
     const index = providers.findIndex(({ name }) => name === (originalName ?? changes.name));
     if (originalName !== undefined && originalName !== changes.name && this.find(changes.name)) {
-      throw new Refusal('already_exists', `There is already a provider ${changes.name}.`);
+      throw new Refusal('already_exists', {
+        zh: `已经有名为 ${changes.name} 的供应商。`,
+        en: `There is already a provider ${changes.name}.`,
+      });
     }
     const stored = providers[index];
     requireAddresses(changes);
@@ -65,7 +68,7 @@ export class ProviderStore {
   }
 
   remove(name: string): void {
-    if (!this.find(name)) throw new Refusal('not_found', `Provider not found: ${name}`);
+    if (!this.find(name)) throw notFound({ zh: '供应商', en: 'Provider' }, name);
     this.replace(this.list().filter((provider) => provider.name !== name));
   }
 

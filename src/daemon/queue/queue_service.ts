@@ -4,7 +4,7 @@ import type { AgentStore } from '../agents/agent_store';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { type ChatMessage, readMessage } from '../chat/chat_message';
 import type { ChatService, EndedTurn } from '../chat/chat_service';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import type { ModelTarget } from '../models/choose_model';
 import type { ProviderStore } from '../providers/provider_store';
 import type { SessionRecord } from '../sessions/session_records';
@@ -203,9 +203,12 @@ export class QueueService {
 
   private requirePending(session: SessionRecord, queueItemId: string): QueueItem {
     const item = this.state(session).items.find((candidate) => candidate.queueItemId === queueItemId);
-    if (!item) throw new Refusal('not_found', `Queued message not found: ${queueItemId}`);
+    if (!item) throw notFound({ zh: '排队的消息', en: 'Queued message' }, queueItemId);
     if (item.status === 'delivering') {
-      throw new Refusal('failed_precondition', 'The message is being sent and can no longer be changed.');
+      throw new Refusal('failed_precondition', {
+        zh: '消息正在发送，无法再修改。',
+        en: 'The message is being sent and can no longer be changed.',
+      });
     }
     return item;
   }

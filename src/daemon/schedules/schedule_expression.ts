@@ -24,6 +24,9 @@ export function nextDueTime(expression: string, timeZone: string, after = Date.n
   } catch (error) {
     const name = expression.replace(/^schedule:\w+:/, '');
     const reason = messageOf(error).replace(/^\w+: /, '');
-    throw new Refusal('invalid_argument', `Not a schedule: ${name} (${timeZone}). ${reason}`);
+    throw new Refusal('invalid_argument', {
+      zh: `无法识别的时间表达式：${name}（${timeZone}）。${reason}`,
+      en: `Not a schedule: ${name} (${timeZone}). ${reason}`,
+    });
   }
 }

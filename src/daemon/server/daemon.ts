@@ -103,12 +103,18 @@ export class Daemon {
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {
-      noun: 'Skill channel',
+      noun: { zh: '技能渠道', en: 'Skill channel' },
       idOf: ({ channelId }) => channelId,
     });
     const idOf = ({ id }: IdleRecord) => id;
-    this.eventSources = new JsonList(join(folder, 'event_sources.json'), { noun: 'Event source', idOf });
-    this.triggerChannels = new JsonList(join(folder, 'trigger_channels.json'), { noun: 'Channel', idOf });
+    this.eventSources = new JsonList(join(folder, 'event_sources.json'), {
+      noun: { zh: '事件源', en: 'Event source' },
+      idOf,
+    });
+    this.triggerChannels = new JsonList(join(folder, 'trigger_channels.json'), {
+      noun: { zh: '渠道', en: 'Channel' },
+      idOf,
+    });
     this.usage = new UsageLog(folder, reportDamage);
     this.vault = new VaultStore(folder);
     this.chats = new ChatService(this, (turn) => this.queues.handleTurnEnd(turn), folder);

@@ -26,7 +26,8 @@ async function readBody(request: IncomingMessage, maximumBytes = MAX_JSON_BYTES)
   let size = 0;
   for await (const chunk of request) {
     size += chunk.length;
-    if (size > maximumBytes) throw new Refusal('resource_exhausted', 'The request is too large.');
+    if (size > maximumBytes)
+      throw new Refusal('resource_exhausted', { zh: '请求过大。', en: 'The request is too large.' });
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
@@ -70,7 +71,11 @@ async function callService(
     return;
   }
   const method = rpcMethods.get(name);
-  if (!method) throw new Refusal('unimplemented', `The stand-in daemon has no method ${name}.`);
+  if (!method)
+    throw new Refusal('unimplemented', {
+      zh: `替身守护进程没有方法 ${name}。`,
+      en: `The stand-in daemon has no method ${name}.`,
+    });
   answerJson(response, 200, await method(daemon, parseJson(await readBody(request))));
 }
 
@@ -82,7 +87,11 @@ async function callRoute(
 ): Promise<void> {
   const name = `${request.method} ${url.pathname}`;
   const found = findRoute(name);
-  if (!found) throw new Refusal('unimplemented', `The stand-in daemon has no ${name}.`);
+  if (!found)
+    throw new Refusal('unimplemented', {
+      zh: `替身守护进程没有 ${name}。`,
+      en: `The stand-in daemon has no ${name}.`,
+    });
   const parameters = { ...Object.fromEntries(url.searchParams), ...found.places };
   const body = () => readBody(request, MAX_UPLOAD_BYTES);
   const json = async () => parseJson(await readBody(request));

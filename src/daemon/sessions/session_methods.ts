@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { notFound } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { MethodTable } from '../wire/method_table';
 import type { SessionRecord, StoredMessage } from './session_records';
@@ -29,7 +29,7 @@ export const sessionMethods: MethodTable<Parts> = {
   CreateSession(daemon, request) {
     const projectId = requiredText(request, 'projectId');
     if (!daemon.canOwnSessions(projectId)) {
-      throw new Refusal('not_found', `Project not found: ${projectId}`);
+      throw notFound({ zh: '项目', en: 'Project' }, projectId);
     }
     return daemon.sessions.create(projectId, optionalText(request, 'title') ?? inSystemLanguage(newSession));
   },

@@ -1,7 +1,7 @@
 import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import { Refusal } from '../common/refusal';
+import { notFound } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
 import type { Compaction, NewMessage, SessionHistory, SessionRecord } from './session_records';
@@ -60,7 +60,7 @@ export class SessionStore {
   require(sessionId: string, projectId: string | null = null): SessionRecord {
     const session = this.find(sessionId);
     if (!session || (projectId !== null && session.projectId !== projectId)) {
-      throw new Refusal('not_found', `Session not found: ${sessionId}`);
+      throw notFound({ zh: '会话', en: 'Session' }, sessionId);
     }
     return session;
   }

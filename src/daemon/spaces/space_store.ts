@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
 import type { SpaceRecord } from '../../shared/api/team_records';
 import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
+import { notFound } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 
 /** The space that the windows of this computer work in. */
@@ -30,8 +30,9 @@ export class SpaceStore {
   }
 
   require(spaceId: string | null): SpaceRecord {
-    const space = this.find(spaceId === null || spaceId === UNNAMED_SPACE_ID ? LOCAL_SPACE_ID : spaceId);
-    if (!space) throw new Refusal('not_found', `Space not found: ${spaceId}`);
+    const id = spaceId === null || spaceId === UNNAMED_SPACE_ID ? LOCAL_SPACE_ID : spaceId;
+    const space = this.find(id);
+    if (!space) throw notFound({ zh: '空间', en: 'Space' }, id);
     return space;
   }
 

@@ -1,4 +1,5 @@
 import { readFileSync, renameSync } from 'node:fs';
+import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { replaceFile } from './replace_file';
 
@@ -25,7 +26,13 @@ export class JsonFile<Value> {
       return;
     }
     if (stored !== undefined) {
-      if (!onDamaged) throw new Error(`${path} is damaged; move it away to start afresh.`);
+      if (!onDamaged)
+        throw new Error(
+          inSystemLanguage({
+            zh: `${path} 已损坏；将它移走即可重新开始。`,
+            en: `${path} is damaged; move it away to start afresh.`,
+          }),
+        );
       const keptAs = `${path}.damaged-${Date.now()}`;
       renameSync(path, keptAs);
       onDamaged(keptAs);

@@ -12,7 +12,8 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 it('does nothing that it can’t write down, now or with the next change', () => {
   const path = join(folder, 'list.json');
-  const open = () => new JsonList<{ id: string }>(path, { noun: 'Item', idOf: ({ id }) => id });
+  const open = () =>
+    new JsonList<{ id: string }>(path, { noun: { zh: 'Item', en: 'Item' }, idOf: ({ id }) => id });
   const list = open();
   for (const id of ['a', 'b']) list.put({ id });
   rmSync(path);

@@ -1,9 +1,10 @@
-import { Refusal } from '../common/refusal';
+import type { Wording } from '../common/language';
+import { notFound } from '../common/refusal';
 import { JsonFile, type OnDamaged } from './json_file';
 
 interface ListOptions<Item> {
   /** What a refusal calls an item. */
-  noun: string;
+  noun: Wording;
   idOf(item: Item): string;
   createFirst?: () => Item[];
   /** For records that the daemon can do without. */
@@ -31,9 +32,10 @@ export class JsonList<Item extends object> {
     return this.items.find((item) => this.options.idOf(item) === id);
   }
 
-  require(id: string): Item {
+  /** The record with the id; refuses when there is none that is wanted. */
+  require(id: string, isWanted: (item: Item) => boolean = () => true): Item {
     const item = this.find(id);
-    if (!item) throw new Refusal('not_found', `${this.options.noun} not found: ${id}`);
+    if (!item || !isWanted(item)) throw notFound(this.options.noun, id);
     return item;
   }
 

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Refusal } from '../common/refusal';
+import { notFound } from '../common/refusal';
 import { replaceFile } from '../state/replace_file';
 
 /** Files that background executions have produced, numbered within each execution. */
@@ -18,7 +18,7 @@ export class ArtifactStore {
     // The id becomes a folder's name, so nothing but the form of our own ids may pass.
     const names = /^exec_[0-9a-f]{32}$/.test(execId) ? this.list(folder) : [];
     const file = names.find((name) => name.startsWith(`${index}_`));
-    if (!file) throw new Refusal('not_found', `Artifact not found: ${execId}/${index}`);
+    if (!file) throw notFound({ zh: '产出文件', en: 'Artifact' }, `${execId}/${index}`);
     return { name: file.slice(index.length + 1), bytes: readFileSync(join(folder, file)) };
   }
 

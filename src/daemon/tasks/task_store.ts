@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { ExecutionTask } from '../../shared/api/task_records';
+import { inSystemLanguage } from '../common/language';
 import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
@@ -16,7 +17,7 @@ export class TaskStore {
 
   constructor(folder: string, onDamaged: OnDamaged) {
     this.tasks = new JsonList(join(folder, 'tasks.json'), {
-      noun: 'Task',
+      noun: { zh: '任务', en: 'Task' },
       idOf: ({ execId }) => execId,
       onDamaged,
     });
@@ -24,7 +25,9 @@ export class TaskStore {
 
   /** Ends the runs that can no longer go on, and answers them. */
   abandon(isOver: (task: StoredTask) => boolean): StoredTask[] {
-    const error = { message: 'The run ended with its turn.' };
+    const error = {
+      message: inSystemLanguage({ zh: '运行已随回合结束。', en: 'The run ended with its turn.' }),
+    };
     return this.tasks.items
       .filter((task) => task.status === 'running' && isOver(task))
       .map(({ execId }) => this.update(execId, { status: 'failed', error }));

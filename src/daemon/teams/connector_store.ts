@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import type { ConnectorEvent, TeamConnector, TeamConnectorInput } from '../../shared/api/team_records';
-import { Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
@@ -20,11 +19,11 @@ export class ConnectorStore {
   constructor(folder: string, onDamaged: OnDamaged) {
     const idOf = ({ id }: { id: string }) => id;
     this.connectors = new JsonList<StoredConnector>(join(folder, 'team_connectors.json'), {
-      noun: 'Connector',
+      noun: { zh: '连接器', en: 'Connector' },
       idOf,
     });
     this.events = new JsonList<StoredEvent>(join(folder, 'team_connector_events.json'), {
-      noun: 'Event',
+      noun: { zh: '事件', en: 'Event' },
       idOf,
       onDamaged,
     });
@@ -35,11 +34,10 @@ export class ConnectorStore {
   }
 
   require(connectorId: string, teamId: string | null = null): StoredConnector {
-    const connector = this.connectors.require(connectorId);
-    if (teamId !== null && connector.teamId !== teamId) {
-      throw new Refusal('not_found', `Connector not found: ${connectorId}`);
-    }
-    return connector;
+    return this.connectors.require(
+      connectorId,
+      (connector) => teamId === null || connector.teamId === teamId,
+    );
   }
 
   save(input: TeamConnectorInput): StoredConnector {

@@ -26,7 +26,11 @@ const isOffered: FileFunction['isOffered'] = (daemon, session) =>
 
 function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
   const post = daemon.teamWork.postOf(session);
-  if (!post) throw new Refusal('failed_precondition', 'You are in no project group any more.');
+  if (!post)
+    throw new Refusal('failed_precondition', {
+      zh: '你已不在项目组中。',
+      en: 'You are in no project group any more.',
+    });
   return post.team;
 }
 
@@ -39,7 +43,7 @@ function readText(team: StoredTeam, name: string): string {
   } catch {
     // It is said below.
   }
-  throw new Refusal('failed_precondition', `${name} holds no text.`);
+  throw new Refusal('failed_precondition', { zh: `${name} 不是文本文件。`, en: `${name} holds no text.` });
 }
 
 /** The lines that fit, and where to go on. */
@@ -64,8 +68,12 @@ function patchText(team: StoredTeam, input: JsonRecord): string {
   const old = textOf(input, 'old_text');
   const [before, after, ...others] = old === '' ? [] : text.split(old);
   if (before === undefined || after === undefined || others.length > 0) {
-    const place = after === undefined ? 'is not' : 'is more than once';
-    throw new Refusal('failed_precondition', `old_text ${place} in ${name}; read it and try again.`);
+    const place =
+      after === undefined ? { zh: '没有', en: 'is not' } : { zh: '不止一处', en: 'is more than once' };
+    throw new Refusal('failed_precondition', {
+      zh: `${name} 中${place.zh} old_text，请先读取文件再试。`,
+      en: `old_text ${place.en} in ${name}; read it and try again.`,
+    });
   }
   return before + String(input.new_text ?? '') + after;
 }
@@ -107,7 +115,7 @@ export const fileFunctions: readonly FileFunction[] = [
       const rootPath = findPlace(assetFolder, '.');
       const folder = findPlace(assetFolder, name === '/' ? '.' : name);
       if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
-        throw new Refusal('not_found', `There is no folder ${name}.`);
+        throw new Refusal('not_found', { zh: `没有文件夹 ${name}。`, en: `There is no folder ${name}.` });
       }
       const folders = { rootPath, linkedDirectories: [] };
       const files = await listProjectFiles(folders, { subpath: relative(rootPath, folder), query: null });

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { TeamKnowledgeDoc, TeamKnowledgeVersion } from '../../shared/api/team_knowledge_records';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { StoredTeam } from './team_store';
@@ -34,7 +34,7 @@ export class KnowledgeStore {
 
   constructor(folder: string) {
     this.documents = new JsonList(join(folder, 'team_knowledge.json'), {
-      noun: 'Knowledge document',
+      noun: { zh: '知识文档', en: 'Knowledge document' },
       idOf: ({ docId }) => docId,
     });
   }
@@ -44,9 +44,7 @@ export class KnowledgeStore {
   }
 
   require(teamId: string, docId: string): StoredDocument {
-    const document = this.documents.require(docId);
-    if (document.teamId !== teamId) throw new Refusal('not_found', `Knowledge document not found: ${docId}`);
-    return document;
+    return this.documents.require(docId, (document) => document.teamId === teamId);
   }
 
   create(teamId: string, text: KnowledgeText, changeSummary: string): TeamKnowledgeDoc {
@@ -73,7 +71,7 @@ export class KnowledgeStore {
   /** Makes the text of an earlier version the latest one. */
   rollBack(document: StoredDocument, targetVersion: number, reason: string): TeamKnowledgeDoc {
     const target = document.versions.find(({ version }) => version === targetVersion);
-    if (!target) throw new Refusal('not_found', `Version not found: ${targetVersion}`);
+    if (!target) throw notFound({ zh: '版本', en: 'Version' }, String(targetVersion));
     const origin = { origin: 'rollback', rolledBackFromVersion: targetVersion, changeSummary: reason };
     return this.store({ ...document, ...versionText(target) }, origin);
   }

@@ -5,6 +5,7 @@ import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import type { TurnEnd } from '../chat/turn';
+import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { nextDueTime } from '../schedules/schedule_expression';
 import { followUp } from '../state/follow_up';
@@ -39,11 +40,11 @@ export class ScheduleService {
   ) {
     const idOf = ({ id }: { id: string }) => id;
     this.schedules = new JsonList<StoredSchedule>(join(folder, 'team_schedules.json'), {
-      noun: 'Schedule',
+      noun: { zh: '定时任务', en: 'Schedule' },
       idOf,
     });
     this.runs = new JsonList<StoredRun>(join(folder, 'team_schedule_runs.json'), {
-      noun: 'Run',
+      noun: { zh: '运行记录', en: 'Run' },
       idOf,
       onDamaged,
     });
@@ -51,7 +52,11 @@ export class ScheduleService {
     this.reschedule();
     for (const run of this.runs.items) {
       if (run.status === 'running')
-        this.runs.put({ ...run, status: 'failed', errorMessage: 'The daemon ended.' });
+        this.runs.put({
+          ...run,
+          status: 'failed',
+          errorMessage: inSystemLanguage({ zh: '守护进程已结束。', en: 'The daemon ended.' }),
+        });
     }
   }
 
@@ -60,9 +65,7 @@ export class ScheduleService {
   }
 
   require(teamId: string, scheduleId: string): StoredSchedule {
-    const schedule = this.schedules.require(scheduleId);
-    if (schedule.teamId !== teamId) throw new Refusal('not_found', `Schedule not found: ${scheduleId}`);
-    return schedule;
+    return this.schedules.require(scheduleId, (schedule) => schedule.teamId === teamId);
   }
 
   save(input: TeamScheduleInput): StoredSchedule {
@@ -120,7 +123,11 @@ export class ScheduleService {
     const team = this.daemon.teams.require(schedule.teamId);
     const lead = team.members.find((member) => member.isLead);
     if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
-    if (!lead) throw new Refusal('failed_precondition', 'The project group has no lead.');
+    if (!lead)
+      throw new Refusal('failed_precondition', {
+        zh: '项目组还没有主理人。',
+        en: 'The project group has no lead.',
+      });
     const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
     const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
     const message = { text: schedule.promptTemplate, attachmentIds: [], origin };

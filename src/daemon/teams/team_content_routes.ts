@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../shared/api/json_record';
-import { Refusal } from '../common/refusal';
+import { notFound } from '../common/refusal';
 import { oneOf, optionalNumber, optionalText, requiredText, textList } from '../common/request_fields';
 import type { ProjectEvents } from '../projects/project_events';
 import type { RecordRouteTable, RouteTable } from '../wire/method_table';
@@ -117,7 +117,7 @@ export const teamContentRoutes: RecordRouteTable<Parts> = {
 
   'POST /api/v1/teams/knowledge/distill'(daemon, request) {
     teamOf(daemon, request);
-    throw new Refusal('not_found', `Goal not found: ${requiredText(request, 'goalId')}`);
+    throw notFound({ zh: '目标', en: 'Goal' }, requiredText(request, 'goalId'));
   },
 };
 

@@ -2,7 +2,7 @@ import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { hasErrorCode } from '../common/process_state';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
 import { isInside, mediaTypeOf } from '../projects/project_files';
 import type { StoredTeam } from './team_store';
@@ -84,7 +84,10 @@ export class TeamFiles {
     const { assetFolder } = this.team;
     return realpath(assetFolder).catch((error) => {
       if (!hasErrorCode(error, 'ENOENT')) throw error;
-      throw new Refusal('not_found', `The shared folder is gone: ${assetFolder}`);
+      throw new Refusal('not_found', {
+        zh: `共享目录已不存在：${assetFolder}`,
+        en: `The shared folder is gone: ${assetFolder}`,
+      });
     });
   }
 
@@ -93,23 +96,27 @@ export class TeamFiles {
     const rootPath = await this.root();
     const wanted = join(rootPath, path);
     const folder = await realpath(dirname(wanted)).catch(() => null);
-    if (folder === null) throw new Refusal('not_found', `No such folder: ${dirname(path)}`);
+    if (folder === null) throw notFound({ zh: '文件夹', en: 'Folder' }, dirname(path));
     const place = join(folder, basename(wanted));
     if (place === rootPath || !isInside(rootPath, await realpath(place).catch(() => place))) {
-      throw new Refusal('permission_denied', 'The path leads out of the shared folder.');
+      throw new Refusal('permission_denied', {
+        zh: '路径超出了共享目录。',
+        en: 'The path leads out of the shared folder.',
+      });
     }
     return place;
   }
 
   private async freePlace(path: string): Promise<string> {
     const place = await this.placeOf(path);
-    if (await exists(place)) throw new Refusal('already_exists', `There is already a ${path}.`);
+    if (await exists(place))
+      throw new Refusal('already_exists', { zh: `已经有 ${path} 了。`, en: `There is already a ${path}.` });
     return place;
   }
 
   private async occupiedPlace(path: string): Promise<string> {
     const place = await this.placeOf(path);
-    if (!(await exists(place))) throw new Refusal('not_found', `No such file or folder: ${path}`);
+    if (!(await exists(place))) throw notFound({ zh: '文件或文件夹', en: 'File or folder' }, path);
     return place;
   }
 

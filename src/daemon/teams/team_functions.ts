@@ -48,7 +48,10 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       const member = colleagues.find((colleague) => namesOf(colleague).includes(wanted));
       if (!member) {
         const ids = colleagues.map(({ agentId }) => agentId).join(', ');
-        throw new Refusal('not_found', `There is no such member. The ids are: ${ids}`);
+        throw new Refusal('not_found', {
+          zh: `没有这个成员。可用的 id：${ids}`,
+          en: `There is no such member. The ids are: ${ids}`,
+        });
       }
       return { recipient: member.agentId, message: requiredText(input, 'message') };
     },
@@ -56,7 +59,11 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
     run(daemon, session, input, signal) {
       const post = daemon.teamWork.postOf(session);
       const member = post?.team.members.find(({ agentId }) => agentId === input.recipient);
-      if (!post || !member) throw new Refusal('not_found', 'The member has left the project group.');
+      if (!post || !member)
+        throw new Refusal('not_found', {
+          zh: '该成员已离开项目组。',
+          en: 'The member has left the project group.',
+        });
       return daemon.teamWork.assign(session, post.team, member, requiredText(input, 'message'), signal);
     },
   },
@@ -79,7 +86,11 @@ export const teamFunctions: readonly ModelFunction<TeamParts>[] = [
       const post = daemon.teamWork.postOf(session);
       const documents = post ? documentsFor(daemon.knowledge, post).listed : [];
       const document = documents.find(({ docId, title }) => docId === wanted || title === wanted);
-      if (!document) throw new Refusal('not_found', `There is no such document: ${wanted}`);
+      if (!document)
+        throw new Refusal('not_found', {
+          zh: `没有这篇文档：${wanted}`,
+          en: `There is no such document: ${wanted}`,
+        });
       return { title: document.title, docId: document.docId };
     },
     run(daemon, session, input) {

@@ -57,7 +57,11 @@ function sessionOfConnector(daemon: Parts, connectorId: string): SessionRecord {
   const connector = daemon.connectors.require(connectorId);
   const team = daemon.teams.require(connector.teamId);
   const lead = team.members.find(({ isLead }) => isLead);
-  if (!lead) throw new Refusal('failed_precondition', 'The project group has no lead.');
+  if (!lead)
+    throw new Refusal('failed_precondition', {
+      zh: '项目组还没有主理人。',
+      en: 'The project group has no lead.',
+    });
   return (
     daemon.teamSessions.findByOrigin(team, connectorId) ??
     daemon.teamSessions.open(team, lead, connector.name, {
@@ -129,7 +133,11 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
   /** Takes calls only with the daemon's token, like every other endpoint, and whatever the plugin. */
   'POST /api/v1/teams/connectors/:connectorId/webhook'(daemon, { connectorId, ...payload }) {
     const connector = daemon.connectors.require(String(connectorId));
-    if (!connector.enabled) throw new Refusal('failed_precondition', 'The connector is switched off.');
+    if (!connector.enabled)
+      throw new Refusal('failed_precondition', {
+        zh: '连接器已停用。',
+        en: 'The connector is switched off.',
+      });
     const event = { direction: 'inbound', eventType: 'webhook.received', payload };
     if (!connector.ingressEnabled) return { event: daemon.connectors.note(connector, event) };
     const session = sessionOfConnector(daemon, connector.id);

@@ -193,7 +193,11 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const team = teamOf(daemon, request);
     const agent = daemon.agents.require(requiredText(request, 'agentId'));
     const member = team.members.find(({ agentId }) => agentId === agent.id);
-    if (!member) throw new Refusal('not_found', `The agent is not in the project group: ${agent.id}`);
+    if (!member)
+      throw new Refusal('not_found', {
+        zh: `该智能体不在项目组中：${agent.id}`,
+        en: `The agent is not in the project group: ${agent.id}`,
+      });
     const text = teamReflectionInstruction(daemon, team, member);
     // By these Chinese words clients tell an agent's reflections from its other sessions, in any language.
     const title = `每日反思 · ${team.title}`;

@@ -37,7 +37,7 @@ export class TeamSessions {
     private readonly services: Services,
   ) {
     this.links = new JsonList(join(folder, 'team_sessions.json'), {
-      noun: 'Session',
+      noun: { zh: '会话', en: 'Session' },
       idOf: ({ sessionId }) => sessionId,
     });
   }
@@ -48,7 +48,11 @@ export class TeamSessions {
     title: string,
     origin: SessionOrigin | { role: 'main' } = { role: 'main' },
   ): SessionRecord {
-    if (member.agentId === '') throw new Refusal('failed_precondition', 'No agent holds this post.');
+    if (member.agentId === '')
+      throw new Refusal('failed_precondition', {
+        zh: '这个岗位还没有智能体任职。',
+        en: 'No agent holds this post.',
+      });
     const { sessions } = this.services;
     const session = sessions.create(member.agentId, title);
     try {

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
-import { Refusal } from '../common/refusal';
+import { notFound, Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 
@@ -38,7 +38,10 @@ export class TeamStore {
   private readonly teams: JsonList<StoredTeam>;
 
   constructor(folder: string) {
-    this.teams = new JsonList(join(folder, 'teams.json'), { noun: 'Project group', idOf: ({ id }) => id });
+    this.teams = new JsonList(join(folder, 'teams.json'), {
+      noun: { zh: '项目组', en: 'Project group' },
+      idOf: ({ id }) => id,
+    });
   }
 
   list(spaceId: string): StoredTeam[] {
@@ -86,7 +89,7 @@ export class TeamStore {
 
   requireMember(team: StoredTeam, memberId: string): StoredMember {
     const member = team.members.find(({ id }) => id === memberId);
-    if (!member) throw new Refusal('not_found', `Member not found: ${memberId}`);
+    if (!member) throw notFound({ zh: '成员', en: 'Member' }, memberId);
     return member;
   }
 
@@ -109,7 +112,10 @@ export class TeamStore {
   removeMember(team: StoredTeam, memberId: string): StoredTeam {
     const removed = this.requireMember(team, memberId);
     if (removed.isLead) {
-      throw new Refusal('failed_precondition', 'The lead stays until the group has another one.');
+      throw new Refusal('failed_precondition', {
+        zh: '主理人不能移出，请先指定另一位主理人。',
+        en: 'The lead stays until the group has another one.',
+      });
     }
     return this.teams.put({ ...team, members: team.members.filter((member) => member !== removed) });
   }

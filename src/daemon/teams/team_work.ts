@@ -2,6 +2,7 @@ import { parseRecord, textOf } from '../../shared/api/json_record';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import { startTurn, type TurnParts } from '../chat/start_turn';
+import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
@@ -75,7 +76,10 @@ export class TeamWork {
     while (latest?.isRunning) {
       // Two who wait for each other would do so for ever.
       if (this.waiting.includes(conversation.sessionId)) {
-        throw new Refusal('aborted', `${name} is waiting for others and cannot take this.`);
+        throw new Refusal('aborted', {
+          zh: `${name} 正在等待其他成员，无法接下这项工作。`,
+          en: `${name} is waiting for others and cannot take this.`,
+        });
       }
       await latest.turn.done;
       latest = chats.latestTurn(conversation);
@@ -90,15 +94,22 @@ export class TeamWork {
     const answers = sessions
       .history(conversation)
       .messages.filter(({ role, turnId }) => role === 'assistant' && turnId === turn.id);
-    if (end === 'canceled') throw new Refusal('aborted', `The user has stopped ${name}.`);
+    if (end === 'canceled')
+      throw new Refusal('aborted', { zh: `用户已让 ${name} 停止。`, en: `The user has stopped ${name}.` });
     if (end === 'failed') {
       const reason = textOf(parseRecord(answers.at(-1)?.metadataJson ?? '') ?? {}, 'error');
-      throw new Refusal('unavailable', `${name} could not finish: ${reason}`);
+      throw new Refusal('unavailable', {
+        zh: `${name} 未能完成：${reason}`,
+        en: `${name} could not finish: ${reason}`,
+      });
     }
     // What stands before and behind a tool's call are paragraphs of their own.
     const said = answers.flatMap(({ orderedParts = [] }) =>
       orderedParts.flatMap((part) => (part.type === 'text' ? part.text : [])),
     );
-    return said.join('\n\n') || `${name} has finished without a word.`;
+    return (
+      said.join('\n\n') ||
+      inSystemLanguage({ zh: `${name} 已完成，没有留下任何话。`, en: `${name} has finished without a word.` })
+    );
   }
 }

@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { CreateTriggerInput } from '../../shared/api/trigger_records';
+import { inSystemLanguage, type Wording } from '../common/language';
 import { oneOf, optionalNumber, optionalText, requiredText } from '../common/request_fields';
 import type { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
@@ -51,7 +52,10 @@ export const triggerMethods: MethodTable<Parts> = {
 /** A record that the daemon keeps but doesn't act on: it opens no connection to the outside. */
 export type IdleRecord = JsonRecord & { id: string; enabled: boolean; lastStatus: string };
 
-const IDLE_STATUS = 'The stand-in daemon only keeps this record.';
+const idleStatus: Wording = {
+  zh: '替身守护进程只保存这条记录，不会连接。',
+  en: 'The stand-in daemon only keeps this record.',
+};
 
 /** The addresses under which such records are kept. */
 function idleRecordRoutes(
@@ -66,7 +70,12 @@ function idleRecordRoutes(
   const routes: Record<string, RpcMethod<Parts>> = {
     [`GET ${route}/get`]: (daemon, request) => listOf(daemon).require(requiredText(request, 'id')),
     [`POST ${route}/create`]: (daemon, request) =>
-      listOf(daemon).put({ enabled: true, ...request, lastStatus: IDLE_STATUS, id: newId('src') }),
+      listOf(daemon).put({
+        enabled: true,
+        ...request,
+        lastStatus: inSystemLanguage(idleStatus),
+        id: newId('src'),
+      }),
     [`POST ${route}/update`]: (daemon, request) => change(daemon, request),
     [`POST ${route}/toggle`]: (daemon, request) => change(daemon, request, ['enabled']),
     [`POST ${route}/delete`](daemon, request) {

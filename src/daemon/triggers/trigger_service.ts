@@ -32,7 +32,10 @@ export class TriggerService {
     folder: string,
     private readonly daemon: Parts,
   ) {
-    this.triggers = new JsonList(join(folder, 'triggers.json'), { noun: 'Trigger', idOf: ({ id }) => id });
+    this.triggers = new JsonList(join(folder, 'triggers.json'), {
+      noun: { zh: '触发器', en: 'Trigger' },
+      idOf: ({ id }) => id,
+    });
     // What was due while no daemon ran is not made up for.
     this.reschedule();
   }
@@ -80,7 +83,11 @@ export class TriggerService {
     const message = { text: trigger.prompt, attachmentIds: [] };
     if (!chats.isBusy(session)) startTurn(this.daemon, session, message);
     else if (queues.state(session).items.length < MOST_WAITING) queues.enqueue(session, message);
-    else throw new Refusal('resource_exhausted', `${MOST_WAITING} messages are waiting already.`);
+    else
+      throw new Refusal('resource_exhausted', {
+        zh: `已有 ${MOST_WAITING} 条消息在排队。`,
+        en: `${MOST_WAITING} messages are waiting already.`,
+      });
     return this.triggers.put({ ...trigger, lastTriggerAtUnixMs: Date.now() });
   }
 }

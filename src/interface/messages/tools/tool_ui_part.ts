@@ -86,7 +86,8 @@ const genericInvokeNames: ReadonlySet<string> = new Set([
 
 function describe(part: MessagePart, isStreaming: boolean): ToolUiPart {
   const { resultText, executionArtifacts } = part;
-  const result = resultText === '{}' ? undefined : meaningful(resultText);
+  const result =
+    resultText === '{}' || BARE_REFUSAL.test(resultText ?? '') ? undefined : meaningful(resultText);
   const errorText = part.isError ? (meaningful(part.errorText) ?? result) : undefined;
   const call = readCall(part);
   return {
@@ -116,6 +117,9 @@ const meaningful = (text?: string): string | undefined =>
 
 /** Stored calls have only their result to tell it. */
 const REFUSAL = /\buser denied\b|\bdenied by (?:the )?user\b/i;
+
+/** The row itself tells as much, in the user's language. */
+const BARE_REFUSAL = /^the user denied this call(?: \(denied\))?\.?$/i;
 
 const isDenied = ({ state, isError, resultText = '', errorText = '' }: MessagePart): boolean =>
   state === 'denied' || (isError === true && (REFUSAL.test(resultText) || REFUSAL.test(errorText)));

@@ -26,7 +26,11 @@ it.each<[MessagePart, object]>([
   [part({ state: 'denied' }), { state: 'canceled', isDenied: true }],
   [
     part({ state: 'error', isError: true, resultText: 'The user denied this call.' }),
-    { state: 'canceled', isDenied: true, errorText: 'The user denied this call.' },
+    { state: 'canceled', isDenied: true },
+  ],
+  [
+    part({ state: 'error', isError: true, resultText: 'The user denied this call: not today' }),
+    { state: 'canceled', isDenied: true, errorText: 'The user denied this call: not today' },
   ],
   [part({ argumentsJson: 'rm -r' }), { state: 'input-streaming', input: { raw: 'rm -r' } }],
   [
