@@ -12,7 +12,8 @@ interface MemoriesClient {
 }
 
 interface MemoriesState {
-  memories: readonly ShownMemory[];
+  /** None before they are read. */
+  memories: readonly ShownMemory[] | null;
   isLoading: boolean;
   isSaving: boolean;
   error: string | null;
@@ -20,7 +21,7 @@ interface MemoriesState {
 
 /** The long-term memory of one agent. */
 export function createAgentMemories(client: MemoriesClient, agentId: string, spaceId: string) {
-  const state = atom<MemoriesState>({ memories: [], isLoading: false, isSaving: false, error: null });
+  const state = atom<MemoriesState>({ memories: null, isLoading: false, isSaving: false, error: null });
   const change = changerOf(state);
   const startLoad = createRuns();
 

@@ -8,6 +8,18 @@ import { AgentMemoryPanel } from './agent_memory_panel';
 
 afterEach(removeBridge);
 
+it('calls no memory empty that could not be read', async () => {
+  scriptBridge({ listAgentMemories: () => Promise.reject(new Error('offline')) });
+  const place = document.createElement('div');
+  document.body.append(place);
+  const root = createRoot(place);
+  root.render(<AgentMemoryPanel agentId="ana" spaceId="s" isOrganizing={false} onOrganize={() => {}} />);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('offline');
+  await expect.element(page.getByTestId('agent-memory-empty')).not.toBeInTheDocument();
+  root.unmount();
+  place.remove();
+});
+
 it('keeps what is being written while another tab shows, until it is saved', async () => {
   activeLocale.set('en-US');
   const { calls } = scriptBridge({

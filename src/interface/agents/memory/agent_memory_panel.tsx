@@ -31,7 +31,8 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const [store] = useState(() =>
     createAgentMemories({ listAgentMemories, saveAgentMemory }, agentId, spaceId),
   );
-  const { memories, isLoading, isSaving, error } = useStore(store.state);
+  const { memories: known, isLoading, isSaving, error } = useStore(store.state);
+  const memories = known ?? [];
   const [category, setCategory] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   // Who writes may look something up elsewhere.
@@ -64,7 +65,6 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
   const shown = filterMemories(memories, { tier, category, search });
   const isBusy = isLoading || isSaving;
   const hasMemories = ofTier.length > 0;
-  const isUnread = isLoading && memories.length === 0;
 
   return (
     <section className="agent-memory" aria-label={texts.memory}>
@@ -72,9 +72,7 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         <SegmentTabs
           items={MEMORY_TIERS.map((id) => ({
             id,
-            label: isUnread
-              ? texts[id]
-              : `${texts[id]} ${memories.filter((memory) => memory.tier === id).length}`,
+            label: known ? `${texts[id]} ${known.filter((memory) => memory.tier === id).length}` : texts[id],
           }))}
           active={tier}
           ariaLabel={texts.tiers}
@@ -128,8 +126,8 @@ export function AgentMemoryPanel({ agentId, spaceId, isOrganizing, onOrganize }:
         </div>
       </div>
       <div className="agent-memory-cards" role="tabpanel" aria-label={texts[tier]} aria-busy={isLoading}>
-        {isUnread && <LoadingLine>{texts.loading}</LoadingLine>}
-        {!isLoading && shown.length === 0 && (
+        {!known && !error && <LoadingLine>{texts.loading}</LoadingLine>}
+        {known && shown.length === 0 && (
           <EmptyState
             testid="agent-memory-empty"
             icon={hasMemories ? SearchX : Brain}

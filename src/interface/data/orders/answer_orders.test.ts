@@ -90,6 +90,7 @@ it.each<[member: keyof typeof answerOrders, answer: unknown, ordered: unknown]>(
       feedbacks: [{ title: 'a' }],
     },
   ],
+  ['getSessionHistory', { messages: [null, { id: 'm' }], hasMore: 1 }, { messages: [{ id: 'm' }] }],
   ['getUsageTimeseries', { points: null }, { storeStatus: 'ok', generatedAtUnixMs: 0, points: [] }],
 ])('%s: of %j stays what can be used', (member, answer, ordered) => {
   expect(answerOrders[member]?.(answer)).toEqual(ordered);

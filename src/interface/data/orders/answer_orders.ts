@@ -38,6 +38,8 @@ import { anyRecord, flag, list, type Order, record, required, text } from './rec
 import {
   assistantSession,
   browserSession,
+  clearedContext,
+  historyPage,
   project,
   projectEvent,
   projectEvents,
@@ -164,6 +166,8 @@ export const answerOrders: { readonly [Name in keyof Table]?: OrderOf<Name> } = 
   listSessions: required(list(session), []),
   listAssistantSessions: required(list(assistantSession, 'sessionId'), []),
   createAssistantSession: assistantSession,
+  getSessionHistory: historyPage,
+  clearSessionContext: clearedContext,
   compactSession: compactionResult,
   runSessionStorageGc: storageGcResult,
   queueState: queue,
