@@ -77,6 +77,14 @@ it.each<[what: string, play: () => void, shown: string[]]>([
     () => [tell(0, 'turn_started'), say(1, 'a'), tell(2, 'turn_completed'), say(3, 'b')],
     ['team:s:t complete a'],
   ],
+  [
+    'that was cut off before its beginning is heard, as it is',
+    () => {
+      conversation.messages.set([{ ...answer('a_r', '', 'error'), requestId: 'r' }]);
+      for (const event of [() => tell(0, 'turn_started'), () => say(1, 'a')]) event();
+    },
+    ['a_r error '],
+  ],
   ['of which only the end is heard', () => tell(9, 'turn_completed'), []],
 ])('follows a turn of others %s', async (_what, play, expected) => {
   play();

@@ -6,7 +6,7 @@ import {
   RELAYED_REQUEST_PREFIX,
 } from '../../shared/api/sessions/types';
 import type { ChatMessage } from '../messages/records/chat_message';
-import { isRunning } from '../messages/records/message_reading';
+import { isAnswer, isRunning, type Messages } from '../messages/records/message_reading';
 import { isoTimeOr } from '../messages/stream/scene';
 import type { ChatHistory } from './chat_history';
 import { answerIdOf, type ChatState } from './chat_state';
@@ -27,6 +27,12 @@ const beginAnswer = ({ sessionId, requestId, event }: EventEnvelope): ChatMessag
   turnId: event.turnId,
   pendingStartedAtUnixMs: event.timestampUnixMs || Date.now(),
 });
+
+/** The turn was stopped or cut off before the window heard of its beginning. */
+const isOver = (messages: Messages, turnId: string): boolean => {
+  const answer = messages.findLast((message) => isAnswer(message) && message.turnId === turnId);
+  return answer !== undefined && !isRunning(answer);
+};
 
 /**
  * Follows the session's turns that this window has no stream of its own of: those of project groups, of queued
@@ -65,7 +71,7 @@ export function createRelayedTurns(
     if (isBeginning && event.turnId) {
       // A question of this window waits for its turn to begin.
       if (answer?.requestId) messages = withTurnId(messages, answer.id, answer.requestId, event.turnId);
-      else {
+      else if (!isOver(messages, event.turnId)) {
         answer = beginAnswer(envelope);
         // What the history has of it so far will come with the stream.
         const isDraft = (message: ChatMessage) => isRunning(message) && message.turnId === event.turnId;

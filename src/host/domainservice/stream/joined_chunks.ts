@@ -35,6 +35,7 @@ export function joinChunks(
     ...second.event,
     // Without it a reader takes the pieces before the last for lost.
     firstSeq: first.event.firstSeq ?? first.event.seq ?? first.event.ordinal,
+    firstTimestampUnixMs: first.event.firstTimestampUnixMs ?? first.event.timestampUnixMs,
   };
   for (const name of TEXT_NAMES) {
     const end = second.event[name];

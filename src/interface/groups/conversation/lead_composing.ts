@@ -123,6 +123,8 @@ export function createLeadComposing(store: GroupLiveStore, spaceId: string, team
     /** Says once more what got no answer. */
     retry(message: ChatMessage): void {
       const submission = submissionOfMessage(message);
+      // The button that was pressed goes with the question.
+      composing.focus();
       void attempt(() => store.send(PRINCIPAL, submission.text, currentMode(), attachmentsOf(submission)));
     },
 

@@ -43,16 +43,17 @@ export function addReasoning(scene: Scene): readonly ChatMessage[] {
     turnId: event.turnId || message.turnId,
     parts: withDuration(
       appendStreamingDelta(message.parts, 'reasoning', partIdOf(scene, 'thk'), delta, servingOf(event)),
-      event.timestampUnixMs || Date.now(),
+      event,
     ),
   }));
 }
 
 /** How long the latest thought has taken so far. */
-function withDuration(parts: ChatMessage['parts'], now: number): ChatMessage['parts'] {
+function withDuration(parts: ChatMessage['parts'], event: Scene['event']): ChatMessage['parts'] {
   const last = parts.at(-1);
   if (!last) return parts;
-  const { startedAtMs = now } = last;
+  const now = event.timestampUnixMs || Date.now();
+  const { startedAtMs = event.firstTimestampUnixMs || now } = last;
   return parts.with(-1, { ...last, startedAtMs, durationMs: now - startedAtMs });
 }
 

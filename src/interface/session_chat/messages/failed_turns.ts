@@ -32,27 +32,36 @@ const isUnspoken = ({ role, status, error, parts }: ChatMessage): boolean =>
   (Boolean(error) || parts.length > 0) &&
   parts.every((part) => part.type === 'error' || part.type === 'status' || isCancelNotice(part));
 
+/** Once a question was asked again, its attempts without an answer are forgotten. */
+function withoutOldAttempts(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  const kept: ChatMessage[] = [];
+  for (const message of messages) {
+    const unspoken = kept.at(-1);
+    const start = kept.length - (unspoken && isUnspoken(unspoken) ? 2 : 1);
+    const question = kept[start];
+    const isAskedAgain =
+      question && isQuestion(question) && isQuestion(message) && contentOf(question) === contentOf(message);
+    if (isAskedAgain) kept.splice(start);
+    kept.push(message);
+  }
+  return kept;
+}
+
 /**
  * A turn that failed before its first word stands on its question. Without an answer, or with one that broke off, the
- * latest question can be asked again; once it was, an attempt without an answer is forgotten.
+ * latest question can be asked again.
  */
-export function foldFailedTurns(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+export function foldFailedTurns(stored: readonly ChatMessage[]): readonly ChatMessage[] {
+  const messages = withoutOldAttempts(stored);
   const latest = messages.findLastIndex(isQuestion);
-  const isAskedAgain = (question: ChatMessage, index: number) => {
-    const next = messages.slice(index + 1).find(isQuestion);
-    return next !== undefined && contentOf(next) === contentOf(question);
-  };
   return messages.flatMap((message, index) => {
     const question = messages[index - 1];
-    if (question && isQuestion(question) && isUnspoken(message)) {
-      return message.error || isAskedAgain(question, index) ? [] : message;
-    }
+    if (question && isQuestion(question) && isUnspoken(message) && message.error) return [];
     if (!isQuestion(message)) return message;
     const answer = messages[index + 1];
     // The daemon died before it kept a word.
     if (!answer) return { ...message, ...ASK_AGAIN };
     if (!answer.error && !isUnspoken(answer)) return message;
-    if (isUnspoken(answer) && isAskedAgain(message, index)) return [];
     if (isUnspoken(answer) && answer.error)
       return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
     return index === latest ? { ...message, ...ASK_AGAIN } : message;

@@ -36,6 +36,7 @@ it.each<[what: string, stored: JsonRecord[], shown: string[]]>([
     [ask('Hi'), say('Yes.'), ask('So?')],
     ['Hi', 'Yes.', 'So? ↻'],
   ],
+  ['one that was asked again', [ask('Hi'), ask('Hi'), say('Hello.')], ['Hi', 'Hello.']],
   ['a question that was stopped before its answer', [ask('Hi'), stop], ['Hi ↻', '已停止']],
   ['one that was asked again', [ask('Hi'), stop, ask('Hi'), say('Hello.')], ['Hi', 'Hello.']],
   ['an answer that the user has stopped', [ask('Hi'), say('Hel', 'canceled')], ['Hi', 'Hel status']],

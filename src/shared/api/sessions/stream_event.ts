@@ -30,6 +30,8 @@ export interface AgUiStreamEvent {
   seq?: number;
   /** Only where one push joins several chunks: the number of the first, while `seq` is the last one's. */
   firstSeq?: number;
+  /** The same for its time. */
+  firstTimestampUnixMs?: number;
   sessionId?: string | null;
   threadId?: string | null;
   textDelta?: string | null;
