@@ -12,6 +12,8 @@ export interface ProjectFolders {
 
 /** A menu can show no more, and few models read so many. */
 export const MOST_FILES = 500;
+/** A project may be a whole disk, and nobody waits for its last corner. */
+const MOST_FOLDERS = 5000;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
 
 const mediaTypes: Readonly<Record<string, string>> = {
@@ -83,7 +85,7 @@ export async function listImagesBeside(
   );
 }
 
-/** The project's files as paths below its folders; stops at a number that a menu can show. */
+/** The project's files as paths below its folders, the upper ones first; stops at a number that a menu can show. */
 export async function listProjectFiles(
   project: ProjectFolders,
   { subpath, query }: { subpath: string | null; query: string | null },
@@ -94,7 +96,8 @@ export async function listProjectFiles(
     const start = resolve(root, subpath ?? '.');
     if (!isInside(root, start)) continue;
     const folders = [start];
-    for (let folder = folders.shift(); folder && found.length < MOST_FILES; folder = folders.shift()) {
+    for (const [count, folder] of folders.entries()) {
+      if (found.length >= MOST_FILES || count === MOST_FOLDERS) break;
       const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
       for (const entry of entries) {
         const path = join(folder, entry.name);
