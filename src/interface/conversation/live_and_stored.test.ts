@@ -1,9 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DaemonClient } from '../../daemon/testing/daemon_client';
 import { startDaemon, type TestDaemon } from '../../daemon/testing/start_daemon';
-import type { JsonRecord } from '../../shared/api/json_record';
+import { type JsonRecord, recordsOf } from '../../shared/api/json_record';
 import { normalizeAgUiStreamEvent } from '../../shared/api/sessions/types';
-import { recordsOf } from '../messages/history/history_message';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { LiveConversation } from '../messages/testing/live_conversation';

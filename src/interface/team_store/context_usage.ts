@@ -23,9 +23,8 @@ const countOf = (metadata: JsonRecord, name: string): number =>
   Math.max(0, finiteOrNull(metadata[name]) ?? 0);
 const sumOf = (counts: readonly number[]): number => counts.reduce((sum, count) => sum + count, 0);
 
-function metadataOf({ metadataJson, metadata_json }: JsonRecord): JsonRecord {
-  const value = metadataJson || metadata_json;
-  const metadata = typeof value === 'string' ? parseRecord(value) : value;
+function metadataOf({ metadataJson }: JsonRecord): JsonRecord {
+  const metadata = typeof metadataJson === 'string' ? parseRecord(metadataJson) : metadataJson;
   return isRecord(metadata) ? metadata : {};
 }
 

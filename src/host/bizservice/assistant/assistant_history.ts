@@ -12,11 +12,12 @@ import type {
   AssistantHistoryMessage,
   AssistantToolCall,
 } from '../../../shared/api/sessions/types';
+import { nameMembers } from '../../common/member_names';
 
 /** Makes the assistant's message records of a stored history. */
 export function mapHistory(sessionId: string, history: unknown): AssistantHistory {
   const { messages: stored, revision } = recordOf(history);
-  const messages = recordsOf(stored).flatMap(mapMessage);
+  const messages = recordsOf(stored).flatMap((message) => mapMessage(nameMembers(message)));
   return { sessionId, revision: numberOrNull(revision) ?? messages.length, messages };
 }
 
@@ -34,13 +35,13 @@ function toolCallsFrom(list: unknown): AssistantToolCall[] | null {
 
 function mapMessage(message: JsonRecord): AssistantHistoryMessage[] {
   const role = textOf(message, 'role');
-  const metadataJson = textOrNull(message.metadataJson ?? message.metadata_json);
+  const metadataJson = textOrNull(message.metadataJson);
   if (role === 'system') {
     return [{ ...plainMessage, role, content: textOrNull(message.content), metadataJson }];
   }
   if (role !== 'user' && role !== 'assistant' && role !== 'tool') return [];
 
-  const metadata = (metadataJson && parseRecord(metadataJson)) || {};
+  const metadata = nameMembers((metadataJson && parseRecord(metadataJson)) || {});
   const shown = canonicalMessage(role, message, metadata, metadataJson);
   const hasOwnDisplay =
     role === 'user' || shown.orderedParts?.length || shown.content || shown.thought || shown.toolCalls;
@@ -62,12 +63,12 @@ function canonicalMessage(
   metadata: JsonRecord,
   metadataJson: string | null,
 ): AssistantHistoryMessage {
-  const eitherText = (...names: string[]) => textOf(message, ...names) || textOf(metadata, ...names) || null;
+  const eitherText = (name: string) => textOf(message, name) || textOf(metadata, name) || null;
   return {
     id: textOf(message, 'id') || null,
-    turnId: eitherText('turnId', 'turn_id'),
+    turnId: eitherText('turnId'),
     seq: numberOrNull(message.seq),
-    createdAtUnixMs: numberOrNull(message.createdAtUnixMs ?? message.created_at_unix_ms),
+    createdAtUnixMs: numberOrNull(message.createdAtUnixMs),
     role,
     content: textOrNull(message.content),
     thought: textOf(metadata, 'thought', 'thinking') || null,
@@ -89,7 +90,7 @@ function canonicalMessage(
 
 /** What the model itself was told of a turn that left nothing else to show. */
 function replayedMessages(message: JsonRecord, metadata: JsonRecord): AssistantHistoryMessage[] {
-  const replay = message.modelMessages ?? message.model_messages ?? metadata._modelReplayMessages;
+  const replay = message.modelMessages ?? metadata._modelReplayMessages;
   if (!Array.isArray(replay)) return [];
   return replay.filter(isRecord).flatMap((replayed) => {
     const role = textOf(replayed, 'role');

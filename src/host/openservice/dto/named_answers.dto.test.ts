@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { nameBundle, nameCapabilities, nameModel, nameUsageBreakdown } from './named_answers.dto';
+import {
+  nameBundle,
+  nameCapabilities,
+  nameHistory,
+  nameModel,
+  nameUsageBreakdown,
+} from './named_answers.dto';
 
 test.each([
   [{ owned_by: 'x', ownedBy: ' ' }, { ownedBy: 'x' }],
@@ -25,6 +31,9 @@ test('lists inside an answer are named, too', () => {
       skills: [{ extensionId: 'e' }],
       providerDrivers: [{ id: 'd', presetModels: [{ displayName: 'M' }] }, 3],
     },
+  });
+  expect(nameHistory({ messages: [{ metadata_json: '{}' }] })).toMatchObject({
+    messages: [{ metadataJson: '{}' }],
   });
   const lists = { tool_specs: [1], event_channels: [2] };
   const named = { tools: [1], eventChannels: [2] };

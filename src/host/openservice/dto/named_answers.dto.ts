@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, listOf } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { nameMembers } from '../../common/member_names';
 
@@ -36,6 +36,10 @@ export function nameCapabilities(answer: unknown): unknown {
   );
   return { ...answer, snapshot: changeList(named, 'providerDrivers', nameDriver) };
 }
+
+/** A page of stored messages. */
+export const nameHistory = (page: unknown): JsonRecord =>
+  recordOf(changeList(page, 'messages', (message) => nameMembers(message)));
 
 /** The lists in which a package may tell what it brings, under the names that some manifests give them. */
 const bundleLists = {

@@ -10,6 +10,7 @@ import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
+import { nameHistory } from '../dto/named_answers.dto';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
@@ -54,7 +55,7 @@ export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
         }),
       (answer) => `messageCount=${listOf(recordOf(answer).messages).length}`,
     );
-    return recordOf(page);
+    return nameHistory(page);
   });
 
   gate.handle(sessionBridge.clearSessionContext, async (binding, payload) =>

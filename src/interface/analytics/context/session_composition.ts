@@ -32,7 +32,7 @@ function measureMessageTools(message: JsonRecord): MeasuredCall[] {
     return call;
   }
 
-  const metadataText = textOf(message, 'metadataJson', 'metadata_json');
+  const metadataText = textOf(message, 'metadataJson');
   const metadata = metadataText.length <= LONGEST_METADATA ? recordOf(parseRecord(metadataText)) : {};
   const replay = [
     metadata._modelReplayMessages,

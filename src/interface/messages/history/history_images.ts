@@ -1,5 +1,5 @@
-import { isRecord, parseRecord, textOf } from '../../../shared/api/json_record';
-import { type HistoryMessage, metadataTextOf, recordsOf } from './history_message';
+import { isRecord, parseRecord, recordOf, recordsOf, textOf } from '../../../shared/api/json_record';
+import { type HistoryMessage, metadataTextOf } from './history_message';
 
 const MAX_REPLAY_METADATA = 64 * 1024;
 
@@ -30,21 +30,18 @@ const imagesInside = (messages: unknown): HistoryImage[] =>
 export function extractHistoryImages(message: unknown): HistoryImage[] {
   if (!isRecord(message)) return [];
   const history: HistoryMessage = message;
-  const { images, modelMessages, model_messages } = history;
-  const found = [
-    ...imagesOf(images),
-    ...imagesInside(Array.isArray(modelMessages) ? modelMessages : model_messages),
-  ];
+  const { images, modelMessages, metadataJson } = history;
+  const found = [...imagesOf(images), ...imagesInside(modelMessages)];
   if (found.length > 0) return found;
 
   const text = metadataTextOf(history);
-  const metadata =
-    [history.metadataJson, history.metadata_json].find(isRecord) ??
-    (text.length > MAX_REPLAY_METADATA ? undefined : parseRecord(text));
+  const metadata = recordOf(
+    isRecord(metadataJson) ? metadataJson : text.length > MAX_REPLAY_METADATA ? undefined : parseRecord(text),
+  );
   const replays = [
-    metadata?._modelReplayMessages,
-    metadata?.modelReplayMessages,
-    metadata?._model_replay_messages,
+    metadata._modelReplayMessages,
+    metadata.modelReplayMessages,
+    metadata._model_replay_messages,
   ];
   return imagesInside(replays.find(Array.isArray));
 }

@@ -17,7 +17,6 @@ export interface HistoryMessage {
   isError?: unknown;
   /** A JSON text. */
   metadataJson?: unknown;
-  metadata_json?: unknown;
   /** The calls of an assistant message, each with `callId`, `toolName` and `argumentsJson`. */
   toolCalls?: unknown;
   /** On a tool's result: the call that it answers. */
@@ -27,7 +26,6 @@ export interface HistoryMessage {
   orderedParts?: unknown;
   images?: unknown;
   modelMessages?: unknown;
-  model_messages?: unknown;
   memberId?: unknown;
   memberName?: unknown;
   instruction?: unknown;
@@ -48,17 +46,11 @@ export interface HistoryMessage {
 /** One piece of what the assistant put out, in its order: `reasoning`, `text`, `image`, `tool` or `status`. */
 export type OrderedPart = JsonRecord & { type: string };
 
-export function metadataTextOf({ metadataJson, metadata_json }: HistoryMessage): string {
-  const texts = [metadataJson, metadata_json];
-  return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? '';
-}
+export const metadataTextOf = ({ metadataJson }: HistoryMessage): string =>
+  typeof metadataJson === 'string' ? metadataJson : '';
 
 export function parseMetadata(text: string): JsonRecord | undefined {
   return text === '' || text.length > MAX_PARSED_METADATA ? undefined : parseRecord(text);
-}
-
-export function recordsOf(value: unknown): JsonRecord[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 const isOrderedPart = (entry: unknown): entry is OrderedPart =>

@@ -1,12 +1,6 @@
-import { type JsonRecord, textOf } from '../../../shared/api/json_record';
+import { type JsonRecord, recordsOf, textOf } from '../../../shared/api/json_record';
 import type { MessagePart } from '../records/chat_message';
-import {
-  type HistoryMessage,
-  MAX_PARSED_METADATA,
-  metadataTextOf,
-  parseMetadata,
-  recordsOf,
-} from './history_message';
+import { type HistoryMessage, MAX_PARSED_METADATA, metadataTextOf, parseMetadata } from './history_message';
 import { scanJsonBooleanField, scanJsonStringField } from './json_scanner';
 import { scanModelMessageTools, serializeModelMessages } from './model_message_scanner';
 import type { StoredRecord } from './stored_record';
@@ -66,10 +60,7 @@ export function readAnswerTrace(stored: StoredRecord, key: string, budget: Parse
 
   let tools = scanModelMessageTools(text);
   if (tools.calls.length === 0 && diagnostics.length === 0) {
-    const { modelMessages, model_messages } = message;
-    tools = scanModelMessageTools(
-      serializeModelMessages(Array.isArray(modelMessages) ? modelMessages : model_messages),
-    );
+    tools = scanModelMessageTools(serializeModelMessages(message.modelMessages));
   }
   const isCanceledOrFailed = stored.isCanceledOrFailed || error !== '';
   const isTerminal = stored.isTerminal || isCanceledOrFailed;

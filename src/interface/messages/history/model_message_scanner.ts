@@ -1,6 +1,5 @@
-import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, recordsOf } from '../../../shared/api/json_record';
 import { textOrJson, textOrNull } from '../../../shared/api/json_value';
-import { recordsOf } from './history_message';
 import { scanJsonStringField } from './json_scanner';
 import { truncateToolText } from './tool_results';
 

@@ -1,6 +1,6 @@
-import { textOf } from '../../../shared/api/json_record';
+import { recordsOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../../shared/api/json_value';
-import { type HistoryMessage, metadataTextOf, recordsOf } from './history_message';
+import { type HistoryMessage, metadataTextOf } from './history_message';
 import { scanJsonBooleanField } from './json_scanner';
 
 const STEER_PREFIX = /^\s*\[User Steer\]:\s?/;

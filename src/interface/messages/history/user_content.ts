@@ -1,6 +1,6 @@
-import { isRecord, type JsonRecord, parseRecord, textOf } from '../../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseRecord, recordsOf, textOf } from '../../../shared/api/json_record';
 import { type MessagePart, makeMessagePart } from '../records/chat_message';
-import { MAX_PARSED_METADATA, parseMetadata, recordsOf } from './history_message';
+import { MAX_PARSED_METADATA, parseMetadata } from './history_message';
 
 /** An image that the daemon keeps apart from the message. */
 export interface HistoryImageRef {

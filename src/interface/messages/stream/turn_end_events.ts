@@ -1,7 +1,6 @@
-import { recordOf, textOf } from '../../../shared/api/json_record';
+import { recordOf, recordsOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type { AgUiStreamEvent } from '../../../shared/api/sessions/types';
-import { recordsOf } from '../history/history_message';
 import { mapPublicTurnHistory } from '../history/public_turn_history';
 import { isCanceledStatus } from '../history/stored_record';
 import { formatChatErrorText } from '../records/chat_errors';
