@@ -44,7 +44,7 @@ const patterns = {
   key: /\b(invalid|incorrect|missing|wrong)\b.{0,20}\b(key|token|credential)\b|\b(key|token|credential)\b.{0,30}\b(invalid|incorrect|missing|not valid)\b|unauthori[sz]ed/i,
   credit: /insufficient|credit|\bbalance\b|billing|quota|payment|欠费|余额/i,
   tooLong:
-    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}tokens/i,
+    /context.{0,9}(length|window|size|limit)|(prompt|input|request).{0,20}too (long|large)|(maximum|too many|exceed).{0,40}tokens(?!.{0,20}wait)/i,
   busy: /overload|too many requests|rate.?limit|at capacity/i,
   model: /model.{0,80}(not found|not exist|unknown|not supported|invalid)|(no such|unknown|invalid) model/i,
 };
