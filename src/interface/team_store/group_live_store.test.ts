@@ -30,10 +30,12 @@ let stop: () => void;
 let storage: Map<string, string>;
 /** By session, the newest last. */
 let stored: Record<string, string[]>;
+let isAway: boolean;
 
 beforeEach(() => {
   answers = [];
   stored = {};
+  isAway = false;
   bridge = scriptBridge({
     listAgents: async () => [{ id: 'ada', name: 'Ada' }],
     getProviderDetails: async () => [],
@@ -48,6 +50,7 @@ beforeEach(() => {
       return answer;
     },
     getSessionHistory: async ({ sessionId, limit = 40, beforeCursor }: SessionHistoryInput) => {
+      if (isAway) throw new Error('away');
       const texts = stored[sessionId] ?? [];
       const end = beforeCursor ? Number(beforeCursor) : texts.length;
       const start = Math.max(0, end - limit);
@@ -81,6 +84,12 @@ function openWindow(): void {
     })),
   );
   stop = store.start();
+}
+
+function reconnect(): void {
+  for (const state of ['connected', 'disconnected', 'connected'] as const) {
+    bridge.push('onDaemonStatusChanged', { ...connected, state });
+  }
 }
 
 const textsOf = (ownerKey = 'principal') =>
@@ -173,9 +182,7 @@ it('reads earlier pages as they are asked for, and the end anew without losing t
   // More has come than the end shows: a page from before no longer joins it.
   const earlier = store.loadEarlierHistory('principal');
   stored.s = lines('line', 100);
-  for (const state of ['connected', 'disconnected', 'connected'] as const) {
-    bridge.push('onDaemonStatusChanged', { ...connected, state });
-  }
+  reconnect();
   await earlier;
   await vi.waitFor(() => expect(textsOf()).toEqual(lines('line', 100).slice(84)));
 });
@@ -269,4 +276,12 @@ it('names agents in the calls of a conversation that was read before them', asyn
   expect(named()).toBe(call.argumentsJson);
   answer([{ id: 'ben', name: 'Ben' }]);
   await vi.waitFor(() => expect(named()).toBe('{"expertId":"ben","expertName":"Ben"}'));
+});
+
+it('tells why a conversation could not be read until the daemon is there again', async () => {
+  isAway = true;
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  expect(store.error.get()).toBe('away');
+  reconnect();
+  expect(store.error.get()).toBe('');
 });

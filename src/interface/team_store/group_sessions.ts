@@ -152,6 +152,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
 
     /** What happened while the daemon was away was not followed; other groups are read when they show again. */
     readAgain(): void {
+      state.error.set('');
       for (const { teamId, conversation } of state.sessions.values()) {
         const { history } = conversation;
         if (teamId !== state.team?.id) history.outdate();

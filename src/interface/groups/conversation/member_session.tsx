@@ -191,12 +191,12 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       onLoadEarlier={conversation.history.loadEarlier}
       onApprovalDecision={conversation.decide}
       empty={
-        isRead || error ? (
+        isRead ? (
           <p className="member-chat-note" role="status">
             {texts.emptySession}
           </p>
         ) : (
-          <LoadingLine>{texts.readingSession}</LoadingLine>
+          !error && <LoadingLine>{texts.readingSession}</LoadingLine>
         )
       }
     />

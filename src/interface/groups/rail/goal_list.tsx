@@ -6,7 +6,7 @@ import { useMessages } from '../../texts/message_formatter';
 import { openItemsOf } from '../board/plan_items';
 import { useRailTexts } from './rail_texts';
 
-/** The group's goals for whom no plugin draws them. */
+/** The group's goals where no plugin draws them. */
 export function GoalList({ team }: { team: Team }) {
   const t = useMessages();
   const texts = useRailTexts();

@@ -24,8 +24,8 @@ export function ContextCapacity({ isConnected }: { isConnected: boolean }) {
     };
   }, [isConnected]);
 
-  const size = capacity && `${capacity.toLocaleString()} tokens`;
-  const isUnknown = capacity === null || !isConnected;
+  const size = capacity ? `${capacity.toLocaleString()} tokens` : null;
+  const isUnknown = (capacity !== undefined && !size) || !isConnected;
   return (
     <div
       data-testid="context-capacity-section"

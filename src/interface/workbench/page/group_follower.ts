@@ -51,18 +51,20 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
     (catalogue.findTeam(teamId)?.activeTaskCount ?? 0) > 0 ||
     Object.values(store.agents.get()).some((member) => member?.executing);
 
-  async function readGroup(): Promise<void> {
+  /** Answers whether the daemon has told which conversations there are. */
+  async function readGroup(): Promise<boolean> {
     const [team, sessions] = await Promise.all([
       // The list tells what is wrong with a group; its conversations go on meanwhile.
       getTeam(spaceId, teamId).catch(() => null),
-      listTeamAgentSessions(teamId).catch(() => []),
+      listTeamAgentSessions(teamId).catch(() => null),
     ]);
-    if (isEnded) return;
+    if (isEnded) return true;
     if (team) {
       catalogue.putTeam(team);
       if (team.goals) store.adoptGoals(team.goals);
     }
-    await store.project(toBindings(sessions));
+    if (sessions) await store.project(toBindings(sessions));
+    return sessions !== null;
   }
 
   /** One reading at a time; whatever is asked meanwhile is served by one more. */
@@ -70,12 +72,13 @@ export function followGroup(teamId: string, { spaceId, catalogue, store, isOpen 
     isWanted = true;
     if (isRunning) return;
     isRunning = true;
+    let isKnown = true;
     while (isWanted && !isEnded) {
       isWanted = false;
-      await readGroup();
+      isKnown = await readGroup();
     }
     isRunning = false;
-    schedulePoll(isActive());
+    schedulePoll(!isKnown || isActive());
   }
 
   function schedulePoll(isNeeded: boolean): void {
