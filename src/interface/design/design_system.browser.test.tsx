@@ -434,11 +434,13 @@ it('gives clicks and keys back as soon as a layer begins to fade', async () => {
   const opener = page.getByRole('button');
   await opener.click();
   await expect.element(page.getByTestId('search')).toHaveFocus();
-  const { x, y } = page.getByTestId('panel').element().getBoundingClientRect();
+  const panel = page.getByTestId('panel').element();
+  const { x, y } = panel.getBoundingClientRect();
   await userEvent.keyboard('{Escape}');
-  expect(page.getByTestId('panel').element()).toHaveProperty('inert', true);
+  expect(panel).toHaveProperty('inert', true);
   expect(document.activeElement).toBe(opener.element());
-  expect(document.elementFromPoint(x + 5, y + 5)?.closest('[data-testid="panel"]')).toBeNull();
+  // Neither the panel nor the box that the kit puts around it.
+  expect(panel.parentElement?.contains(document.elementFromPoint(x + 5, y + 5))).toBe(false);
   await field.fill('a');
   await userEvent.keyboard('b');
   await expect.element(field).toHaveValue('ab');
