@@ -1,3 +1,4 @@
+import { sum } from '../../shared/sum';
 import {
   toTenths,
   UI_PERF_SLOW_MS,
@@ -14,7 +15,7 @@ interface UiPerfRecords {
 }
 
 const average = (values: readonly number[]): number =>
-  values.length === 0 ? 0 : toTenths(values.reduce((sum, value) => sum + value, 0) / values.length);
+  values.length === 0 ? 0 : toTenths(sum(values) / values.length);
 const countAbove = (values: readonly number[], limit: number): number =>
   values.filter((value) => value > limit).length;
 

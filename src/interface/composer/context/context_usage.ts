@@ -1,4 +1,5 @@
 import type { ContextStats } from '../../../shared/api/model_records';
+import { divideWhole } from '../../../shared/divide_whole';
 
 export const CONTEXT_CATEGORIES = [
   'system',
@@ -42,19 +43,6 @@ export function describeContextUsage(stats: ContextStats | null): ContextUsage {
   };
 }
 
-/** Divides cells among counts; what is left over after whole cells goes to the largest remainders. */
-function shareCells(counts: readonly number[], cellCount: number): number[] {
-  const total = counts.reduce((sum, count) => sum + count, 0);
-  const exact = counts.map((count) => (count / total) * cellCount);
-  const cells = exact.map(Math.floor);
-  const byRemainder = exact
-    .map((share, index) => ({ index, remainder: share - Math.floor(share) }))
-    .sort((left, right) => right.remainder - left.remainder);
-  const missing = cellCount - cells.reduce((sum, count) => sum + count, 0);
-  for (const { index } of byRemainder.slice(0, missing)) cells[index] = (cells[index] ?? 0) + 1;
-  return cells;
-}
-
 /** What each hundredth of the context window holds. */
 export function fillContextCells(stats: ContextStats | null): ContextCell[] {
   const { capacity, used, reserved } = describeContextUsage(stats);
@@ -71,7 +59,7 @@ export function fillContextCells(stats: ContextStats | null): ContextCell[] {
     );
     const usedCells = cellsOf(used);
     if (counts.some((count) => count > 0)) {
-      const shares = shareCells(counts, usedCells);
+      const shares = divideWhole(usedCells, counts);
       for (const [index, category] of CONTEXT_CATEGORIES.entries()) add(category, shares[index] ?? 0);
     } else add('other', usedCells);
     add('reserved', cellsOf(reserved));

@@ -17,6 +17,7 @@ import { computed } from 'nanostores';
 import { type DragEvent, Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import type { Team } from '../../../shared/api/team_records';
+import { sum } from '../../../shared/sum';
 import { resourceToDraftParts } from '../../composer/attachments/quoted_resource';
 import type { DraftPart } from '../../composer/draft/draft_parts';
 import { isDirectory } from '../../data/project_operations';
@@ -311,7 +312,7 @@ function Guide({ store, onUpload }: PartProps) {
   const { entries, isListed } = useStore(store.state);
   const files = entries.filter((entry) => !isFolder(entry));
   const sizes = files.map(({ sizeBytes = 0 }) => (Number.isFinite(sizeBytes) ? sizeBytes : 0));
-  const total = sizes.reduce((sum, size) => sum + size, 0);
+  const total = sum(sizes);
   return (
     <div
       data-testid="team-files-guide"

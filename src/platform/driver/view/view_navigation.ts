@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { sum } from '../../../shared/sum';
 import { Emitter, PreventableEvent } from '../../signal';
 import { within } from '../../time_limit';
 import type { ViewLoadFailure, ViewPort } from '../../view_port';
@@ -281,7 +282,7 @@ export class ViewNavigation {
 
   private async readHistory(): Promise<void> {
     // The browser would tell all addresses at once. As long as they are that long, the way back leads past them.
-    if (this.addressLengths.reduce((sum, length) => sum + length, 0) > LONGEST_HISTORY) return;
+    if (sum(this.addressLengths) > LONGEST_HISTORY) return;
     const ask = () => this.session?.send('Page.getNavigationHistory').catch(() => undefined);
     let history = await ask();
     if (
