@@ -68,7 +68,6 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   let found: ProjectFileList = { files: [], indexing: false };
   let foundQuery = '';
   let skills: readonly CapabilitySkill[] = [];
-  /** Grows with every search, so that late answers can be told. */
   const startSearch = createRuns();
   const startSkillLoad = createRuns();
   let searchTimer: ReturnType<typeof setTimeout> | undefined;

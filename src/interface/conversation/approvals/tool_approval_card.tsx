@@ -1,5 +1,5 @@
 import { ChevronDown, FolderPlus, ShieldAlert, ShieldCheck, ShieldX } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -187,7 +187,8 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
 /** What the call is about: the page that it works on, its arguments, and who caused it. */
 function ApprovalDetails({ part }: { part: MessagePart }) {
   const target = describeApprovalTarget(part);
-  const change = proposedChange(part);
+  // Long files take a while to compare.
+  const change = useMemo(() => proposedChange(part), [part]);
   const input = change ? '' : readableArguments(part);
   const messenger = messengerOf(part);
   return (
