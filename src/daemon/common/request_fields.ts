@@ -24,6 +24,12 @@ export function optionalNumber(request: JsonRecord, name: string): number | null
   return typeof value === 'number' && Number.isFinite(value) ? value : null;
 }
 
+const USUAL_COUNT = 50;
+
+/** How many entries of a log a query asks for, which carries numbers as text. */
+export const requestedCount = (query: JsonRecord): number =>
+  Number(optionalText(query, 'limit') ?? USUAL_COUNT);
+
 export function textList(request: JsonRecord, name: string): string[] {
   const value = request[name];
   return Array.isArray(value) ? value.filter((item): item is string => typeof item === 'string') : [];

@@ -1,8 +1,10 @@
 import type { ModelMessage } from 'ai';
 import { parseRecord } from '../../shared/api/json_record';
 import { normalizeChatContentParts } from '../../shared/api/sessions/chat_content';
+import { sum } from '../../shared/sum';
 import type { AttachmentStore } from '../attachments/attachment_store';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
+import { decodeText } from '../common/decode_text';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
@@ -13,16 +15,6 @@ const TOKENS_PER_PICTURE = 800;
 const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
 
 type ContentPart = { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string };
-
-/** The text of a file; null when it holds something else. */
-function decodeText(bytes: Uint8Array): string | null {
-  if (bytes.includes(0)) return null;
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return null;
-  }
-}
 
 /** A file as a model can take it in; of one that it can't, the name. */
 function showFile(attachments: AttachmentStore, sessionId: string, id: string): ContentPart {
@@ -74,7 +66,7 @@ export function repeatMessage(
 ): { messages: ModelMessage[]; tokens: number } | null {
   if (message.role === 'user') {
     const content = repeatQuestion(attachments, sessionId, message);
-    const tokens = content.reduce((sum, part) => sum + tokensOf(part), 0);
+    const tokens = sum(content.map(tokensOf));
     return content.length > 0 ? { messages: [{ role: 'user', content }], tokens } : null;
   }
   // The scripts' words are no model's, and would only lead one astray.
@@ -128,7 +120,7 @@ export function repeatConversation(
 
 /** About how much of a model's room a conversation takes. */
 export const countTokens = (messages: readonly ModelMessage[]): number =>
-  messages.reduce((sum, message) => sum + estimateTokens(textOf(message)), 0);
+  sum(messages.map((message) => estimateTokens(textOf(message))));
 
 /** A message that a model was given, for people to read; of a picture only that there was one. */
 export const describeSent = (message: ModelMessage, index: number): object => ({

@@ -1,8 +1,6 @@
-import { optionalText, requiredText } from '../common/request_fields';
+import { optionalText, requestedCount, requiredText } from '../common/request_fields';
 import type { RecordRouteTable } from '../wire/method_table';
 import type { TaskStore } from './task_store';
-
-const USUAL_COUNT = 50;
 
 export const taskRoutes: RecordRouteTable<{ tasks: TaskStore }> = {
   'GET /api/v1/tasks'(daemon, request) {
@@ -12,7 +10,7 @@ export const taskRoutes: RecordRouteTable<{ tasks: TaskStore }> = {
       .list()
       .filter((task) => spaceId === null || task.spaceId === spaceId)
       .filter((task) => status === null || task.status === status);
-    return { items: items.slice(0, Number(optionalText(request, 'limit') ?? USUAL_COUNT)) };
+    return { items: items.slice(0, requestedCount(request)) };
   },
 
   'GET /api/v1/tasks/get': (daemon, request) => daemon.tasks.require(requiredText(request, 'execId')),

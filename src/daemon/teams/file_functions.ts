@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
 import { relative } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
+import { decodeText } from '../common/decode_text';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
@@ -37,12 +38,8 @@ function teamOf(daemon: GroupParts, session: SessionRecord): StoredTeam {
 const path = { type: 'string', description: 'The path within the shared folder, like notes/plan.md' };
 
 function readText(team: StoredTeam, name: string): string {
-  const bytes = readContained(team.assetFolder, name, MOST_BYTES);
-  try {
-    if (!bytes.includes(0)) return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
-  } catch {
-    // It is said below.
-  }
+  const text = decodeText(readContained(team.assetFolder, name, MOST_BYTES));
+  if (text !== null) return text;
   throw new Refusal('failed_precondition', { zh: `${name} 不是文本文件。`, en: `${name} holds no text.` });
 }
 
@@ -56,9 +53,11 @@ function cutText(text: string, firstLine: number): string {
     room -= line.length + 1;
     return room < 0 && index > 0;
   });
-  if (tooMuch < 0) return rest.join('\n').slice(0, MOST_CHARACTERS);
-  const next = start + tooMuch + 1;
-  return `${rest.slice(0, tooMuch).join('\n')}\n[${lines.length} lines; go on with firstLine ${next}]`;
+  const fitting = tooMuch < 0 ? rest : rest.slice(0, tooMuch);
+  // A single line may be too long, too.
+  const shown = fitting.join('\n').slice(0, MOST_CHARACTERS);
+  if (tooMuch < 0) return shown;
+  return `${shown}\n[${lines.length} lines; go on with firstLine ${start + tooMuch + 1}]`;
 }
 
 /** The content of a file after one place in it has been changed. */

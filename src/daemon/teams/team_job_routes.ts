@@ -5,7 +5,7 @@ import type { AgentStore } from '../agents/agent_store';
 import type { ChatService } from '../chat/chat_service';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import { Refusal } from '../common/refusal';
-import { optionalText, requiredText, textList } from '../common/request_fields';
+import { optionalText, requestedCount, requiredText, textList } from '../common/request_fields';
 import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
 import type { RecordRouteTable } from '../wire/method_table';
@@ -24,11 +24,6 @@ interface Parts extends TurnParts {
   teamSessions: TeamSessions;
   teams: TeamStore;
 }
-
-const USUAL_COUNT = 50;
-
-/** How many entries a log read asks for; queries carry numbers as text. */
-const countOf = (request: JsonRecord): number => Number(optionalText(request, 'limit') ?? USUAL_COUNT);
 
 const scheduleOf = (daemon: Parts, request: JsonRecord) =>
   daemon.schedules.require(requiredText(request, 'teamId'), requiredText(request, 'scheduleId'));
@@ -102,7 +97,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
   }),
 
   'GET /api/v1/teams/schedules/runs': (daemon, request) => ({
-    runs: daemon.schedules.runsOf(scheduleOf(daemon, request)).slice(0, countOf(request)),
+    runs: daemon.schedules.runsOf(scheduleOf(daemon, request)).slice(0, requestedCount(request)),
   }),
 
   'GET /api/v1/teams/connectors': (daemon, request) => ({
@@ -127,7 +122,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
   },
 
   'GET /api/v1/teams/connectors/events': (daemon, request) => ({
-    events: daemon.connectors.eventsOf(connectorOf(daemon, request)).slice(0, countOf(request)),
+    events: daemon.connectors.eventsOf(connectorOf(daemon, request)).slice(0, requestedCount(request)),
   }),
 
   /** Takes calls only with the daemon's token, like every other endpoint, and whatever the plugin. */

@@ -135,6 +135,13 @@ test.each([
   await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed', content });
 });
 
+test('gives a member no more of a file than it can take in, however long its lines are', async () => {
+  writeFileSync(join(folder, 'long.txt'), `${'x'.repeat(100_000)}\nThe end`);
+  await tell(2, 'file_read {"path":"long.txt"}');
+  const content = expect.stringMatching(/^Well\.x{16000}\n\[2 lines; go on with firstLine 2\]$/);
+  await expect.poll(() => answerOf('cleo'), PATIENCE).toMatchObject({ status: 'completed', content });
+});
+
 test('stops the members with the lead, and leaves the file that one was about to write', async () => {
   const { sessionId } = await tell(0, order('ben', 'file_write', { path: 'late.md', content: 'Late' }));
   await expect.poll(() => pendingCalls(), PATIENCE).toHaveLength(1);

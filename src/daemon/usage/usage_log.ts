@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { isRecord, parseRecord } from '../../shared/api/json_record';
+import { sum } from '../../shared/sum';
 import type { Turn, TurnEnd } from '../chat/turn';
 import { estimateTokens, type measureContext } from '../models/context_usage';
 import type { OrderedPart, SessionHistory } from '../sessions/session_records';
@@ -71,7 +72,7 @@ export class UsageLog {
       estimateTokens(parts.map((part) => (part.type === type ? part.text : '')).join(''));
     const answerTokens = tokensIn('text');
     const counted = (name: 'input' | 'output' | 'reasoning') =>
-      turn.counts.length > 0 ? turn.counts.reduce((sum, count) => sum + count[name], 0) : null;
+      turn.counts.length > 0 ? sum(turn.counts.map((count) => count[name])) : null;
     const cached = turn.counts.filter(({ cacheRead }) => cacheRead !== null);
     const thinkingTokens = counted('reasoning') ?? tokensIn('reasoning');
     const outputTokens = counted('output') ?? answerTokens + thinkingTokens;
@@ -91,8 +92,8 @@ export class UsageLog {
       outputTokens,
       thinkingTokens,
       ...(cached.length > 0 && {
-        cacheReadTokens: cached.reduce((sum, { cacheRead }) => sum + (cacheRead ?? 0), 0),
-        cacheCreationTokens: cached.reduce((sum, { cacheWrite }) => sum + (cacheWrite ?? 0), 0),
+        cacheReadTokens: sum(cached.map(({ cacheRead }) => cacheRead ?? 0)),
+        cacheCreationTokens: sum(cached.map(({ cacheWrite }) => cacheWrite ?? 0)),
       }),
       durationMs: Date.now() - turn.startedAtUnixMs,
       outcome: outcomes[end],
