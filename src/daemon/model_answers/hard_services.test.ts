@@ -167,6 +167,14 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
         .end('data: {"error":{"message":"Model is overloaded"}}\n\n'),
   ],
   [
+    'a page in place of the stream',
+    'Odd could not answer this. (Wi-Fi Accept our terms first)',
+    (response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end('<title>Wi-Fi</title><style>p { margin: 0 }</style><p>Accept our terms first'),
+  ],
+  [
     'a line without end',
     'The answer of Odd had no end, so it was cut off.',
     (response) => {

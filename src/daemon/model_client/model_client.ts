@@ -16,6 +16,7 @@ import {
 } from 'ai';
 import { isRecord, recordOf } from '../../shared/api/json_record';
 import { BrokenOff } from './broken_off';
+import { hearRefusal } from './early_refusal';
 import type {
   FunctionCall,
   FunctionOffer,
@@ -26,7 +27,6 @@ import type {
   ServiceTokens,
 } from './model_request';
 import { openServiceFetch, type ServiceFetch } from './service_fetch';
-import { reasonIn } from './service_reason';
 import { SERVICE_NAME } from './tunings';
 
 /*
@@ -68,15 +68,11 @@ function openModel(
   }
 }
 
-/** Some services refuse with a status of success, and a plain record in place of the stream. */
-function refuseRecords({ fetch }: ServiceFetch): ServiceFetch['fetch'] {
+/** A status of success doesn't mean that there is an answer. */
+function hearRefusals({ fetch }: ServiceFetch): ServiceFetch['fetch'] {
   return async (input, init) => {
     const response = await fetch(input, init);
-    if (!response.ok || !response.headers.get('content-type')?.includes('json')) return response;
-    const text = await response.text();
-    const detail = reasonIn(text);
-    if (detail) throw new BrokenOff({ kind: 'failed', status: null, detail }, detail);
-    return new Response(text, response);
+    return response.ok && response.body ? new Response(hearRefusal(response.body), response) : response;
   };
 }
 
@@ -141,7 +137,7 @@ export async function askModel(request: ModelRequest, hear: HearPiece): Promise<
   };
   try {
     const answer = streamText({
-      model: openModel(request, refuseRecords(service)),
+      model: openModel(request, hearRefusals(service)),
       system: request.instructions || undefined,
       messages: [...request.messages],
       tools: offerTools(request.functions),

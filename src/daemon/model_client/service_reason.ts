@@ -10,3 +10,12 @@ export function reasonIn(text: string): string {
     LONGEST_REASON,
   );
 }
+
+/** The same of a text or a web page that stands in an answer's place. */
+export function plainReason(text: string): string {
+  return text
+    .replace(/<(script|style)\b[\s\S]*?<\/\1>|<[^>]*>/gi, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, LONGEST_REASON);
+}

@@ -1,0 +1,41 @@
+import { BrokenOff } from './broken_off';
+import { plainReason, reasonIn } from './service_reason';
+
+/** No refusal is longer, and neither is what comes before the first event of an honest answer. */
+const LONGEST_START = 65_536;
+
+/**
+ * Some services refuse with a status of success: with a record or a page in place of the events, or with a record of
+ * their own as the first one. The body passes through; a refusal ends it with the service's reason.
+ */
+export function hearRefusal(body: ReadableStream<Uint8Array>): ReadableStream<Uint8Array> {
+  const decoder = new TextDecoder();
+  /** Null once the answer has begun. */
+  let start: string | null = '';
+
+  function refuse(detail: string): void {
+    if (detail) throw new BrokenOff({ kind: 'failed', status: null, detail }, detail);
+  }
+
+  function hear(text: string): void {
+    if (start === null) return;
+    start += text;
+    const [, event] = /^data:(.*)[\r\n]/m.exec(start) ?? [];
+    if (event !== undefined) refuse(reasonIn(event));
+    if (event !== undefined || start.length > LONGEST_START) start = null;
+  }
+
+  const listener = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, controller) {
+      if (start !== null) hear(decoder.decode(chunk, { stream: true }));
+      controller.enqueue(chunk);
+    },
+    flush() {
+      hear('\n');
+      // What is left of it without the fields of events.
+      const text = start?.replace(/^(event|id|retry|):.*$/gm, '') ?? '';
+      refuse(reasonIn(text) || plainReason(text));
+    },
+  });
+  return body.pipeThrough(listener);
+}
