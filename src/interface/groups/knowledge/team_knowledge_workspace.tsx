@@ -216,6 +216,11 @@ function Catalogue({ store }: PartProps) {
             isCurrent={doc.docId === selectedDocId && !isCreating}
           />
         ))}
+        {docs.length === 0 && isListLoading && (
+          <li>
+            <LoadingLine className="text-xs">{texts.loadingList}</LoadingLine>
+          </li>
+        )}
         {docs.length === 0 && !isListLoading && !listError && (
           <li
             data-testid="knowledge-list-empty"
@@ -230,13 +235,8 @@ function Catalogue({ store }: PartProps) {
   );
 }
 
-const Centred = ({ className, children }: { className?: string; children: ReactNode }) => (
-  <div
-    className={mergeClasses(
-      'm-auto flex max-w-prose flex-col items-center gap-card-gap text-center text-muted-foreground text-sm',
-      className,
-    )}
-  >
+const Centred = ({ children }: { children: ReactNode }) => (
+  <div className="m-auto flex max-w-prose flex-col items-center gap-card-gap text-center text-muted-foreground text-sm">
     {children}
   </div>
 );
