@@ -60,8 +60,8 @@ test('keeps an extension whose update fails, and no settings of one that was rem
   };
 
   await install('1');
-  const robots = [{ id: 'r', hasToken: true }];
-  expect(await run('save', { robots: [{ id: 'r', token: 'secret' }] })).toEqual({ robots });
+  const robots = [{ id: 'r', hasToken: true, hasHashSecret: true }];
+  expect(await run('save', { robots: [{ id: 'r', token: 'secret', hashSecret: 's' }] })).toEqual({ robots });
   // A pipe can't be copied, and stands for whatever else may break an installation off.
   execFileSync('mkfifo', [join(source, 'zz')]);
   await expect(install('2')).rejects.toThrow();

@@ -49,7 +49,7 @@ export class ExtensionRows {
       const id = row.id || row.appId;
       const earlier = stored.find((other) => other.id === id) ?? {};
       const members = Object.entries(row).map(([name, value]) =>
-        SECRET.test(name) && !name.startsWith('has')
+        SECRET.test(name) && !/^has[A-Z]/.test(name)
           ? [flagOf(name), Boolean(value) || earlier[flagOf(name)] === true]
           : [name, value],
       );

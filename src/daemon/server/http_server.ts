@@ -111,8 +111,8 @@ export async function startServer(
   const hasToken = createTokenCheck(token);
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const url = new URL(request.url ?? '/', 'http://127.0.0.1');
     if (!hasToken(request)) throw new Refusal('unauthenticated', 'The bearer token is missing or wrong.');
+    const url = new URL(request.url ?? '/', 'http://127.0.0.1');
     followLanguage(request.headers['accept-language']);
     if (url.pathname.startsWith(SERVICE_PATH)) {
       await callService(getDaemon(), url.pathname.slice(SERVICE_PATH.length), request, response);
