@@ -1,6 +1,6 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
-import { isRecord, type JsonRecord, recordsOf, textOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord } from '../../shared/api/json_record';
 import { type CapabilityKindId, declaredCapabilities } from './declared_capabilities';
 import {
   dotPackageId,
@@ -65,27 +65,18 @@ export function collectRuntimeMounts(
   const add = (mount: ExtensionRuntimeMount) => {
     if (resourceOwnerPackage(mount.id) === owner && !mounts.has(mount.id)) mounts.set(mount.id, mount);
   };
-  for (const skill of recordsOf(snapshot.skills)) {
-    const extensionId = textOf(skill, 'extensionId');
-    if (extensionId !== '' && slashPackageId(extensionId) !== owner) continue;
-    const id = textOf(skill, 'id').trim();
-    const targetRoot = textOf(skill, 'targetRoot');
-    add({
-      id,
-      kind: 'skill',
-      name: textOf(skill, 'name') || id,
-      description: descriptionOf(skill),
-      ...(targetRoot && { targetRoot }),
-    });
+  for (const { id: skillId = '', name, description = '', extensionId, targetRoot } of snapshot.skills ?? []) {
+    if (extensionId && slashPackageId(extensionId) !== owner) continue;
+    const id = skillId.trim();
+    add({ id, kind: 'skill', name: name || id, description, ...(targetRoot && { targetRoot }) });
   }
-  for (const tool of recordsOf(snapshot.tools)) {
-    const id = textOf(tool, 'name').trim();
-    const { parametersSchema } = tool;
+  for (const { name = '', description = '', parametersSchema } of snapshot.tools ?? []) {
+    const id = name.trim();
     add({
       id,
       kind: 'tool',
       name: id,
-      description: descriptionOf(tool),
+      description,
       ...(isRecord(parametersSchema) && { parametersSchema: formatJson(parametersSchema) }),
     });
   }

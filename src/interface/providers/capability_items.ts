@@ -199,23 +199,29 @@ export function snapshotToCapabilityItems(
     const isKept = ['providers', 'models'].includes(item.category) && !isSquadCapability(item);
     if (isKept && !isMemoryCapability(item)) items.set(item.id, item);
   }
-  const listOf = <Entry>(list: readonly Entry[] | undefined): readonly Entry[] =>
-    Array.isArray(list) ? list : [];
+  const {
+    connectedData = [],
+    eventSubscriptions = [],
+    skills = [],
+    mcpServers = [],
+    workflows = [],
+    tools = [],
+  } = snapshot;
   const add = ({ item, updates }: Conversion) => {
     const known = items.get(item.id);
     items.set(item.id, known ? withUpdates(known, updates) : item);
   };
 
-  listOf(snapshot.connectedData)
+  connectedData
     .filter((entry) => !isMemoryCapability(entry))
     .map(convertData)
     .forEach(add);
-  listOf(snapshot.eventSubscriptions).map(convertSubscription).forEach(add);
-  listOf(snapshot.skills).map(convertSkill).forEach(add);
-  listOf(snapshot.mcpServers).map(convertServer).forEach(add);
-  listOf(snapshot.workflows).map(convertWorkflow).forEach(add);
+  eventSubscriptions.map(convertSubscription).forEach(add);
+  skills.map(convertSkill).forEach(add);
+  mcpServers.map(convertServer).forEach(add);
+  workflows.map(convertWorkflow).forEach(add);
 
-  for (const entry of listOf(snapshot.tools)) {
+  for (const entry of tools) {
     const { item, updates } = convertTool(entry);
     const name = entry.name ?? '';
     const isNamed = (title: string) => title.toLowerCase() === name.toLowerCase();

@@ -1,6 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
 import type { RendererPlacement, RendererSpec } from '../../shared/api/capability_records';
-import { isRecord } from '../../shared/api/json_record';
 import { trimmed } from '../../shared/api/json_value';
 import type { RendererTarget } from '../../shared/api/window_records';
 
@@ -14,10 +13,6 @@ export type CatalogRenderer = Omit<RendererSpec, 'match'> &
 
 const lowered = (value: unknown) => trimmed(value).toLowerCase();
 
-/** Extensions declare their renderers themselves, so a list may be anything. */
-const copyTexts = <Text extends string>(list?: Text[]): Text[] =>
-  Array.isArray(list) ? list.filter((text) => typeof text === 'string') : [];
-
 export function rendererPluginId({ id, pluginId }: Pick<RendererSpec, 'id' | 'pluginId'>): string {
   return trimmed(pluginId) || id.split(':')[0] || id;
 }
@@ -29,17 +24,10 @@ export function normalizeRendererSpec(declared: RendererSpec): CatalogRenderer {
     ...spec,
     id,
     pluginId: rendererPluginId({ id, pluginId: spec.pluginId }),
-    placements: copyTexts(spec.placements),
-    allowedTools: copyTexts(spec.allowedTools),
-    permissions: copyTexts(spec.permissions),
-    ...(isRecord(match) && {
-      match: {
-        schemes: copyTexts(match.schemes),
-        extensions: copyTexts(match.extensions),
-        mimePrefixes: copyTexts(match.mimePrefixes),
-        entityTypes: copyTexts(match.entityTypes),
-      },
-    }),
+    placements: spec.placements ?? [],
+    allowedTools: spec.allowedTools ?? [],
+    permissions: spec.permissions ?? [],
+    ...(match && { match: { schemes: [], extensions: [], mimePrefixes: [], entityTypes: [], ...match } }),
   };
 }
 
@@ -97,8 +85,7 @@ export function createRendererCatalog() {
     /** Of several renderers with one id the first counts. */
     setRendererCatalog(declared?: RendererSpec[] | null): readonly CatalogRenderer[] {
       const byId = new Map<string, CatalogRenderer>();
-      for (const spec of Array.isArray(declared) ? declared : []) {
-        if (!isRecord(spec)) continue;
+      for (const spec of declared ?? []) {
         const renderer = normalizeRendererSpec(spec);
         if (renderer.id !== '' && !byId.has(renderer.id)) byId.set(renderer.id, renderer);
       }

@@ -1,5 +1,4 @@
 import { atom, readonlyType } from 'nanostores';
-import { isRecord } from '../../shared/api/json_record';
 import { formatErrorMessage } from '../design/notify';
 import { createRuns } from '../stores/latest_run';
 
@@ -28,7 +27,7 @@ export function createRecordList<Item extends { id: string }>(read: () => Promis
       const isLatest = startRun();
       const next = await read().then(
         (items) => ({
-          items: Array.isArray(items) ? items.filter((item) => isRecord(item) && item.id) : [],
+          items,
           error: null,
         }),
         (error) => ({ items: state.get().items, error: formatErrorMessage(error) }),
