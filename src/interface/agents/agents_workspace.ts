@@ -18,6 +18,7 @@ import { onQueueUpdated } from '../data/queue_operations';
 import { listSessions } from '../data/session_operations';
 import { listTeams, triggerTeamReflection } from '../data/team_operations';
 import { createKeptState } from '../design/collapsible/kept_state';
+import type { ChatMessage } from '../messages/records/chat_message';
 import { activeRoute } from '../navigation/active_route';
 import { router } from '../navigation/router';
 import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
@@ -154,6 +155,13 @@ function createAgentsWorkspace(spaceId: string) {
     }
   }
 
+  /** Asks once more what has failed. */
+  function retryUserMessage(chat: AgentChat, message: ChatMessage): void {
+    // It still tells of the failed try.
+    banner.clear();
+    if (!isOccupied(chat)) void chat.retry(message, draft);
+  }
+
   async function queueUserMessage(submission: ComposerSubmission, sent: SentDraft): Promise<boolean> {
     const agentId = selection.agentId.get();
     if (!findAgent(agentId)) return false;
@@ -271,6 +279,7 @@ function createAgentsWorkspace(spaceId: string) {
     keptState,
     selectAgent,
     sendUserMessage,
+    retryUserMessage,
     queueUserMessage,
     runAgentReflection,
     stopAgentTurn: () => conversations.running.get()?.stop(),

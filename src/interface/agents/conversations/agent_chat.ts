@@ -79,11 +79,6 @@ export function createAgentChat({
     id: sessionId,
     lane,
     error: readonlyType(error),
-    retry(...request: Parameters<typeof chat.retry>) {
-      // What it says of the failed try.
-      banner.clear();
-      return chat.retry(...request);
-    },
   };
 }
 

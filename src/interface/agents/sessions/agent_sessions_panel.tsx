@@ -172,7 +172,7 @@ function Lane({ workspace, agentId, chats, isUserLane, empty }: LaneProps) {
             messages={messages}
             speakerName={agent && nameOfAgent(agent)}
             onApprovalDecision={(decision) => workspace.submitAgentApprovalDecision(chats, decision)}
-            onRetryUserMessage={(message) => chat.retry(message, workspace.composing.draft)}
+            onRetryUserMessage={(message) => workspace.retryUserMessage(chat, message)}
           />
         );
       }}
