@@ -22,6 +22,7 @@ test.each([
   ['@docs/plan 2.md is better than\n@notes.txt!', ['docs/plan 2.md', 'notes.txt']],
   ['看看 @周报.md的内容，再看 @README.md，谢谢', ['周报.md', 'README.md']],
   ['@gone.md, @README.md and @README.md', ['gone.md: There is no file gone.md.', 'README.md']],
+  ['@没有的.md里写了什么？', ['没有的.md: There is no file 没有的.md.']],
   ['@way-out.txt', ['way-out.txt: The path leads out of the folder.']],
   ['@../secret.txt', ['../secret.txt: The path leads out of the folder.']],
   ['me@README.md asks @ada about @types/node, @docs', []],

@@ -33,10 +33,7 @@ function findFile(roots: readonly string[], text: string): { root: string; path:
 }
 
 /** What looks like the name of a file that isn't there. */
-function readLostPath(text: string): string | null {
-  const [path = ''] = /^[^\s,;:!?()'"，。；：！？、（）“”《》]+/.exec(text) ?? [];
-  return /\w\.[a-z]\w{0,4}$/i.exec(path.replace(/\.+$/, '')) ? path.replace(/\.+$/, '') : null;
-}
+const LOST_PATH = /^[^\s,;:!?()'"，。；：！？、（）“”《》]*[\p{L}\p{N}_]\.[a-z]\w{0,4}(?!\w)/iu;
 
 /** The files that a stored message has named. */
 export function mentionedFilesOf({ metadataJson = '' }: { metadataJson?: string }): MentionedFile[] {
@@ -61,8 +58,8 @@ export function keepMentionedFiles(
   const files = new Map<string, MentionedFile>();
   for (const [, text = ''] of message.text.matchAll(/(?<=^|\s)@(?=(\S.*))/g)) {
     const found = findFile(roots, text.slice(0, LONGEST_PATH));
-    const path = found?.path ?? readLostPath(text);
-    if (path === null || files.has(path)) continue;
+    const path = found?.path ?? LOST_PATH.exec(text)?.[0];
+    if (path === undefined || files.has(path)) continue;
     try {
       if (!found) throw noSuchFile(path);
       const bytes = readContained(found.root, path, MOST_BYTES);

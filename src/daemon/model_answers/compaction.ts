@@ -48,7 +48,9 @@ export async function compact(
   const instructions = isScripted(chosen.model) ? undefined : describeTask(daemon, session);
   const measure = (measured: SessionHistory | null) =>
     measureContext(chosen.model, measured, NO_DRAFT, instructions).usedTokens;
-  const tokensBefore = measure(history);
+  // A service that has refused the whole has counted only a part of it.
+  const uncounted = history.messages.map(({ metadataJson: _counted, ...message }) => message);
+  const tokensBefore = Math.max(measure(history), measure({ ...history, messages: uncounted }));
   const compaction: Compaction = {
     id: newId('cmp'),
     createdAtUnixMs: Date.now(),

@@ -70,8 +70,8 @@ test('a full context is compacted, and what a service has no room for is left ou
   const refused = await chat(other, 'Silent about its size', 'Still there?');
   expect(noticesIn(refused)).toMatchObject([{ reason: 'left_out' }]);
   // By now its size is known.
-  const next = await chat(other, 'Silent about its size', 'And now?');
-  expect(noticesIn(next)).toMatchObject([{ tokensAfter: expect.any(Number) }]);
+  const [notice] = noticesIn(await chat(other, 'Silent about its size', 'And now?'));
+  expect(notice?.tokensAfter).toBeLessThan(Number(notice?.tokensBefore));
 });
 
 test('a summary of what was cleared meanwhile is thrown away', async () => {

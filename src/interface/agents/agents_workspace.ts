@@ -234,8 +234,10 @@ function createAgentsWorkspace(spaceId: string) {
 
   /** Follows the address; without an agent in it the screen chooses one itself. */
   function followRoute(): void {
-    if (router.currentRouteId.get() !== ROUTE || !profiles.load.get().isLoaded) return;
+    if (router.currentRouteId.get() !== ROUTE) return;
     const { agentId, tab } = router.currentParams.get();
+    if (tab === 'new') isCreating.set(true);
+    if (!profiles.load.get().isLoaded) return;
     const agentIds = [...profiles.profiles.get().keys()];
     notFound.set(agentId !== undefined && !agentIds.includes(agentId));
     if (notFound.get()) {

@@ -77,6 +77,7 @@ const chinese = {
   providerRenamed: (name: string) => `供应商已重命名为「${name}」并保存。`,
   providerSaved: '供应商配置已保存；默认模型与主力列表未修改。',
   settingsSaved: '配置已保存',
+  modelsFound: (count: number) => `已找到 ${count} 个模型，可以开始对话了`,
   testFailed: '连接测试失败：未收到成功结果',
 
   openaiLogin: 'OpenAI 官方 OAuth 2.0 设备授权流',
@@ -216,6 +217,8 @@ const english: CapabilityTexts = {
   providerRenamed: (name) => `Provider renamed to ${name} and saved.`,
   providerSaved: 'Provider saved. Default models are unchanged.',
   settingsSaved: 'Settings saved',
+  modelsFound: (count) =>
+    `${count === 1 ? 'Found a model' : `Found ${count} models`}. You can start chatting now`,
   testFailed: 'The connection test didn’t succeed',
 
   openaiLogin: 'Sign in with OpenAI',

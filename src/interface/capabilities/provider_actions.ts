@@ -44,8 +44,8 @@ export async function switchProvider(provider: ProviderRecord, enabled: boolean)
 }
 
 /**
- * Asks a new provider's service for its models, so that the user can talk with one at once; says why when there is none
- * to be had.
+ * Asks a new provider's service for its models, so that the user can talk with one at once; says so, or why there is
+ * none to be had.
  */
 export async function findFirstModels(name: string): Promise<void> {
   const provider = findProviderByName([...capabilityCatalog.state.get().providers], name);
@@ -65,8 +65,12 @@ export async function findFirstModels(name: string): Promise<void> {
   });
   await discovery.discover();
   const { errorText } = discovery.state.get();
+  const found = findProviderByName([...capabilityCatalog.state.get().providers], name)?.modelObjects.length;
   // Later than the word that the provider is saved, which would cover it.
-  if (errorText) setTimeout(() => notify.error(errorText));
+  setTimeout(() => {
+    if (errorText) notify.error(errorText);
+    else if (found) notify.success(getCapabilityTexts().modelsFound(found));
+  });
 }
 
 /** Answers whether the provider is gone. */

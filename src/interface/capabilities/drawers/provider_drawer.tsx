@@ -95,7 +95,9 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     const saved = await detail.save();
     if (!saved) return;
     close();
-    notify.success(saved.originalName ? texts.providerRenamed(saved.name) : texts.providerSaved);
+    // With its first models a provider may give the assistant its default.
+    const savedText = modelObjects.length > 0 ? texts.providerSaved : texts.settingsSaved;
+    notify.success(saved.originalName ? texts.providerRenamed(saved.name) : savedText);
     if (saved.originalName) broadcastCategorySettingsChanged(categoryId);
     if (saved.models) announceProviderModels(saved.name);
     // A corrected key or address may be all that its models were waiting for.

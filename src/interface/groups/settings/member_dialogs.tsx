@@ -1,4 +1,5 @@
 import { useStore } from '@nanostores/react';
+import { Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { TeamMember } from '../../../shared/api/team_records';
 import { Badge } from '../../design/badge';
@@ -18,6 +19,7 @@ import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Textarea } from '../../design/textarea';
+import { router } from '../../navigation/router';
 import { fieldKeys } from '../field_keys';
 import { MemberAvatar } from '../member_avatar';
 import type { GroupSettings } from './group_settings';
@@ -203,9 +205,20 @@ export function MemberPickerDialog({
             </div>
           ))}
           {found.length === 0 && (
-            <p className="m-auto max-w-compact text-center text-muted-foreground text-sm leading-relaxed">
-              {findReason()}
-            </p>
+            <div className="m-auto flex max-w-compact flex-col items-center gap-form text-center">
+              <p className="text-muted-foreground text-sm leading-relaxed">{findReason()}</p>
+              {profilesLoaded && candidates.length === 0 && (
+                <Button
+                  variant="outline"
+                  size="sm"
+                  testid="member-picker-new-agent"
+                  onClick={() => router.navigate('agents', { tab: 'new' })}
+                >
+                  <Plus aria-hidden />
+                  {texts.newAgent}
+                </Button>
+              )}
+            </div>
           )}
         </section>
         <DialogFooter>

@@ -41,6 +41,7 @@ const chinese = {
   noProfiles: '本空间尚无智能体档案，请先在智能体设置中创建成员。',
   noCandidates: '本空间全部智能体均已进组任职，暂无可添加的未进组智能体。',
   noMatch: '未找到匹配的未进组智能体',
+  newAgent: '新建智能体',
   close: '关闭',
 
   promoteTitle: '设为本组主理人',
@@ -91,6 +92,7 @@ const english: Readonly<typeof chinese> = {
   noProfiles: 'This space has no agents yet. Create one on the agents screen first.',
   noCandidates: 'Every agent of this space already serves in a project group.',
   noMatch: 'No agent matches',
+  newAgent: 'New agent',
   close: 'Close',
 
   promoteTitle: 'Make lead',
