@@ -26,6 +26,7 @@ test.each([
   ['@way-out.txt', ['way-out.txt: The path leads out of the folder.']],
   ['@../secret.txt', ['../secret.txt: The path leads out of the folder.']],
   ['me@README.md asks @ada about @types/node, @docs', []],
+  ["@app.get('/')\ndef home(): ...", []],
 ])('finds the files that %j names', (text, expected) => {
   const files = keepMentionedFiles(attachments, 'ses', folders, { text, attachmentIds: [] });
   const found = files.map((file) => ('problem' in file ? `${file.path}: ${file.problem}` : file.path));

@@ -32,8 +32,8 @@ function findFile(roots: readonly string[], text: string): { root: string; path:
   return null;
 }
 
-/** What looks like the name of a file that isn't there. */
-const LOST_PATH = /^[^\s,;:!?()'"，。；：！？、（）“”《》]*[\p{L}\p{N}_]\.[a-z]\w{0,4}(?!\w)/iu;
+/** What looks like the name of a file that isn't there. Code marks functions in the same way. */
+const LOST_PATH = /^[^\s,;:!?()'"，。；：！？、（）“”《》]*[\p{L}\p{N}_]\.[a-z]\w{0,4}(?![\w(])/iu;
 
 /** The files that a stored message has named. */
 export function mentionedFilesOf({ metadataJson = '' }: { metadataJson?: string }): MentionedFile[] {
