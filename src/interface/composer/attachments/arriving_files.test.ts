@@ -16,13 +16,13 @@ beforeEach(() => {
   files = createArrivingFiles();
 });
 
-/** Pastes one file; the answer brings it in. */
-function paste(): (parts: DraftPart[]) => Promise<void> {
-  let bring = (_: DraftPart[]) => {};
-  const upload = new Promise<DraftPart[]>((resolve) => {
+/** Gives one file; the answer brings it in. */
+function give(count?: number): (parts: DraftPart[] | null) => Promise<void> {
+  let bring = (_: DraftPart[] | null) => {};
+  const upload = new Promise<DraftPart[] | null>((resolve) => {
     bring = resolve;
   });
-  files.add(editor.insertionPoint(), upload, 1);
+  files.add(editor.insertionPoint(), upload, count);
   return async (parts) => {
     bring(parts);
     await new Promise((done) => setTimeout(done, 5));
@@ -30,7 +30,7 @@ function paste(): (parts: DraftPart[]) => Promise<void> {
 }
 
 it('sends a message with the pictures that were pasted right before', async () => {
-  const [bringFirst, bringSecond] = [paste(), paste()];
+  const [bringFirst, bringSecond] = [give(1), give(1)];
   files.send(send);
   expect(files.arrival.get()).toBe('sent when there');
   await bringFirst([image]);
@@ -43,11 +43,12 @@ it('sends a message with the pictures that were pasted right before', async () =
 });
 
 it.each([
-  ['a file was refused', () => [], () => {}],
-  ['the user is in another conversation', () => [image], () => editor.adopt([], 'there')],
-  ['the user writes on', () => [image], () => files.keep()],
-])('keeps the message when %s', async (_, parts, change) => {
-  const bring = paste();
+  ['a file was refused', 1, () => [], () => {}],
+  ['the upload of chosen files failed', undefined, () => null, () => {}],
+  ['the user is in another conversation', 1, () => [image], () => editor.adopt([], 'there')],
+  ['the user writes on', 1, () => [image], () => files.keep()],
+])('keeps the message when %s', async (_, count, parts, change) => {
+  const bring = give(count);
   files.send(send);
   change();
   await bring(parts());

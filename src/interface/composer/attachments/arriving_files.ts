@@ -23,7 +23,7 @@ export function createArrivingFiles() {
     point.insert(parts);
     if (message?.missing.delete(point)) {
       // What was refused, or came into a conversation that the user has left, is for the user to see first.
-      if (!isHere || (parts?.length ?? 0) < count) message = null;
+      if (!isHere || !parts || parts.length < count) message = null;
       else if (message.missing.size === 0) {
         // The screen learns of the new draft first.
         setTimeout(message.send);
@@ -47,7 +47,7 @@ export function createArrivingFiles() {
       update();
       added.then(
         (parts) => end(point, parts, count),
-        () => end(point, null, Number.POSITIVE_INFINITY),
+        () => end(point, null, count),
       );
     },
 
