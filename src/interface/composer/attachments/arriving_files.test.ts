@@ -43,14 +43,14 @@ it('sends a message with the pictures that were pasted right before', async () =
 });
 
 it.each([
-  ['a file was refused', 1, () => [], () => {}],
-  ['the upload of chosen files failed', undefined, () => null, () => {}],
-  ['the user is in another conversation', 1, () => [image], () => editor.adopt([], 'there')],
-  ['the user writes on', 1, () => [image], () => files.keep()],
+  ['a file was refused', 1, [], () => {}],
+  ['the upload of chosen files failed', undefined, null, () => {}],
+  ['the user is in another conversation', 1, [image], () => editor.adopt([], 'there')],
+  ['the user writes on', 1, [image], () => files.keep()],
 ])('keeps the message when %s', async (_, count, parts, change) => {
   const bring = give(count);
   files.send(send);
   change();
-  await bring(parts());
+  await bring(parts);
   expect(send).not.toHaveBeenCalled();
 });
