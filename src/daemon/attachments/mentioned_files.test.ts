@@ -1,11 +1,12 @@
-import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { AttachmentStore } from './attachment_store';
 import { keepMentionedFiles } from './mentioned_files';
 
 const base = mkdtempSync(join(tmpdir(), 'tessarin-mentions-'));
+afterAll(() => rmSync(base, { recursive: true }));
 const [project, shared] = ['project', 'shared'].map((name) => join(base, name));
 const attachments = new AttachmentStore(join(base, 'attachments'));
 for (const folder of [project, shared, join(project ?? '', 'docs')]) mkdirSync(folder ?? '');

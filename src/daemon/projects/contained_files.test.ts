@@ -4,16 +4,18 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { readContained, writeAllContained, writeContained } from './contained_files';
 
 const base = mkdtempSync(join(tmpdir(), 'tessarin-contained-'));
+afterAll(() => rmSync(base, { recursive: true }));
 const folder = join(base, 'shared');
 const outside = join(base, 'outside');
 for (const name of [folder, outside, join(folder, 'inside')]) mkdirSync(name);
