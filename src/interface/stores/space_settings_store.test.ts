@@ -50,24 +50,36 @@ it('loads the settings once the daemon is there when it came after the window', 
   expect(getSpaceSettings).toHaveBeenCalledTimes(2);
 });
 
-it('shows in every window what one of them has saved', async () => {
-  let stored: SpaceSettings = {};
+it('shows in every window what one of them has saved, also when it saves again at once or the first reading fails', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const storage = createMemoryPageStorage();
-  const open = (events: EventTarget) =>
-    createSpaceSettingsStore({
-      getSpaceSettings: async () => stored,
-      updateSpaceSettings: async (updater) => (stored = { ...stored, ...updater(stored) }),
-      onDaemonReconnected: () => () => {},
-      storage,
-      events,
-    });
-  const otherEvents = new EventTarget();
-  const other = open(otherEvents);
-  other.spaceSettings.subscribe(() => {});
-  await vi.waitFor(() => expect(other.spaceSettings.get()).toEqual({}));
+  const events = new EventTarget();
+  const answers: ((answer: SpaceSettings | Promise<never>) => void)[] = [];
+  const client = {
+    getSpaceSettings: () => new Promise<SpaceSettings>((resolve) => answers.push(resolve)),
+    updateSpaceSettings: async (updater: (current: SpaceSettings) => SpaceSettings) => updater({}),
+    onDaemonReconnected: () => () => {},
+    storage,
+  };
+  const { spaceSettings } = createSpaceSettingsStore({ ...client, events });
+  spaceSettings.subscribe(() => {});
+  answers[0]?.({});
+  await vi.waitFor(() => expect(spaceSettings.get()).toEqual({}));
 
-  await open(new EventTarget()).setYoloModeEnabled(true);
-  const [key] = Object.keys(storage.all());
-  otherEvents.dispatchEvent(Object.assign(new Event('storage'), { key }));
-  await vi.waitFor(() => expect(other.spaceSettings.get()?.toolPolicy?.yoloModeEnabled).toBe(true));
+  const other = createSpaceSettingsStore({ ...client, events: new EventTarget() });
+  const saveElsewhere = async (isOn: boolean) => {
+    await other.setYoloModeEnabled(isOn);
+    const [key] = Object.keys(storage.all());
+    events.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  };
+  const yolo = (yoloModeEnabled: boolean) => ({ toolPolicy: { ...DEFAULT_TOOL_POLICY, yoloModeEnabled } });
+  await saveElsewhere(true);
+  await saveElsewhere(false);
+  answers[1]?.(yolo(true));
+  answers[2]?.(Promise.reject(new Error('Busy')));
+  await vi.advanceTimersByTimeAsync(5000);
+  answers[3]?.(yolo(false));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(spaceSettings.get()).toEqual(yolo(false));
+  vi.useRealTimers();
 });

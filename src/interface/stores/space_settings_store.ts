@@ -7,6 +7,7 @@ import {
 } from '../data/space_settings_operations';
 import { onDaemonReconnected } from './daemon_status_store';
 import { warnInDebugMode } from './debug_mode';
+import { createRuns } from './latest_run';
 import { createLazyStore } from './lazy_store';
 import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
@@ -25,30 +26,25 @@ interface SpaceSettingsClient {
 }
 
 export function createSpaceSettingsStore(client: SpaceSettingsClient) {
-  let publications = 0;
+  const startLoad = createRuns();
   let retry: ReturnType<typeof setTimeout> | undefined;
-
-  function publish(settings: SpaceSettings): void {
-    publications += 1;
-    spaceSettings.set(settings);
-  }
+  let isFollowed = false;
 
   async function load(): Promise<void> {
-    const publicationsBefore = publications;
+    const isLatest = startLoad();
+    clearTimeout(retry);
     try {
       const settings = await client.getSpaceSettings();
-      if (publications === publicationsBefore) publish(settings);
+      if (isLatest()) spaceSettings.set(settings);
     } catch (error) {
-      warnInDebugMode('[app] initial space settings load failed', error);
-      clearTimeout(retry);
-      if (isFollowed) retry = setTimeout(loadFirst, RETRY_MS);
+      warnInDebugMode('[app] space settings load failed', error);
+      if (isFollowed && isLatest()) retry = setTimeout(load, RETRY_MS);
     }
   }
 
   const loadFirst = () => {
     if (spaceSettings.get() === null) load();
   };
-  let isFollowed = false;
 
   const spaceSettings = createLazyStore(atom<SpaceSettings | null>(null), () => {
     isFollowed = true;
@@ -72,7 +68,9 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
     updater: (current: SpaceSettings) => SpaceSettings,
   ): Promise<SpaceSettings> {
     const saved = await client.updateSpaceSettings(updater);
-    publish(saved);
+    // What is still being read is older.
+    startLoad();
+    spaceSettings.set(saved);
     client.storage.write(SAVED_KEY, String(Date.now()));
     return saved;
   }
