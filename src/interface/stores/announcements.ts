@@ -1,0 +1,35 @@
+import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
+import { onChatStreamEvent } from '../data/chat_operations';
+import { onProjectEventChanged } from '../data/project_activity_operations';
+
+/** Something that the daemon tells all windows, and that is no part of a conversation. */
+interface Announcement {
+  event: JsonRecord;
+  /** What the event carries beside its own members. */
+  payload: JsonRecord | undefined;
+}
+
+/** The event as an announcement of the topic; null when it is about something else. */
+function readAnnouncement(event: unknown, topic: string): Announcement | null {
+  if (!isRecord(event)) return null;
+  const subject = event.topic ?? event.eventType ?? event.event ?? event.type ?? event.operation;
+  if (subject !== topic) return null;
+  const content = event.payload ?? event.payloadJson;
+  const payload = typeof content === 'string' ? parseRecord(content) : content;
+  return { event, payload: isRecord(payload) ? payload : undefined };
+}
+
+/** Calls for each announcement of the topic: daemons send them beside a conversation or by themselves. */
+export function onAnnouncement(topic: string, callback: (announcement: Announcement) => void): () => void {
+  const receive = (event: unknown) => {
+    const announcement = readAnnouncement(event, topic);
+    if (announcement) callback(announcement);
+  };
+  const removals = [
+    onChatStreamEvent((envelope) => envelope.type === 'event' && receive(envelope.event)),
+    onProjectEventChanged(receive),
+  ];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}
