@@ -112,7 +112,7 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
   ],
   [
     'keeps what the answer had come to',
-    ['send', word, 45, 'cancelled'],
+    ['send', word, 45, word, 'cancelled'],
     [asked, 'assistant error text error'],
     'idle',
     ['start', 'stop'],

@@ -350,7 +350,8 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
         .get()
         .some((message) => message.id === answerId && isRunning(message));
       const failure = failureIn(envelope);
-      takeEnvelope(answerId, envelope);
+      // The interrupted answer has said how it ended; more words would stand behind that.
+      if (!own.isInterrupted || envelope.type !== 'event') takeEnvelope(answerId, envelope);
       if (failure && isAnswering) reportFailure(own.requestId, failure);
       if (failure) unheard?.draft.keepForLater(unheard.sessionId);
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;
