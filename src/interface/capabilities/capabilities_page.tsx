@@ -55,8 +55,8 @@ type OpenDetail =
 
 interface CategoryTabsProps {
   current: CapabilityCategoryId;
-  /** Of a category without a number, nothing shows. */
-  counts: Readonly<Partial<Record<CapabilityCategoryId, number>>>;
+  /** Of some categories there is none. A number that isn't known yet keeps its room. */
+  counts: Readonly<Partial<Record<CapabilityCategoryId, number | undefined>>>;
 }
 
 function CategoryTabs({ current, counts }: CategoryTabsProps) {
@@ -80,8 +80,10 @@ function CategoryTabs({ current, counts }: CategoryTabsProps) {
             className="h-control-xs flex-none px-badge-inset"
           >
             {nameCategory(category, t)}
-            {counts[category.id] !== undefined && (
-              <span className="text-2xs text-muted-foreground tabular-nums">{counts[category.id]}</span>
+            {category.id in counts && (
+              <span className="min-w-icon-2xs text-2xs text-muted-foreground tabular-nums">
+                {counts[category.id]}
+              </span>
             )}
           </TabsTrigger>
         ))}

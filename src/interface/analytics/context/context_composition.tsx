@@ -2,8 +2,10 @@ import { useMemo, useState } from 'react';
 import type { ToolUsageRow } from '../../../shared/api/usage_records';
 import { Button } from '../../design/button';
 import { Checkbox } from '../../design/checkbox';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { useFormats } from '../../texts/formats';
+import { useAnalyticsTexts } from '../analytics_texts';
 import { EmptyNote, PanelSection } from '../parts/panel_section';
 import { type ContextCategory, REMAINING_KEY, TOOL_RESULT } from './context_items';
 import { buildContextLegend } from './context_legend';
@@ -67,10 +69,13 @@ function Square({ color }: { color: string }) {
 interface ContextCompositionProps {
   view: ContextView;
   byTool: readonly ToolUsageRow[];
+  /** The session's messages are on their way; until then nobody knows what fills its context. */
+  isReading: boolean;
 }
 
-export function ContextComposition({ view, byTool }: ContextCompositionProps) {
+export function ContextComposition({ view, byTool, isReading }: ContextCompositionProps) {
   const texts = useContextTexts();
+  const { reading } = useAnalyticsTexts();
   const { formatCount, formatCompactCount, formatPercent } = useFormats();
   const { items, scope, currentInput, contextWindow, isAggregated } = view;
   const [onlyUsed, setOnlyUsed] = useState(false);
@@ -102,7 +107,11 @@ export function ContextComposition({ view, byTool }: ContextCompositionProps) {
         </span>
       }
     >
-      {tiles.every(({ tokens }) => tokens === 0) ? (
+      {isReading ? (
+        <div className="flex h-60">
+          <LoadingLine>{reading}</LoadingLine>
+        </div>
+      ) : tiles.every(({ tokens }) => tokens === 0) ? (
         <EmptyNote testid="context-composition-chart" className="h-chart">
           {texts.noComposition}
         </EmptyNote>
@@ -124,14 +133,14 @@ export function ContextComposition({ view, byTool }: ContextCompositionProps) {
         data-testid="context-composition-legend"
         className="flex flex-wrap items-center gap-x-panel gap-y-stack text-xs tabular-nums"
       >
-        {groups.map(({ category, label, share }) => (
+        {(isReading ? [] : groups).map(({ category, label, share }) => (
           <li key={category} className="flex items-center gap-control-tight">
             <Square color={categoryColors[category]} />
             {label ?? texts.categories[category]}
             <span className="text-muted-foreground">{formatPercent(share)}</span>
           </li>
         ))}
-        {minorRounds.length > 0 && (
+        {!isReading && minorRounds.length > 0 && (
           <li>
             <Button
               size="xs"

@@ -10,7 +10,7 @@ import { CompactionSection } from './compaction_section';
 import { ContextComposition } from './context_composition';
 import { ContextHero } from './context_hero';
 import { ContextRankings } from './context_rankings';
-import { findFullestSession, sessionIdOf } from './context_sessions';
+import { findFullestSession, sessionIdOf, UNKNOWN_SESSION } from './context_sessions';
 import { useContextTexts } from './context_texts';
 import { decodeToolId } from './context_tools';
 import { describeContext } from './context_view';
@@ -36,6 +36,7 @@ export function ContextTab(props: ContextTabProps) {
   const texts = useContextTexts();
   const { recentCalls = [], byTool = noTools, compactionStats, memoryObservability } = records.breakdown;
   const history = useStore(histories.histories).get(selectedSession ?? '');
+  const isReading = selectedSession !== null && selectedSession !== UNKNOWN_SESSION && history === undefined;
   const view = useMemo(
     () => describeContext({ records, chosenModelId: filters.modelId, selectedSession, history, texts }),
     [records, filters.modelId, selectedSession, history, texts],
@@ -78,7 +79,7 @@ export function ContextTab(props: ContextTabProps) {
   return (
     <div data-testid="context-analytics-panel" className="flex flex-col gap-panel">
       <ContextHero view={view} selectedSession={selectedSession} onSelectSession={onSelectSession} />
-      <ContextComposition view={view} byTool={byTool} />
+      <ContextComposition view={view} byTool={byTool} isReading={isReading} />
       <CacheTrajectory trajectory={trajectory} sessionLabel={sessionLabel} />
       <CacheDiagnostics cards={cards} onSelectSession={toggleSession} onSelectTool={selectTool} />
       <ContextRankings

@@ -26,6 +26,7 @@ export function createSessionHistories(
       } catch {
         // The next look at the session tries again.
         reads.delete(sessionId);
+        histories.set(new Map(histories.get()).set(sessionId, []));
       }
     },
   };

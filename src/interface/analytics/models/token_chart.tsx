@@ -104,7 +104,7 @@ export function TokenChart({ bars, range }: { bars: readonly TokenBar[]; range: 
   return (
     <>
       {marked && marked.total > 0 && <Readout bar={marked} caption={captionOf(marked)} />}
-      <div ref={area} className="overflow-x-auto">
+      <div ref={area} className="overflow-x-auto" style={{ minHeight: height }}>
         {measuredWidth > 0 && (
           <svg
             data-testid="data-model-token-bars-chart"

@@ -89,7 +89,11 @@ export function EmptyConversation({ ownerKey, spaceId, hint, bottomPadding }: Em
   const error = useStore(groupLiveStore.error);
   const name = owner?.name || texts.agent;
   if (!isRead) {
-    return error ? null : <LoadingLine>{texts.readingConversation}</LoadingLine>;
+    return error ? null : (
+      <div className="flex min-h-full" style={{ paddingBottom: bottomPadding }}>
+        <LoadingLine>{texts.readingConversation}</LoadingLine>
+      </div>
+    );
   }
   return (
     <div

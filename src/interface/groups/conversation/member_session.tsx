@@ -191,13 +191,15 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       onLoadEarlier={conversation.history.loadEarlier}
       onApprovalDecision={conversation.decide}
       empty={
-        isRead ? (
-          <p className="member-chat-note" role="status">
-            {texts.emptySession}
-          </p>
-        ) : (
-          !error && <LoadingLine>{texts.readingSession}</LoadingLine>
-        )
+        <div className="flex min-h-full">
+          {isRead ? (
+            <p className="member-chat-note" role="status">
+              {texts.emptySession}
+            </p>
+          ) : (
+            !error && <LoadingLine>{texts.readingSession}</LoadingLine>
+          )}
+        </div>
       }
     />
   );

@@ -133,9 +133,10 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                 name={name}
                 className={mergeClasses('size-icon-lg', isBusy && 'ring-2 ring-warning')}
               />
-              <span className="flex min-w-none flex-1 items-baseline gap-item-gap-sm">
-                <span className="max-w-full shrink-0 truncate text-foreground">{name}</span>
-                {post && <span className="min-w-none truncate text-2xs">{post}</span>}
+              {/* A post without room for a few letters goes to the next line, which nobody sees. */}
+              <span className="flex h-icon-md min-w-none flex-1 flex-wrap items-baseline gap-x-item-gap-sm overflow-hidden">
+                <span className="max-w-full truncate text-foreground">{name}</span>
+                {post && <span className="min-w-none flex-1 basis-icon-hero truncate text-2xs">{post}</span>}
               </span>
               <UnreadIndicator size={8} show={!isLead && unreadLanes?.has(member.id) === true} />
               {isBusy && (

@@ -3,6 +3,7 @@ import { MessagesSquare } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import * as teamOperations from '../../data/team_operations';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { UnreadIndicator } from '../../design/unread_indicator';
 import { activeRoute } from '../../navigation/active_route';
@@ -106,9 +107,9 @@ function SideRail(props: PartProps) {
   const [isResizing, setResizing] = useState(false);
   const unreadLanes = useStore(projectUnreadStore.unreadLanes);
   const { filter, resource } = useStore(controller.state);
-  // Which sessions stand below them depends on both lists.
-  useStore(controller.schedules);
-  useStore(controller.connectors);
+  // Which sessions stand below them depends on both lists, and where the members stand does, too.
+  const lists = [useStore(controller.schedules), useStore(controller.connectors)];
+  const isRead = lists.every(({ items, error }) => items || error);
   const shownSession = !resource && conversation.type === 'session' ? conversation.session : undefined;
   const shows = (section: typeof filter) => filter === 'all' || filter === section;
   return (
@@ -134,17 +135,20 @@ function SideRail(props: PartProps) {
           </RailRow>
         )}
         {shows('goal') && <Goals {...props} />}
-        {shows('schedule') && (
+        {!isRead && (
+          <LoadingLine className="m-0 justify-start px-item-gap py-0 text-xs">{texts.loading}</LoadingLine>
+        )}
+        {isRead && shows('schedule') && (
           <ResourceSection controller={controller} kind="schedule" shownSessionId={shownSession?.sessionId} />
         )}
-        {shows('connector') && (
+        {isRead && shows('connector') && (
           <ResourceSection
             controller={controller}
             kind="connector"
             shownSessionId={shownSession?.sessionId}
           />
         )}
-        {shows('member') && <MemberSection {...props} shownSession={shownSession} />}
+        {isRead && shows('member') && <MemberSection {...props} shownSession={shownSession} />}
       </div>
       <RailFooter controller={controller} onOpenMembers={onOpenMembers} />
       <PanelResizer

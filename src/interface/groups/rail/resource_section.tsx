@@ -174,9 +174,6 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
           </Button>
         </div>
       )}
-      {!items && !error && (
-        <p className="appear-late px-item-gap text-muted-foreground text-xs">{texts.loading}</p>
-      )}
       {isEmpty && (
         <div className="flex flex-col items-start gap-item-gap px-item-gap text-muted-foreground text-xs">
           <p>{texts.none[kind]}</p>

@@ -5,8 +5,10 @@ import type { BrowserRelayStatus } from '../../../shared/api/browser_relay_recor
 import { useRelayTexts } from '../../browser/relay/relay_texts';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { formatErrorMessage } from '../../design/notify';
+import { useMessages } from '../../texts/message_formatter';
 import { SettingsCard } from '../settings_card';
 import { ConnectedBrowsers } from './connected_browsers';
 import { RelayExport } from './relay_export';
@@ -65,10 +67,11 @@ function Guide() {
 /** Connects the user's own browsers, with the sign-ins that they have, to the agents. */
 export function BrowserRelayCard() {
   const { setting: t } = useRelayTexts();
+  const texts = useMessages();
   const [settings] = useState(createRelaySettings);
   useEffect(settings.start, []);
   const status = useStore(settings.status);
-  const { busyParts } = useStore(settings.state);
+  const { busyParts, config } = useStore(settings.state);
   const isLoading = busyParts.includes('status');
   return (
     <SettingsCard
@@ -89,20 +92,26 @@ export function BrowserRelayCard() {
         </Button>
       }
     >
-      <RelayState {...status} />
-      {status.lastError && (
-        <p
-          role="alert"
-          data-testid="relay-error-banner"
-          className="break-words rounded-lg border border-destructive/veil bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-xs"
-        >
-          {formatErrorMessage(status.lastError)}
-        </p>
+      {isLoading && !config ? (
+        <LoadingLine>{texts('common.loading')}</LoadingLine>
+      ) : (
+        <>
+          <RelayState {...status} />
+          {status.lastError && (
+            <p
+              role="alert"
+              data-testid="relay-error-banner"
+              className="break-words rounded-lg border border-destructive/veil bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-xs"
+            >
+              {formatErrorMessage(status.lastError)}
+            </p>
+          )}
+          <ConnectedBrowsers browsers={status.connectedBrowsers} />
+          <RelayPairing settings={settings} />
+          <RelayExport settings={settings} />
+          <Guide />
+        </>
       )}
-      <ConnectedBrowsers browsers={status.connectedBrowsers} />
-      <RelayPairing settings={settings} />
-      <RelayExport settings={settings} />
-      <Guide />
     </SettingsCard>
   );
 }

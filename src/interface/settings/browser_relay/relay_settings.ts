@@ -63,7 +63,7 @@ export function createRelaySettings() {
     exportFolder: '',
     revealedToken: null,
     exported: null,
-    busyParts: [],
+    busyParts: ['status'],
   });
   const change = changerOf(state);
 
