@@ -43,7 +43,7 @@ export function FigureCard({
         {badge}
         {Icon && <Icon aria-hidden className="size-icon-xs shrink-0" />}
       </div>
-      <p title={valueTitle} className="truncate font-semibold text-xl tabular-nums">
+      <p title={valueTitle} className="break-words font-semibold text-xl tabular-nums">
         {value}
       </p>
       {children}
@@ -52,10 +52,17 @@ export function FigureCard({
   );
 }
 
+/** Four cards stand in one row or in two equal ones: the second value is large as long as one row is too narrow. */
+const FOUR_CARDS =
+  '[&:has(>:nth-child(4):last-child)]:grid-cols-[repeat(auto-fit,minmax(clamp(12rem,(51rem-100%)*999,50%-0.5rem),1fr))]';
+
 /** The figures at the head of a tab: as many beside each other as there is room for. */
 export function FigureGrid({ testid, children }: { testid?: string; children: ReactNode }) {
   return (
-    <div data-testid={testid} className="grid grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-card-gap">
+    <div
+      data-testid={testid}
+      className={mergeClasses('grid grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-card-gap', FOUR_CARDS)}
+    >
       {children}
     </div>
   );
