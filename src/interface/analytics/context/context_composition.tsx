@@ -109,7 +109,7 @@ export function ContextComposition({ view, byTool, isReading }: ContextCompositi
     >
       {isReading ? (
         <div className="flex h-60">
-          <LoadingLine>{reading}</LoadingLine>
+          <LoadingLine>{reading.context_statistic}</LoadingLine>
         </div>
       ) : tiles.every(({ tokens }) => tokens === 0) ? (
         <EmptyNote testid="context-composition-chart" className="h-chart">
