@@ -27,7 +27,7 @@ interface HistoryButtonProps extends Pick<IconButtonProps, 'testid' | 'disabled'
 
 function HistoryButton({ label, icon: Icon, ...rest }: HistoryButtonProps) {
   return (
-    <IconButton variant="ghost" size="icon-sm" label={label} tip={label} {...rest}>
+    <IconButton variant="ghost" size="icon-sm" tip={label} {...rest}>
       <Icon aria-hidden />
     </IconButton>
   );

@@ -157,7 +157,7 @@ describe('keyboard', () => {
     const chosen = vi.fn();
     root.render(
       <DropdownMenu>
-        <DropdownMenuTrigger child={({ props }) => <IconButton tip="More" label="More" {...props} />} />
+        <DropdownMenuTrigger child={({ props }) => <IconButton tip="More" {...props} />} />
         <DropdownMenuContent>
           <DropdownMenuItem>Rename</DropdownMenuItem>
           <DropdownMenuItem disabled>Sync</DropdownMenuItem>

@@ -1,18 +1,16 @@
-import type { ReactNode } from 'react';
 import { Button, type ButtonProps } from './button';
 import { mergeClasses } from './merge_classes';
 import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip';
 
 export interface IconButtonProps extends ButtonProps {
-  /** What the tooltip says. */
-  tip: ReactNode;
-  /** The accessible name. */
+  /** What the tooltip says, and the button's name unless it has a `label`. */
+  tip: string;
   label?: string;
 }
 
 export function IconButton({
   tip,
-  label,
+  label = tip,
   size = 'icon',
   radius,
   variant,

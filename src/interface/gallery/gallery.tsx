@@ -136,10 +136,10 @@ function Buttons() {
             <RefreshCw aria-hidden />
           </IconButton>
         ))}
-        <IconButton variant="ghost" tip="设置" label="设置">
+        <IconButton variant="ghost" tip="设置">
           <Settings aria-hidden />
         </IconButton>
-        <IconButton variant="ghost" tip="删除" label="删除" disabled>
+        <IconButton variant="ghost" tip="删除" disabled>
           <Trash2 aria-hidden />
         </IconButton>
         <HelpTooltip content="用户级偏好保存在本地受限用户配置中，切换空间自动共享。" />
@@ -381,7 +381,6 @@ export function Gallery() {
         <IconButton
           variant="ghost"
           tip="切换主题"
-          label="切换主题"
           testid="gallery-theme"
           onClick={() => document.documentElement.classList.toggle('dark')}
         >

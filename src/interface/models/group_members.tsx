@@ -24,7 +24,6 @@ function MemberButton({ icon: Icon, label, ...rest }: MemberButtonProps) {
     <IconButton
       variant="ghost"
       size="icon-xs"
-      label={label}
       tip={label}
       className="min-h-none min-w-none text-muted-foreground"
       {...rest}

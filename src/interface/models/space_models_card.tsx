@@ -178,7 +178,6 @@ export function SpaceModelsCard({
             variant="ghost"
             size="icon-sm"
             testid="configure-providers-btn"
-            label={providersLabel}
             tip={providersLabel}
             onClick={onNavigateToProviders}
           >

@@ -36,7 +36,6 @@ export function KeyField({ value, onChange, hasExistingCredential }: KeyFieldPro
             variant="ghost"
             size="icon-xs"
             testid="detail-credential-clear"
-            label={texts.clearKey}
             tip={texts.clearKey}
             className="min-h-none min-w-none text-muted-foreground"
             onClick={() => onChange('')}
@@ -48,7 +47,6 @@ export function KeyField({ value, onChange, hasExistingCredential }: KeyFieldPro
           variant="ghost"
           size="icon-xs"
           testid="detail-credential-toggle-visibility"
-          label={toggleLabel}
           tip={toggleLabel}
           className="min-h-none min-w-none text-muted-foreground"
           onClick={() => setShown(!isShown)}

@@ -124,7 +124,6 @@ export function ProviderAccountsPanel({
             variant="ghost"
             size="icon-xs"
             testid="btn-refresh-all-quotas"
-            label={texts.refreshAllQuotas}
             tip={texts.refreshAllQuotas}
             className="min-h-none min-w-none"
             onClick={onRefreshAll}

@@ -97,7 +97,6 @@ export function ProviderGroupCard({
               size="icon-xs"
               radius="full"
               testid={`btn-refresh-quota-${name}`}
-              label={texts.refreshQuotaOf(displayName)}
               tip={texts.refreshQuotaOf(displayName)}
               className="min-h-none min-w-none text-muted-foreground"
               onClick={onRefreshQuota}

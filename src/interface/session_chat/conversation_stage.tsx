@@ -89,7 +89,6 @@ export function ConversationStage(props: ConversationStageProps) {
       {list && !isAtBottom && (
         <div className="conversation-jump" style={{ bottom: bottomPadding }}>
           <IconButton
-            label={t('chat.scrollToBottom')}
             tip={t('chat.scrollToBottom')}
             variant="outline"
             size="icon-sm"

@@ -80,7 +80,6 @@ function SearchBox({ query, onQueryChange }: Pick<SettingsSidebarProps, 'query' 
           variant="ghost"
           size="icon-xs"
           testid="settings-search-clear"
-          label={t('workspaceResources.clearSearch')}
           tip={t('workspaceResources.clearSearch')}
           className="absolute inset-y-0 right-micro my-auto min-h-none min-w-none"
           onClick={() => onQueryChange('')}

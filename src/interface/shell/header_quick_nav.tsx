@@ -16,7 +16,6 @@ export function HeaderQuickNav({ onNavigate }: { onNavigate(routeId: string): vo
       <IconButton
         testid="nav-browser-button"
         data-desktop-no-drag
-        label={label}
         tip={label}
         variant="ghost"
         size="icon-sm"

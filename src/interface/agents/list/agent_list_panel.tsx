@@ -62,7 +62,6 @@ export function AgentListPanel(props: AgentListPanelProps) {
         <h2>{texts.agents}</h2>
         <span>{agents.length > 0 && texts.count(agents.length)}</span>
         <IconButton
-          label={texts.newGroup}
           testid={NEW_FOLDER}
           tip={texts.newGroup}
           variant="ghost"

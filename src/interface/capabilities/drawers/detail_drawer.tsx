@@ -46,7 +46,6 @@ export function DetailDrawer({ name, header, aside, footer, onClose, children }:
               variant="ghost"
               size="icon-sm"
               testid="btn-close-detail-header"
-              label={texts.close}
               tip={texts.close}
               onClick={onClose}
             >

@@ -33,7 +33,6 @@ export function SecretInput({ id, label, toggleTestid, ...rest }: SecretInputPro
         variant="ghost"
         size="icon-xs"
         testid={toggleTestid}
-        label={toggleLabel}
         tip={toggleLabel}
         className="absolute inset-y-0 right-stack my-auto min-h-none min-w-none text-muted-foreground"
         onClick={() => setShown(!isShown)}

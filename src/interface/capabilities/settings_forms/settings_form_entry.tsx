@@ -147,7 +147,6 @@ export function SettingsFormEntry({ row, index, form, layout }: SettingsFormEntr
           variant="ghost"
           size="icon-sm"
           testid={`plugin-settings-row-remove-${index}`}
-          label={texts.removeEntry(shortTitle)}
           tip={texts.removeEntry(shortTitle)}
           onClick={() => form.removeRow(row.key)}
         >

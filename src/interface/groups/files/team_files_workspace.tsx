@@ -230,7 +230,6 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           variant="ghost"
           size="icon-xs"
           tip={texts.reveal}
-          label={texts.reveal}
           testid="team-files-reveal-btn"
           onClick={() => store.reveal(entry)}
         >
@@ -240,7 +239,6 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           variant="ghost"
           size="icon-xs"
           tip={texts.rename}
-          label={texts.rename}
           testid="team-files-rename-btn"
           onClick={() => store.startRename(entry)}
         >
@@ -250,7 +248,6 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
           variant="destructive-ghost"
           size="icon-xs"
           tip={texts.remove}
-          label={texts.remove}
           testid="team-files-delete-btn"
           onClick={() => store.askDelete(entry)}
         >

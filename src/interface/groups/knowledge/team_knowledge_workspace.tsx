@@ -190,7 +190,6 @@ function Catalogue({ store }: PartProps) {
           size="icon-xs"
           className="ml-auto"
           tip={texts.refresh}
-          label={texts.refresh}
           testid="knowledge-refresh-btn"
           disabled={isListLoading}
           onClick={store.refresh}

@@ -78,7 +78,6 @@ export function RailFooter({ controller, onOpenMembers }: RailFooterProps) {
               variant="ghost"
               size="icon-sm"
               tip={texts.manage}
-              label={texts.manage}
               testid="project-rail-actions-trigger"
             >
               <Plus aria-hidden />

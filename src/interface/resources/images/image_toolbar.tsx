@@ -41,14 +41,7 @@ interface ControlProps {
 function Control({ name, text, Icon, ...rest }: ControlProps) {
   const label = useMessages()(text);
   return (
-    <IconButton
-      variant="ghost"
-      size="icon-sm"
-      testid={`image-preview-${name}`}
-      label={label}
-      tip={label}
-      {...rest}
-    >
+    <IconButton variant="ghost" size="icon-sm" testid={`image-preview-${name}`} tip={label} {...rest}>
       <Icon aria-hidden />
     </IconButton>
   );

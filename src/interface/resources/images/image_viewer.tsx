@@ -141,7 +141,6 @@ export function ImageViewer({ entry, place, onStep, onShow, onClose }: ImageView
           variant="ghost"
           size="icon-xs"
           testid="image-preview-close"
-          label={translate('common.close')}
           tip={translate('common.close')}
           onClick={onClose}
         >

@@ -25,7 +25,7 @@ interface ControlProps {
 function Control({ testId, label, children, ...rest }: ControlProps) {
   const name = useInLocale()(label);
   return (
-    <IconButton variant="ghost" size="icon-sm" testid={testId} label={name} tip={name} {...rest}>
+    <IconButton variant="ghost" size="icon-sm" testid={testId} tip={name} {...rest}>
       {children}
     </IconButton>
   );

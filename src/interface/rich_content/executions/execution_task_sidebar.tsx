@@ -103,13 +103,7 @@ function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
         <>
           <h2>{titles[view]}</h2>
           {view === 'detail' && (
-            <IconButton
-              {...button}
-              testid="execution-task-back"
-              label={labels.list}
-              tip={labels.list}
-              onClick={panel.backToList}
-            >
+            <IconButton {...button} testid="execution-task-back" tip={labels.list} onClick={panel.backToList}>
               <List aria-hidden />
             </IconButton>
           )}
@@ -117,7 +111,6 @@ function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
             <IconButton
               {...button}
               testid="sidepanel-reveal-file"
-              label={revealLabel()}
               tip={revealLabel()}
               onClick={() => reveal().catch(toastError)}
             >
@@ -128,20 +121,13 @@ function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
             <IconButton
               {...button}
               testid="sidepanel-open-window"
-              label={labels.window}
               tip={labels.window}
               onClick={() => panel.openWindowFromCurrent().catch(toastError)}
             >
               <AppWindow aria-hidden />
             </IconButton>
           )}
-          <IconButton
-            {...button}
-            testid="execution-task-close"
-            label={labels.close}
-            tip={labels.close}
-            onClick={panel.close}
-          >
+          <IconButton {...button} testid="execution-task-close" tip={labels.close} onClick={panel.close}>
             <X aria-hidden />
           </IconButton>
         </>

@@ -129,7 +129,6 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
         <IconButton
           {...button}
           testid="plugin-drawer-popout"
-          label={labels.window}
           tip={labels.window}
           onClick={() => pluginTabs.popOutTab(activeTab.id).catch(toastError)}
         >
@@ -139,7 +138,6 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
       <IconButton
         {...button}
         testid="plugin-drawer-maximize"
-        label={labels.size}
         tip={labels.size}
         onClick={pluginTabs.toggleMaximize}
       >
@@ -148,7 +146,6 @@ function DrawerButtons({ tabs, activeTabId, maximized }: PluginTabsState) {
       <IconButton
         {...button}
         testid="plugin-drawer-close"
-        label={labels.close}
         tip={labels.close}
         onClick={pluginTabs.closeDrawer}
       >

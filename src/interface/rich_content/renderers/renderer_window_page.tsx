@@ -65,7 +65,6 @@ export function RendererWindowPage({ rendererWindow, onBack }: RendererWindowPag
         <IconButton
           variant="ghost"
           size="icon-sm"
-          label={close}
           tip={close}
           onClick={isDesktopBridgeAvailable() ? closeWindow : onBack}
         >

@@ -202,7 +202,6 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
           <>
             <IconButton
               {...button}
-              label={labels.back}
               tip={labels.back}
               disabled={!openTab.canGoBack}
               onClick={() => inappBrowser.goBack().catch(toastError)}
@@ -211,7 +210,6 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
             </IconButton>
             <IconButton
               {...button}
-              label={labels.forward}
               tip={labels.forward}
               disabled={!openTab.canGoForward}
               onClick={() => inappBrowser.goForward().catch(toastError)}
@@ -221,7 +219,7 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
           </>
         )}
         {(openTab || !isWeb) && (
-          <IconButton {...button} label={labels.reload} tip={labels.reload} onClick={reload}>
+          <IconButton {...button} tip={labels.reload} onClick={reload}>
             <RotateCw aria-hidden />
           </IconButton>
         )}
@@ -235,12 +233,7 @@ export function WebPageView({ renderer, target, placement, title, isShown }: Web
           onBlur={typed.finish}
         />
         {isWebAddress(typed.text.trim()) && (
-          <IconButton
-            {...button}
-            label={labels.external}
-            tip={labels.external}
-            onClick={() => openInBrowser(typed.text.trim())}
-          >
+          <IconButton {...button} tip={labels.external} onClick={() => openInBrowser(typed.text.trim())}>
             <ExternalLink aria-hidden />
           </IconButton>
         )}

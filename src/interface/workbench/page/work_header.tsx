@@ -61,7 +61,6 @@ function RailToggle({ page, isDisabled }: { page: WorkPageController; isDisabled
     <IconButton
       variant="ghost"
       size="icon-sm"
-      label={label}
       tip={label}
       aria-pressed={isOpen}
       disabled={isDisabled}
