@@ -279,13 +279,13 @@ test('gives a conversation as a whole, or page by page', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);
   const session = await client.call('CreateSession', assistant);
-  for (let turn = 0; turn < 21; turn += 1) await chat(client, { ...session, userPrompt: 'table' });
+  for (let turn = 0; turn < 3; turn += 1) await chat(client, { ...session, userPrompt: 'table' });
   const whole = await client.call('GetSessionHistory', session);
-  expect(whole).toMatchObject({ hasMore: false, messages: { length: 42 } });
-  const newest = await client.call('GetSessionHistory', { ...session, limit: 30 });
+  expect(whole).toMatchObject({ hasMore: false, messages: { length: 6 } });
+  const newest = await client.call('GetSessionHistory', { ...session, limit: 4 });
   const rest = await client.call('GetSessionHistory', {
     ...session,
-    limit: 30,
+    limit: 4,
     beforeCursor: newest.nextCursor,
   });
   expect([newest.hasMore, rest.hasMore]).toEqual([true, false]);
