@@ -27,6 +27,8 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
   const texts = useViewTexts();
   const wording = useWording(dialog);
   const [text, setText] = useState(dialog.defaultText);
+  // A page may ask while the user writes: no key that is on its way may allow or lose anything.
+  const isRefusalSafer = dialog.type === 'download' || dialog.type === 'beforeunload';
   return (
     <form
       aria-label={texts.pageAsks}
@@ -58,14 +60,13 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
           <Button
             variant="outline"
             size="sm"
-            // A page may ask while the user writes: no key that is on its way may allow anything.
-            autoFocus={dialog.type === 'download'}
+            autoFocus={isRefusalSafer}
             onClick={() => onAnswer(false, '')}
           >
             {wording.refuse}
           </Button>
         )}
-        <Button type="submit" size="sm" autoFocus={!['prompt', 'download'].includes(dialog.type)}>
+        <Button type="submit" size="sm" autoFocus={!isRefusalSafer && dialog.type !== 'prompt'}>
           {wording.accept}
         </Button>
       </div>
