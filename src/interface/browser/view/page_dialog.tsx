@@ -57,12 +57,7 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
       )}
       <div className="flex justify-end gap-item-gap">
         {dialog.type !== 'alert' && (
-          <Button
-            variant="outline"
-            size="sm"
-            autoFocus={isRefusalSafer}
-            onClick={() => onAnswer(false, '')}
-          >
+          <Button variant="outline" size="sm" autoFocus={isRefusalSafer} onClick={() => onAnswer(false, '')}>
             {wording.refuse}
           </Button>
         )}
