@@ -2,6 +2,7 @@ import type { JsonRecord } from '../../shared/api/json_record';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';
+import { SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import { coreSkills } from '../scripts/core_capabilities';
 import type { JsonList } from '../state/json_list';
 import type { MethodTable, RecordRouteTable } from '../wire/method_table';
@@ -33,10 +34,10 @@ export const skillMethods: MethodTable<Parts> = {
 
   GetSkillDetail(_daemon, request) {
     const skill = requireSkill(requiredText(request, 'id'));
-    const { name, description } = skill;
+    const { name, description, tags = [] } = skill;
     const use = inSystemLanguage({
-      zh: `在消息中写下“${name}”即可看到：${description}。`,
-      en: `Write “${name}” in a message to see ${description}.`,
+      zh: `选择 ${SCRIPTED_PROVIDER} 的模型，在消息中写下“${tags.join()}”，即可看到：${description}。`,
+      en: `Choose a model of ${SCRIPTED_PROVIDER} and write “${name}” in a message to see ${description}.`,
     });
     const content = `---\nname: ${name}\ndescription: ${description}\n---\n\n${use}\n`;
     return { ...skill, content };

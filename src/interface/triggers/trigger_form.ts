@@ -20,7 +20,8 @@ export interface TriggerForm {
 export function openTriggerForm(trigger: ScheduledTrigger | null, projects: readonly Project[]): TriggerForm {
   return {
     name: trigger?.name ?? '',
-    scope: trigger?.targetScope ?? 'project',
+    // What it brings about is read there; no screen lists the conversations of a plain folder.
+    scope: trigger?.targetScope ?? 'assistant',
     projectId: trigger?.targetProjectId || projects[0]?.id || '',
     prompt: trigger?.prompt ?? '',
     scheduleType: trigger?.scheduleType ?? 'interval',
