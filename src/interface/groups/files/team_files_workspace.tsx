@@ -26,6 +26,7 @@ import * as teamOperations from '../../data/team_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
 import { Button } from '../../design/button';
 import { ConfirmDialog } from '../../design/confirm_dialog';
+import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { mergeClasses } from '../../design/merge_classes';
@@ -311,19 +312,18 @@ function Guide({ store, onUpload }: PartProps) {
   const sizes = files.map(({ sizeBytes = 0 }) => (Number.isFinite(sizeBytes) ? sizeBytes : 0));
   const total = sum(sizes);
   return (
-    <div
-      data-testid="team-files-guide"
-      className="m-auto flex max-w-prose flex-col items-center gap-card-gap p-panel text-center text-muted-foreground text-sm"
+    <EmptyState
+      icon={Folder}
+      heading={texts.guide}
+      hint={
+        <span data-testid="team-files-summary" className="break-all text-xs">
+          {isListed && texts.summary(files.length, entries.length - files.length, formatBytes(total))}
+          <br />
+          {texts.folderLine(store.rootFolder() || texts.pending)}
+        </span>
+      }
+      testid="team-files-guide"
     >
-      <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card shadow-sm">
-        <Folder aria-hidden strokeWidth={1.5} className="size-icon-lg" />
-      </span>
-      <h2 className="font-semibold text-base text-foreground">{texts.guide}</h2>
-      <p data-testid="team-files-summary" className="break-all text-xs leading-relaxed">
-        {isListed && texts.summary(files.length, entries.length - files.length, formatBytes(total))}
-        <br />
-        {texts.folderLine(store.rootFolder() || texts.pending)}
-      </p>
       <span className="flex flex-wrap justify-center gap-item-gap">
         <Action icon={Upload} testid="team-files-guide-upload" onClick={() => onUpload()}>
           {texts.upload}
@@ -335,7 +335,7 @@ function Guide({ store, onUpload }: PartProps) {
           {texts.reveal}
         </Action>
       </span>
-    </div>
+    </EmptyState>
   );
 }
 
@@ -344,25 +344,28 @@ function FolderGone({ store, onOpenSettings }: PartProps & Pick<FilesTabProps, '
   const { openSettings } = useWorkTexts();
   const { isLoading } = useStore(store.state);
   return (
-    <div
-      role="alert"
-      data-testid="team-files-gone"
-      className="m-auto flex max-w-prose flex-col items-center gap-card-gap p-panel text-center text-muted-foreground text-sm"
-    >
-      <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card shadow-sm">
-        <FolderX aria-hidden strokeWidth={1.5} className="size-icon-lg" />
-      </span>
-      <h2 className="font-semibold text-base text-foreground">{texts.goneTitle}</h2>
-      <p className="break-all font-mono text-xs leading-relaxed">{store.rootFolder()}</p>
-      <p className="leading-relaxed">{texts.goneText}</p>
-      <span className="flex flex-wrap justify-center gap-item-gap">
-        <Button size="sm" testid="team-files-gone-settings" onClick={onOpenSettings}>
-          {openSettings}
-        </Button>
-        <Button variant="outline" size="sm" disabled={isLoading} onClick={store.refresh}>
-          {texts.lookAgain}
-        </Button>
-      </span>
+    <div role="alert" className="m-auto">
+      <EmptyState
+        icon={FolderX}
+        heading={texts.goneTitle}
+        hint={
+          <>
+            <span className="break-all font-mono text-xs">{store.rootFolder()}</span>
+            <br />
+            {texts.goneText}
+          </>
+        }
+        testid="team-files-gone"
+      >
+        <span className="flex flex-wrap justify-center gap-item-gap">
+          <Button size="sm" testid="team-files-gone-settings" onClick={onOpenSettings}>
+            {openSettings}
+          </Button>
+          <Button variant="outline" size="sm" disabled={isLoading} onClick={store.refresh}>
+            {texts.lookAgain}
+          </Button>
+        </span>
+      </EmptyState>
     </div>
   );
 }

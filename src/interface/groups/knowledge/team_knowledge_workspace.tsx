@@ -1,12 +1,13 @@
 import { useStore } from '@nanostores/react';
 import { BookOpen, Plus, RotateCw, Sparkles } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { KnowledgeDistillRun, TeamKnowledgeDoc } from '../../../shared/api/team_knowledge_records';
 import type { Team } from '../../../shared/api/team_records';
 import { onProjectEventChanged } from '../../data/project_activity_operations';
 import * as teamOperations from '../../data/team_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { useDiscardQuestion } from '../../design/leave_question';
@@ -234,12 +235,6 @@ function Catalogue({ store }: PartProps) {
   );
 }
 
-const Centred = ({ children }: { children: ReactNode }) => (
-  <div className="m-auto flex max-w-prose flex-col items-center gap-card-gap text-center text-muted-foreground text-sm">
-    {children}
-  </div>
-);
-
 function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'onOpenGoal'>) {
   const texts = useKnowledgeTexts();
   const state = useStore(store.state);
@@ -259,29 +254,27 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
     }
     if (docError) {
       return (
-        <Centred>
+        <div className="m-auto flex flex-col items-center gap-card-gap text-center text-muted-foreground text-sm">
           <ErrorLine>{docError}</ErrorLine>
           {selectedDocId && (
             <Button variant="outline" size="sm" onClick={store.retryDoc}>
               {texts.retry}
             </Button>
           )}
-        </Centred>
+        </div>
       );
     }
     return (
-      <Centred>
-        <div data-testid="knowledge-empty-state" className="contents">
-          <span className="flex size-icon-hero items-center justify-center rounded-xl border border-border-subtle bg-card shadow-sm">
-            <BookOpen aria-hidden strokeWidth={1.5} className="size-icon-lg" />
-          </span>
-          <h2 className="font-semibold text-base text-foreground">{texts.emptyTitle}</h2>
-          <p className="max-w-compact leading-relaxed">{texts.emptyText}</p>
-          <Button testid="knowledge-empty-create-btn" onClick={store.startCreating}>
-            {texts.createFirst}
-          </Button>
-        </div>
-      </Centred>
+      <EmptyState
+        icon={BookOpen}
+        heading={texts.emptyTitle}
+        hint={texts.emptyText}
+        testid="knowledge-empty-state"
+      >
+        <Button testid="knowledge-empty-create-btn" onClick={store.startCreating}>
+          {texts.createFirst}
+        </Button>
+      </EmptyState>
     );
   }
   const edited = isCreating ? null : doc;

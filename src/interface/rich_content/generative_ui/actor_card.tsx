@@ -1,5 +1,5 @@
 import { UserRound } from 'lucide-react';
-import { CardAudio, CardImage, KeyValueGrid, KeyValueList } from './card_parts';
+import { CardAudio, CardImage, KeyValues } from './card_parts';
 import { useCardTexts } from './card_texts';
 import { hasScheme, isDirectAddress, rowsOf, textOf, textsOf } from './card_values';
 import type { OpenUiComponentProps } from './openui_element';
@@ -86,14 +86,14 @@ export function ActorCard({ props }: OpenUiComponentProps) {
         )}
         {anchors.length > 0 ? (
           <section data-testid="openui-actor-identity-anchors">
-            <KeyValueGrid rows={anchors} />
+            <KeyValues layout="grid" rows={anchors} />
           </section>
         ) : (
           bio && <p>{bio}</p>
         )}
         {truth.length > 0 && (
           <section data-testid="openui-actor-model-truth">
-            <KeyValueList rows={truth} />
+            <KeyValues layout="list" rows={truth} />
           </section>
         )}
       </section>

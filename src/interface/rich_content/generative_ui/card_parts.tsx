@@ -8,22 +8,10 @@ type Rows = readonly (readonly OpenUiValue[])[];
 
 const shown = (value: OpenUiValue | undefined) => (typeof value === 'object' ? '' : String(value ?? ''));
 
-export function KeyValueGrid({ rows }: { rows: Rows }) {
+/** Side by side, or below one another. */
+export function KeyValues({ rows, layout }: { rows: Rows; layout: 'grid' | 'list' }) {
   return (
-    <dl className="openui-grid">
-      {rows.map(([label, value], index) => (
-        <div key={index}>
-          <dt>{shown(label)}</dt>
-          <dd>{shown(value)}</dd>
-        </div>
-      ))}
-    </dl>
-  );
-}
-
-export function KeyValueList({ rows }: { rows: Rows }) {
-  return (
-    <dl className="openui-list">
+    <dl className={`openui-${layout}`}>
       {rows.map(([label, value], index) => (
         <div key={index}>
           <dt>{shown(label)}</dt>

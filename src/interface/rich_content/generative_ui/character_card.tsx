@@ -1,5 +1,5 @@
 import { useKeptCount } from '../../design/collapsible/kept_state';
-import { CardAudio, CardImage, KeyValueGrid } from './card_parts';
+import { CardAudio, CardImage, KeyValues } from './card_parts';
 import { useCardTexts } from './card_texts';
 import {
   type Emotion,
@@ -163,11 +163,11 @@ export function CharacterCard({ props, renderNode }: OpenUiComponentProps) {
         )}
         {sections.map(({ id, rows }) => (
           <section key={id} data-testid={id}>
-            <KeyValueGrid rows={rows} />
+            <KeyValues layout="grid" rows={rows} />
           </section>
         ))}
         {note && <p>{note}</p>}
-        {specs.length > 0 && <KeyValueGrid rows={specs} />}
+        {specs.length > 0 && <KeyValues layout="grid" rows={specs} />}
       </section>
       {emotions.length > 0 && <EmotionPalette emotions={emotions} performer={performer} />}
       {props.children !== undefined && <div data-character-children>{renderNode(props.children)}</div>}
