@@ -83,6 +83,14 @@ export class AgentStore {
     return this.agents.put({ ...this.agents.find(agent.id), ...agent, spaceId });
   }
 
+  /** Has the agents keep their models when a provider gets another name. */
+  renameProvider(from: string, to: string): void {
+    for (const agent of this.agents.items) {
+      if (!agent.model?.startsWith(`${from}/`)) continue;
+      this.agents.put({ ...agent, model: to + agent.model.slice(from.length) });
+    }
+  }
+
   memoriesOf(agentId: string): StoredMemory[] {
     return this.memories.items.filter((memory) => memory.agentId === agentId);
   }

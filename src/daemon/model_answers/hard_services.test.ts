@@ -128,11 +128,23 @@ test('the first model that the user connects answers where only scripts did, and
   seen.push(await chosen());
   await add('Second', ['other']);
   seen.push(await chosen());
+  await own.callRoute('/api/agents/save', { agent: { id: 'ada', model: 'First/talker' } });
+  await own.call('UpsertProvider', { name: 'Renamed', originalName: 'First' });
+  seen.push(await chosen());
+  expect(await own.getRoute('/api/agents/get?agentId=ada')).toMatchObject({
+    agent: { model: 'Renamed/talker' },
+  });
   await own.call('DeleteProvider', { name: 'Second' });
-  await own.call('DeleteProvider', { name: 'First' });
+  await own.call('DeleteProvider', { name: 'Renamed' });
   seen.push(await chosen());
   await fresh.stop();
-  expect(seen).toEqual(['Scripts/script-thorough', 'First/talker', 'First/talker', 'Scripts/script-swift']);
+  expect(seen).toEqual([
+    'Scripts/script-thorough',
+    'First/talker',
+    'First/talker',
+    'Renamed/talker',
+    'Scripts/script-swift',
+  ]);
 });
 
 test('neither key nor conversation follow a redirect to another origin', async () => {

@@ -26,7 +26,9 @@ export class ProviderStore {
   constructor(
     dataDir: string,
     /** Runs after every change, with the providers as they were. */
-    private readonly onChange: (before: readonly StoredProvider[]) => void = () => undefined,
+    private readonly onChange: (before: readonly StoredProvider[]) => void,
+    /** Runs when a provider has got another name. */
+    private readonly onRename: (from: string, to: string) => void,
   ) {
     this.path = join(dataDir, 'plugin', 'datas', '@tessarin.core', 'config.json');
   }
@@ -64,6 +66,7 @@ export class ProviderStore {
     requireAddresses(changes);
     const saved = withStoredKeys({ ...stored, ...changes }, stored);
     this.replace(stored ? providers.with(index, saved) : [...providers, saved]);
+    if (stored && stored.name !== saved.name) followUp(() => this.onRename(stored.name, saved.name));
     return saved;
   }
 

@@ -99,7 +99,14 @@ export class Daemon {
     this.knowledge = new KnowledgeStore(folder);
     this.extensions = new ExtensionStore(folder);
     this.extensionRows = new ExtensionRows(folder);
-    this.providers = new ProviderStore(dataDir, (before) => followFirstModel(this, before));
+    this.providers = new ProviderStore(
+      dataDir,
+      (before) => followFirstModel(this, before),
+      (from, to) => {
+        this.settings.renameProvider(from, to);
+        this.agents.renameProvider(from, to);
+      },
+    );
     this.services = new ServiceCalls(this.providers);
     this.tasks = new TaskStore(folder, reportDamage);
     this.skillChannels = new JsonList(join(folder, 'skill_channels.json'), {

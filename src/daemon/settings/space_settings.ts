@@ -159,6 +159,13 @@ export class SpaceSettings {
     });
   }
 
+  /** Has models be found under their provider's new name, wherever they are chosen. */
+  renameProvider(from: string, to: string): void {
+    const rename = (member: string, value: unknown) =>
+      value === from && (member === 'providerInstanceId' || member === 'provider') ? to : value;
+    this.store(recordOf(JSON.parse(JSON.stringify(this.all), rename)));
+  }
+
   /** What the default group holds, or the default model alone; null when neither is set. */
   defaultMembers(): readonly TunedModel[] | null {
     const { defaultGroupId, defaultPrimary } = this.textCategory();
