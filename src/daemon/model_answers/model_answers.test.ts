@@ -149,6 +149,16 @@ test('goes on with the summary that the model has written of a compacted convers
   ]);
 });
 
+test('summarises a conversation whose model is gone with the one that would answer now', async () => {
+  await addProvider('Passing');
+  const session = await openSession();
+  await chat({ ...session, providerName: 'Passing', modelId: 'steady' });
+  await client.call('DeleteProvider', { name: 'Passing' });
+  expect(await client.callRoute('/api/v1/sessions/compact', session)).toMatchObject({
+    summary: expect.stringContaining('You said'),
+  });
+});
+
 test('ends the request at the service when the turn is stopped', async () => {
   const session = await openSession();
   await chat({ ...session, modelId: 'endless' }, (event) =>

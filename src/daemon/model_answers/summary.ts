@@ -1,7 +1,8 @@
+import { chooseSessionModel } from '../agents/agent_model';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
-import { type ChosenModel, chooseModel } from '../models/choose_model';
+import type { ChosenModel } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import { isScripted } from '../providers/scripted_models';
 import type { SessionHistory, SessionRecord } from '../sessions/session_records';
@@ -17,14 +18,18 @@ Keep what was decided, found out and promised, names, numbers and open questions
 
 /** The model that the session's next message would most likely go to. */
 export function findAnsweringModel(daemon: AnswerParts, session: SessionRecord): ChosenModel {
-  const latest = daemon.chats.latestTurn(session)?.turn.chosen.target;
-  if (latest) return chooseModel(daemon, latest);
   const { messages } = daemon.sessions.history(session);
   const answer = messages.findLast(({ servingModelId }) => servingModelId !== undefined);
-  return chooseModel(daemon, {
+  const latest = daemon.chats.latestTurn(session)?.turn.chosen.target ?? {
     providerInstanceId: answer?.servingProvider,
     modelId: answer?.servingModelId,
-  });
+  };
+  try {
+    return chooseSessionModel(daemon, session, latest);
+  } catch {
+    // It is gone by now.
+    return chooseSessionModel(daemon, session, {});
+  }
 }
 
 interface SummaryRequest {
