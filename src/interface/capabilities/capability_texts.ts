@@ -1,3 +1,4 @@
+import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the page for which the catalogs have no key. */
@@ -167,8 +168,7 @@ const english: CapabilityTexts = {
   noProvidersHint: 'Add one from a template at the top right',
   noneEnabled: 'No provider is enabled. You can enable one in the list below.',
   disabledProviders: (count) => `Disabled providers (${count})`,
-  disabledMeta: (endpoint, count) =>
-    `${endpoint} · ${count === 1 ? '1 model' : `${count} models`} · Disabled`,
+  disabledMeta: (endpoint, count) => `${endpoint} · ${counted(count, 'model')} · Disabled`,
   deleteProvider: 'Delete provider',
   delete: 'Delete',
   providerEnabled: (name) => `${name} enabled`,
@@ -264,7 +264,7 @@ const english: CapabilityTexts = {
   isolation: 'Isolation',
   command: 'Command',
   exportedTools: 'Tools',
-  toolCount: (count) => (count === 1 ? '1 tool' : `${count} tools`),
+  toolCount: (count) => counted(count, 'tool'),
   security: 'Security',
   isolationUnknown: 'Isolation unknown',
   noResourceFigures: 'No figures on its use of resources',

@@ -1,3 +1,4 @@
+import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 import type { ModelFamily } from './provider_brands';
 
@@ -59,7 +60,7 @@ const english: ModelTexts = {
   attachments: 'Attachments',
   selectedOf: (selected, total) => `${selected} of ${total} selected`,
   matches: (shown, selected) => `${shown} shown (${selected} selected)`,
-  modelCount: (count) => `${count} ${count === 1 ? 'model' : 'models'}`,
+  modelCount: (count) => counted(count, 'model'),
 };
 
 export const { getTexts: getModelTexts, useTexts: useModelTexts } = createScreenTexts<ModelTexts>({

@@ -1,3 +1,4 @@
+import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the models card for which the catalogs have no key. */
@@ -64,7 +65,7 @@ const english: ModelsTexts = {
   availableHint: (count) =>
     count === 0
       ? 'There is no model yet that can be used for this.'
-      : `${count} ${count === 1 ? 'model is' : 'models are'} available. Choose one as the default above, or create a group when others should take over.`,
+      : `${counted(count, 'model is', 'models are')} available. Choose one as the default above, or create a group when others should take over.`,
   browseModels: 'Browse models',
   unresolvedTitle: (count) => `Model groups that need repair (${count})`,
   unresolvedLine: (label, missing) => `${label} · ${missing} missing, can’t run`,

@@ -1,3 +1,4 @@
+import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
 /** The words of the provider screens for which the catalogs have no key. */
@@ -164,8 +165,8 @@ const english: ProvidersTexts = {
   points: 'points',
   remaining: (percent) => `${percent}% left`,
   localWithoutKey: 'Local, no key needed',
-  accountCount: (count) => `${count} ${count === 1 ? 'account' : 'accounts'}`,
-  modelCount: (count) => `${count} ${count === 1 ? 'model' : 'models'}`,
+  accountCount: (count) => counted(count, 'account'),
+  modelCount: (count) => counted(count, 'model'),
   noEndpoint: 'No endpoint',
   refreshQuotaOf: (name) => `Refresh quota of ${name}`,
   configure: 'Configure',
@@ -264,7 +265,7 @@ const english: ProvidersTexts = {
     local: { label: 'Local and custom', hint: 'Local proxies, Ollama and compatible endpoints' },
   },
   noPreset: 'No matching templates',
-  presetCount: (count) => `${count} ${count === 1 ? 'template' : 'templates'}`,
+  presetCount: (count) => counted(count, 'template'),
   backToPresets: 'Choose another template',
   groupName: 'Provider name',
   groupNameHint: 'Tells providers of the same template apart',

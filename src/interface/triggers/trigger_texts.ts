@@ -1,3 +1,4 @@
+import { counted } from '../texts/counted';
 import { createScreenTexts } from '../texts/screen_texts';
 
 /** What the catalogs don't hold. */
@@ -18,7 +19,7 @@ const english: TriggerTexts = {
   everyMinutes: (minutes) => (minutes === 1 ? 'Every minute' : `Every ${minutes} minutes`),
   cron: (expression, zone) => `Cron: ${expression} (${zone})`,
   daily: (time, zone) => `Every day at ${time} (${zone})`,
-  channelCount: (count) => (count === 1 ? '1 channel' : `${count} channels`),
+  channelCount: (count) => counted(count, 'channel'),
   noAssistantSessions: 'The assistant has no conversations yet. Start one first.',
   targetFixed: 'The target can’t be changed later.',
   notConnected: 'The daemon isn’t connected',

@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -84,9 +85,9 @@ const english: BoardTexts = {
   idle: 'Idle',
   lead: 'Lead',
   member: 'Member',
-  memberCount: (count) => (count === 1 ? '1 member' : `${count} members`),
+  memberCount: (count) => counted(count, 'member'),
   noMembers: 'No members',
-  memberTotal: (count) => (count === 1 ? '1 member' : `${count} members`),
+  memberTotal: (count) => counted(count, 'member'),
   pausedWith: (count) => `Paused · ${count} to do`,
   paused: 'Paused',
   standby: 'Standing by',

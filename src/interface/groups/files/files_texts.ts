@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -142,15 +143,14 @@ const english: Readonly<typeof chinese> = {
   tabs: 'Open files',
   closeTab: (name) => `Close ${name}`,
   breadcrumbs: 'Path',
-  folderMeta: (count, time) => `${count === 1 ? '1 item' : `${count} items`} · changed ${time}`,
+  folderMeta: (count, time) => `${counted(count, 'item')} · changed ${time}`,
   fileMeta: (size, time) => `${size} · changed ${time}`,
   newSubfolder: 'New folder',
   quote: 'Mention in chat',
   openWindow: 'Open in a window',
   emptyFolder: 'This folder is empty',
   guide: 'Choose a file to see it here',
-  summary: (files, folders, size) =>
-    `${files === 1 ? '1 file' : `${files} files`} · ${folders === 1 ? '1 folder' : `${folders} folders`} · ${size}`,
+  summary: (files, folders, size) => `${counted(files, 'file')} · ${counted(folders, 'folder')} · ${size}`,
   folderLine: (path) => `Shared folder: ${path}`,
   pending: 'not set',
   dropHint: (folder) => `Drop to upload to ${folder}`,
@@ -163,8 +163,7 @@ const english: Readonly<typeof chinese> = {
   confirmRemove: 'Delete',
 
   created: (name) => `Created ${name}`,
-  uploaded: (count, folder) =>
-    `Uploaded ${count === 1 ? '1 file' : `${count} files`} to ${folder || 'the shared folder'}`,
+  uploaded: (count, folder) => `Uploaded ${counted(count, 'file')} to ${folder || 'the shared folder'}`,
   renamed: (name) => `Renamed to ${name}`,
   removed: (name) => `Deleted ${name}`,
   folderNameMissing: 'The folder needs a name.',

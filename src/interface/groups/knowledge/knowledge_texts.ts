@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -138,7 +139,7 @@ const english: KnowledgeTexts = {
   },
   active: 'In use',
   archived: 'Archived',
-  hits: (count) => (count === 1 ? '1 use' : `${count} uses`),
+  hits: (count) => counted(count, 'use'),
 
   newTitle: 'New document',
   editTitle: 'Edit document',

@@ -1,3 +1,4 @@
+import { counted } from '../../texts/counted';
 import { createScreenTexts } from '../../texts/screen_texts';
 
 const chinese = {
@@ -115,7 +116,7 @@ const english: SettingsTexts = {
   sections: 'Sections',
   enabled: 'On',
   disabled: 'Off',
-  memberCount: (count) => (count === 1 ? '1 member' : `${count} members`),
+  memberCount: (count) => counted(count, 'member'),
   basic: 'General',
   basicHint: 'The group’s name, its duties, whether it takes work, and the folder that its members share.',
   members: 'Members',
