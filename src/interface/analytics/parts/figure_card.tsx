@@ -52,17 +52,16 @@ export function FigureCard({
   );
 }
 
+/** As many beside each other as there is room for, four at most. */
+const COLUMNS = 'grid-cols-[repeat(auto-fit,minmax(max(12rem,25%-0.5625rem),1fr))]';
 /** Four cards stand in one row or in two equal ones: the second value is large as long as one row is too narrow. */
-const FOUR_CARDS =
-  '[&:has(>:nth-child(4):last-child)]:grid-cols-[repeat(auto-fit,minmax(clamp(12rem,(51rem-100%)*999,50%-0.5rem),1fr))]';
+const COLUMNS_OF_FOUR =
+  '[&:has(>:nth-child(4):last-child)]:grid-cols-[repeat(auto-fit,minmax(clamp(max(12rem,25%-0.5625rem),(51rem-100%)*999,50%-0.5rem),1fr))]';
 
-/** The figures at the head of a tab: as many beside each other as there is room for. */
+/** The figures at the head of a tab. */
 export function FigureGrid({ testid, children }: { testid?: string; children: ReactNode }) {
   return (
-    <div
-      data-testid={testid}
-      className={mergeClasses('grid grid-cols-[repeat(auto-fit,minmax(12rem,1fr))] gap-card-gap', FOUR_CARDS)}
-    >
+    <div data-testid={testid} className={mergeClasses('grid gap-card-gap', COLUMNS, COLUMNS_OF_FOUR)}>
       {children}
     </div>
   );

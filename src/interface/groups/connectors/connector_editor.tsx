@@ -86,7 +86,7 @@ function KindStep({ editor, cards }: PartProps & { cards: readonly KindCard[] })
           <ConnectorIcon pluginId={kind} className="mt-micro size-icon-sm shrink-0 text-muted-foreground" />
           <span className="flex min-w-none flex-1 flex-col gap-micro">
             <span className="flex items-center gap-item-gap-sm">
-              <span className="truncate font-medium text-sm">{title}</span>
+              <span className="min-w-none break-words font-medium text-sm">{title}</span>
               {badge && (
                 <Badge variant="secondary" size="2xs">
                   {badge}

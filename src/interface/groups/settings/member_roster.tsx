@@ -112,7 +112,7 @@ export function MemberRoster({ settings, teams, experts, ...known }: MemberRoste
                         variant="secondary"
                         size="2xs"
                         title={post}
-                        className="min-w-none shrink"
+                        className="min-w-control-xl shrink-[9999]"
                         testid={`member-role-badge-${member.id}`}
                       >
                         <span className="truncate">{post}</span>
