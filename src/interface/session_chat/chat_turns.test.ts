@@ -160,6 +160,19 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
     ['start', 'steer'],
   ],
   [
+    'goes on behind what the user has said meanwhile',
+    [
+      'send',
+      ['text_delta', { seq: 0, textDelta: 'a' }],
+      ['steer_pending', { seq: 1, steerId: 'x', steerContent: 'b' }],
+      ['text_delta', { seq: 2, textDelta: 'c' }],
+      ['turn_steered', { seq: 3, steerId: 'x', steerContent: 'b' }],
+    ],
+    [asked, 'assistant complete text', asked, 'assistant streaming'],
+    'running',
+    ['start'],
+  ],
+  [
     'gives the message to a turn that nobody here knew of',
     ['send', 'busy', 0],
     [],

@@ -344,7 +344,6 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
         unheard?.draft.forget(unheard.sessionId);
         unheard = null;
       }
-      if (envelope.type === 'event' && noteSteers(envelope.event, { sessionId, projectId })) return;
       const answerId = answerIdOf(own.requestId);
       const isAnswering = state.messages
         .get()
@@ -352,6 +351,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       const failure = failureIn(envelope);
       // The interrupted answer has said how it ended; more words would stand behind that.
       if (!own.isInterrupted || envelope.type !== 'event') takeEnvelope(answerId, envelope);
+      if (envelope.type === 'event') noteSteers(envelope.event, { sessionId, projectId });
       if (failure && isAnswering) reportFailure(own.requestId, failure);
       if (failure) unheard?.draft.keepForLater(unheard.sessionId);
       if (envelope.type === 'event' || envelope.type === 'todo_updated') return;

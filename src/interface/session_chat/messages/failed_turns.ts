@@ -47,28 +47,7 @@ function withoutOldAttempts(messages: readonly ChatMessage[]): readonly ChatMess
   return kept;
 }
 
-/**
- * A turn that failed before its first word stands on its question. Without an answer, or with one that broke off, the
- * latest question can be asked again.
- */
-export function foldFailedTurns(stored: readonly ChatMessage[]): readonly ChatMessage[] {
-  const messages = withoutOldAttempts(stored);
-  const latest = messages.findLastIndex(isQuestion);
-  return messages.flatMap((message, index) => {
-    const question = messages[index - 1];
-    if (question && isQuestion(question) && isUnspoken(message) && message.error) return [];
-    if (!isQuestion(message)) return message;
-    const answer = messages[index + 1];
-    // The daemon died before it kept a word.
-    if (!answer) return { ...message, ...ASK_AGAIN };
-    if (!answer.error && !isUnspoken(answer)) return message;
-    if (isUnspoken(answer) && answer.error)
-      return { ...message, ...describeFailedTurn(answer.error, answer.servingModelId ?? null) };
-    return index === latest ? { ...message, ...ASK_AGAIN } : message;
-  });
-}
-
-/** For a conversation that keeps its failures where they are: the latest question can be asked again. */
+/** The latest question can be asked again when it has got no answer, or one that broke off. */
 export function offerAnotherTry(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const latest = messages.findLastIndex(isQuestion);
   const question = messages[latest];
@@ -81,6 +60,19 @@ export function offerAnotherTry(messages: readonly ChatMessage[]): readonly Chat
   return !answer || hasFailed || isUnspoken(answer)
     ? messages.with(latest, { ...question, ...ASK_AGAIN })
     : messages;
+}
+
+/** The same for a conversation in which a turn that failed before its first word stands on its question. */
+export function foldFailedTurns(stored: readonly ChatMessage[]): readonly ChatMessage[] {
+  const folded: ChatMessage[] = [];
+  for (const message of withoutOldAttempts(stored)) {
+    const question = folded.at(-1);
+    if (question && isQuestion(question) && message.error && isUnspoken(message)) {
+      const failure = describeFailedTurn(message.error, message.servingModelId ?? null);
+      folded[folded.length - 1] = { ...question, ...failure };
+    } else folded.push(message);
+  }
+  return offerAnotherTry(folded);
 }
 
 /** The conversation without a question that is asked once more, unless it has got an answer. */
