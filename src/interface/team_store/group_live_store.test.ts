@@ -8,6 +8,7 @@ import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../shared
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import { createPageStorage } from '../stores/page_storage';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
+import { activeLocale, REFERENCE_LOCALE } from '../texts/active_locale';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
 
 const team: Team = {
@@ -276,6 +277,16 @@ it('names agents in the calls of a conversation that was read before them', asyn
   expect(named()).toBe(call.argumentsJson);
   answer([{ id: 'ben', name: 'Ben' }]);
   await vi.waitFor(() => expect(named()).toBe('{"expertId":"ben","expertName":"Ben"}'));
+});
+
+it('says in the language of the window that an event has begun a turn', async () => {
+  stored.s = ['【事件触发：Mail】\nHello'];
+  await store.project([{ memberId: 'm1', sessionId: 's' }]);
+  const sender = () => store.agentMessages.get().principal?.[0]?.senderLabel;
+  expect(sender()).toBe('事件 · Mail');
+  activeLocale.set('en-US');
+  expect(sender()).toBe('Event · Mail');
+  activeLocale.set(REFERENCE_LOCALE);
 });
 
 it('tells why a conversation could not be read until the daemon is there again', async () => {

@@ -4,6 +4,7 @@ import { onProviderModelsChanged } from '../models/provider_models_event';
 import { daemonStatus, onDaemonReconnected } from '../stores/daemon_status_store';
 import { type PageStorage, pageStorage } from '../stores/page_storage';
 import { dropSteersRecycledToQueue } from '../stores/pending_steer_store';
+import { activeLocale } from '../texts/active_locale';
 import { createGroupGoals } from './group_goals';
 import { createGroupProjection } from './group_projection';
 import { createGroupSessions } from './group_sessions';
@@ -46,8 +47,8 @@ export function createGroupLiveStore(storage: PageStorage) {
       void capacities.rebuildProviderModelIndex();
       const removals = [
         onQueueUpdated(dropSteersRecycledToQueue),
-        // Conversations name agents and tasks, which may come after them.
-        ...[state.profiles, state.tasks].map((named) => named.listen(sessions.showAll)),
+        // Conversations name agents and tasks, which may come after them, and events in the user's language.
+        ...[state.profiles, state.tasks, activeLocale].map((named) => named.listen(sessions.showAll)),
         onChatStreamEvent(createStreamFollower({ state, sessions, agents, goals })),
         daemonStatus.listen((status) => {
           if (status?.state !== 'connected') sessions.loseConnection();

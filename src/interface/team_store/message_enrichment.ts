@@ -4,6 +4,7 @@ import { expandTaskRoutingParts } from '../messages/history/task_routing';
 import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
 import { isOfUser, isToolCall, type Messages } from '../messages/records/message_reading';
+import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupState } from './group_state';
 
@@ -88,7 +89,7 @@ export function createMessageEnrichment(state: GroupState) {
 
   /** Unchanged messages are looked at once, however often their list is published. */
   return function enrichTaskAssignments(messages: Messages, isLeads: boolean): Messages {
-    const current = [state.tasks.get(), state.profiles.get()];
+    const current = [state.tasks.get(), state.profiles.get(), activeLocale.get()];
     if (current.some((value, index) => value !== basis[index])) {
       basis = current;
       known = { lead: new WeakMap(), member: new WeakMap() };

@@ -171,9 +171,12 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       return inbound;
     };
   }, [texts, t, instructor]);
+  const profiles = useStore(groupLiveStore.profiles);
+  const tasks = useStore(groupLiveStore.tasks);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the messages name agents and tasks
   const shown = useMemo(
     () => groupLiveStore.enrich(messages, false).map(describeInbound),
-    [messages, describeInbound],
+    [messages, describeInbound, profiles, tasks],
   );
 
   return (
