@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { recordOf } from '../../shared/api/json_record';
+import { textOrEmpty, textOrUndefined } from '../../shared/api/json_value';
 import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
@@ -44,12 +45,6 @@ export const teamOf = (daemon: { teams: TeamStore }, request: JsonRecord): Store
 const memberOf = (daemon: Parts, team: StoredTeam, request: JsonRecord): StoredMember =>
   daemon.teams.requireMember(team, requiredText(request, 'memberId'));
 
-/** A text as it stands, which may be empty. */
-const textOf = (request: JsonRecord, name: string): string | undefined => {
-  const value = request[name];
-  return typeof value === 'string' ? value : undefined;
-};
-
 /** Goals come from models, which this daemon has none of; its groups are at work while a member answers. */
 function describe(daemon: Parts, team: StoredTeam): Team {
   const busy = daemon.teamSessions.busyMembers(team.id);
@@ -72,11 +67,11 @@ function announced(daemon: Parts, team: StoredTeam, action = 'team.updated'): Te
 
 function update(daemon: Parts, request: JsonRecord): StoredTeam {
   const team = teamOf(daemon, request);
-  const [title, description] = [optionalText(request, 'title'), textOf(request, 'description')];
+  const [title, description] = [optionalText(request, 'title'), textOrUndefined(request.description)];
   const texts = { ...(title !== null && { title }), ...(description !== undefined && { description }) };
   const memberId = optionalText(request, 'memberId');
   if (memberId !== null) return daemon.teams.changeMember(team, memberId, texts);
-  const [enabled, assetFolder] = [optionalBoolean(request, 'enabled'), textOf(request, 'assetFolder')];
+  const [enabled, assetFolder] = [optionalBoolean(request, 'enabled'), textOrUndefined(request.assetFolder)];
   return daemon.teams.change(team, {
     ...texts,
     ...(enabled !== null && { enabled }),
@@ -120,7 +115,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const team = daemon.teams.create({
       spaceId: daemon.spaces.require(optionalText(request, 'spaceId')).id,
       title: requiredText(request, 'title'),
-      description: textOf(request, 'description') ?? '',
+      description: textOrEmpty(request.description),
       assetFolder: optionalText(request, 'assetFolder') ?? '',
       members: [],
     });
@@ -136,7 +131,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
       spaceId: source.spaceId,
       title:
         optionalText(request, 'title') ?? source.title + inSystemLanguage({ zh: ' 副本', en: ' (copy)' }),
-      description: textOf(request, 'description') ?? source.description,
+      description: textOrUndefined(request.description) ?? source.description,
       assetFolder: optionalText(request, 'assetFolder') ?? source.assetFolder,
       members: source.members.map((member) => ({ ...member, agentId: '', isLead: false })),
     });
@@ -159,7 +154,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const team = daemon.teams.addMember(teamOf(daemon, request), {
       agentId: agent.id,
       title: optionalText(request, 'title') ?? agent.name ?? agent.id,
-      description: textOf(request, 'description') ?? '',
+      description: textOrEmpty(request.description),
     });
     return announced(daemon, team, 'team.member.updated');
   },

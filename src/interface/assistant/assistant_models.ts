@@ -1,5 +1,6 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { CategorySettings, ModelGroup } from '../../shared/api/category_settings';
+import { lowered } from '../../shared/api/json_value';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/types';
 import type { getCategorySettings } from '../data/capability_operations';
@@ -50,12 +51,11 @@ function effectiveAssistantModel({
   defaultGroupId,
   defaultPrimary,
 }: CategorySettings): AnsweringModel | null {
-  const normalize = (text?: string | null) => text?.trim().toLowerCase() ?? '';
-  const wantedGroup = normalize(defaultGroupId);
+  const wantedGroup = lowered(defaultGroupId);
   const group =
     wantedGroup !== '' &&
     primaries.find(
-      (each) => modelOf(each) && [each.id, each.name].some((name) => normalize(name) === wantedGroup),
+      (each) => modelOf(each) && [each.id, each.name].some((name) => lowered(name) === wantedGroup),
     );
   if (group) return modelOf(group);
   const model = defaultPrimary && modelOf(defaultPrimary);

@@ -1,4 +1,5 @@
 import type { ModelGroup } from '../../shared/api/category_settings';
+import { lowered } from '../../shared/api/json_value';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import type { FormatMessage } from '../texts/message_formatter';
@@ -48,7 +49,6 @@ export interface ModelMenu {
   direct: ModelMenuEntry[];
 }
 
-const normalize = (text: string) => text.trim().toLowerCase();
 const joinWords = (...words: (string | null | undefined)[]) => words.map((word) => word ?? '').join(' ');
 
 /** Everything that the composer's model menu shows. */
@@ -75,9 +75,7 @@ export function describeModelMenu(inputs: ModelMenuInputs, t: FormatMessage, tex
     const isDraft = !provider || !modelId;
     const modelLabel = isDraft ? '' : labelOf({ provider, modelId });
     const label = name || modelLabel || id;
-    const saysModel = [modelLabel, `${provider}/${modelId}`].some(
-      (text) => normalize(text) === normalize(label),
-    );
+    const saysModel = [modelLabel, `${provider}/${modelId}`].some((text) => lowered(text) === lowered(label));
     const models = [
       `1. ${modelLabel} (${texts.primary})`,
       ...fallbacks.map(

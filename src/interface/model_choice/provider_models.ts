@@ -1,4 +1,5 @@
 import type { ModelGroup } from '../../shared/api/category_settings';
+import { lowered } from '../../shared/api/json_value';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 
 /** A model as one provider offers it. */
@@ -10,11 +11,9 @@ interface DirectModelEntry {
 
 type OfferingProvider = Pick<ProviderRecord, 'name' | 'displayName' | 'enabled' | 'models'>;
 
-const normalize = (text: string) => text.trim().toLowerCase();
-
 /** Equal for the same model of the same provider, however it is written. */
 export const pairMatchKey = (provider: string, modelId: string): string =>
-  `${normalize(provider)}:${normalize(modelId)}`;
+  `${lowered(provider)}:${lowered(modelId)}`;
 
 /** Every model of every provider that is switched on, each once. */
 export function flattenProviderModels(providers: readonly OfferingProvider[] | null | undefined) {
@@ -49,5 +48,5 @@ export function isPairOffered(
 
 /** A group is named by its id, or in older choices by its name. */
 export function modelGroupMatches({ id, name }: ModelGroup, groupId: string): boolean {
-  return id === groupId || (!!name?.trim() && normalize(name) === normalize(groupId));
+  return id === groupId || (!!name?.trim() && lowered(name) === lowered(groupId));
 }

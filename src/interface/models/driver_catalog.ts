@@ -1,4 +1,4 @@
-import { isNonBlankText } from '../../shared/api/json_value';
+import { isNonBlankText, lowered } from '../../shared/api/json_value';
 import type {
   ProviderDriverSpec,
   ProviderModelObject,
@@ -22,10 +22,8 @@ interface PresetModel {
 /** Models of the decision service, which no driver lists. */
 const FIXED_DECISION_MODELS = ['zarv-latest', 'zarv-preview', 'zarv-1.14.0', 'zarv-1.13.0'];
 
-export const normalizeName = (text: string): string => text.trim().toLowerCase();
-
 export const normalizedSet = (texts: readonly (string | null | undefined)[]): ReadonlySet<string> =>
-  new Set(texts.filter(isNonBlankText).map(normalizeName));
+  new Set(texts.filter(isNonBlankText).map(lowered));
 
 type ServedProvider = Partial<
   Pick<ProviderRecord, 'driverKey' | 'officialProvider' | 'type' | 'name' | 'displayName'>
@@ -40,7 +38,7 @@ export function findProviderDriver(
   const keys = normalizedSet([provider.driverKey, provider.officialProvider, provider.type]);
   const names = normalizedSet([provider.name, provider.displayName]);
   return (
-    drivers.find(({ driverKey, id }) => [driverKey, id].some((key) => key && keys.has(normalizeName(key)))) ??
+    drivers.find(({ driverKey, id }) => [driverKey, id].some((key) => key && keys.has(lowered(key)))) ??
     drivers.find(({ name, brandKey, aliases = [] }) =>
       [name, brandKey, ...aliases].some((text) => text && names.has(text.toLowerCase())),
     )
@@ -50,10 +48,10 @@ export function findProviderDriver(
 /** What a driver offers for the given protocols. */
 function driverPresetModels(driver: ProviderDriverSpec, protocols: ReadonlySet<string>): PresetModel[] {
   const { defaultProtocols = [], presetModels = [], capabilities } = driver;
-  const defaultProtocol = defaultProtocols.find((protocol) => protocols.has(normalizeName(protocol))) ?? '';
+  const defaultProtocol = defaultProtocols.find((protocol) => protocols.has(lowered(protocol))) ?? '';
   return presetModels.flatMap((model) => {
     const protocol = (model.protocol || model.wireProtocol || defaultProtocol).trim();
-    if (!model.id?.trim() || !protocols.has(normalizeName(protocol))) return [];
+    if (!model.id?.trim() || !protocols.has(lowered(protocol))) return [];
     const category = model.category?.trim()
       ? normalizeModelCategory(model.category)
       : singleMediaCategory(capabilities);
@@ -76,7 +74,7 @@ export function listPresetModelsForProtocols(protocols: readonly string[] | null
 export function findPresetModel(id: string, protocols: readonly string[]): ProviderModelObject | undefined {
   const wanted = normalizedSet(protocols);
   const speaking = providerDriverCatalog.filter(({ defaultProtocols = [] }) =>
-    defaultProtocols.some((protocol) => wanted.has(normalizeName(protocol))),
+    defaultProtocols.some((protocol) => wanted.has(lowered(protocol))),
   );
   const model = speaking
     .flatMap((driver) => driverPresetModels(driver, wanted))

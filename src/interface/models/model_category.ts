@@ -1,3 +1,4 @@
+import { lowered } from '../../shared/api/json_value';
 import type { ModelCategory } from '../../shared/api/model_records';
 
 export interface CategorizedModel {
@@ -44,8 +45,6 @@ const ID_SIGNS: readonly CategoryRule[] = [
   ['decision', /judge|eval|critic/],
 ];
 
-const normalize = (text?: string) => text?.trim().toLowerCase() ?? '';
-
 /** What a model is for. A declared "text" is not believed: many services declare everything so. */
 export function inferModelCategory({
   modelId,
@@ -53,25 +52,25 @@ export function inferModelCategory({
   wireProtocol,
   modalities,
 }: CategorizedModel): ModelCategory {
-  const declared = DECLARED.get(normalize(category));
+  const declared = DECLARED.get(lowered(category));
   if (declared) return declared;
-  if (normalize(wireProtocol) === 'pellmora') return 'decision';
+  if (lowered(wireProtocol) === 'pellmora') return 'decision';
   const outputs = (modalities?.output ?? []).map((output) => output.toLowerCase());
   const byOutput = OUTPUTS.find(([, words]) => words.some((word) => outputs.includes(word)));
   if (byOutput) return byOutput[0];
-  const id = normalize(modelId);
+  const id = lowered(modelId);
   return ID_SIGNS.find(([, pattern]) => pattern.test(id))?.[0] ?? 'text';
 }
 
 /** A declared category as it stands; anything unknown is text. */
 export const normalizeModelCategory = (category: string): ModelCategory =>
-  DECLARED.get(normalize(category)) ?? 'text';
+  DECLARED.get(lowered(category)) ?? 'text';
 
 const MEDIA: readonly string[] = ['image', 'audio', 'video', 'music'] satisfies ModelCategory[];
 
 /** The one kind of media that a driver makes, when it makes no text and no other kind. */
 export function singleMediaCategory(capabilities: readonly string[] = []): string | undefined {
-  const normalized = capabilities.map(normalize);
+  const normalized = capabilities.map(lowered);
   const media = normalized.filter((capability) => MEDIA.includes(capability));
   return media.length === 1 && !normalized.includes('text') ? media[0] : undefined;
 }

@@ -1,4 +1,5 @@
 import type { CategorySettings, ModelFallback, ModelGroup } from '../../shared/api/category_settings';
+import { lowered } from '../../shared/api/json_value';
 import type { ModelIdentity } from '../../shared/api/model_records';
 import { identityOf, isCompleteIdentity, isSameIdentity, isSameModel, nameModel } from './model_identity';
 
@@ -27,8 +28,6 @@ export interface CategoryContent {
 export const filledIdOf = ({ id }: EditableModelGroup): string => id.replace(/^draft_/, 'grp_');
 
 export const isDraft = ({ members }: EditableModelGroup): boolean => members.length === 0;
-
-const normalize = (text?: string | null) => text?.trim().toLowerCase() ?? '';
 
 const editorIdOf = ({ id, providerInstanceId, modelId }: ModelGroup): string =>
   id ?? `${providerInstanceId}:${modelId}`;
@@ -114,9 +113,9 @@ export function findGroup<Group extends ModelGroup>(
   groups: readonly Group[],
   groupId: string,
 ): Group | undefined {
-  const wanted = normalize(groupId);
+  const wanted = lowered(groupId);
   return (
-    groups.find(({ id }) => id === groupId) ?? groups.find(({ name }) => name && normalize(name) === wanted)
+    groups.find(({ id }) => id === groupId) ?? groups.find(({ name }) => name && lowered(name) === wanted)
   );
 }
 

@@ -1,5 +1,6 @@
+import { lowered } from '../../shared/api/json_value';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
-import { normalizedSet, normalizeName, providerDriverCatalog } from './driver_catalog';
+import { normalizedSet, providerDriverCatalog } from './driver_catalog';
 
 const PRIMARY_WIRE_PROTOCOLS = ['openai-responses', 'anthropic', 'gemini', 'openai-compatible', 'pellmora'];
 const CHAT_WIRE_PROTOCOLS = ['openai-responses', 'anthropic', 'gemini', 'openai-compatible'];
@@ -15,7 +16,7 @@ const MEDIA_ONLY_PROTOCOLS = [
 
 /** Whether a service of these protocols has models to talk with, and can list them. */
 export const listsChatModels = (protocols: readonly string[] = []): boolean =>
-  protocols.some((protocol) => CHAT_WIRE_PROTOCOLS.includes(normalizeName(protocol)));
+  protocols.some((protocol) => CHAT_WIRE_PROTOCOLS.includes(lowered(protocol)));
 
 /** Owners whose models all speak the same protocol. */
 const RESPONSES_OWNERS = ['codex', 'antigravity', 'openai'];
@@ -48,14 +49,14 @@ export interface ProtocolModel {
 
 const textOr = (value: unknown, other: unknown): string => {
   const text = typeof value === 'string' && value !== '' ? value : other;
-  return typeof text === 'string' ? normalizeName(text) : '';
+  return typeof text === 'string' ? lowered(text) : '';
 };
 
 function isMediaOnlyProtocol(protocol: string, drivers: readonly ProviderDriverSpec[]): boolean {
   if (MEDIA_ONLY_PROTOCOLS.includes(protocol)) return true;
   const speaking = drivers.filter(
     ({ driverKey = '', defaultProtocols = [] }) =>
-      normalizeName(driverKey) === protocol || normalizedSet(defaultProtocols).has(protocol),
+      lowered(driverKey) === protocol || normalizedSet(defaultProtocols).has(protocol),
   );
   return (
     speaking.length > 0 &&
@@ -71,7 +72,7 @@ export function inferModelWireProtocol(
   providerProtocols: readonly string[] = [],
   drivers: readonly ProviderDriverSpec[] = providerDriverCatalog,
 ): string {
-  const id = normalizeName(model.id);
+  const id = lowered(model.id);
   const declared = textOr(model.protocol, model.wireProtocol);
   if (id.includes('zarv') || textOr(model.category, '') === 'decision' || declared === 'pellmora') {
     return 'pellmora';
@@ -88,7 +89,7 @@ export function inferModelWireProtocol(
   const endpoints = [...normalizedSet(model.nativeEndpoints ?? [])];
   const byEndpoint = ENDPOINT_SIGNS.find(([, pattern]) => endpoints.some((text) => pattern.test(text)));
   if (byEndpoint) return byEndpoint[0];
-  if (endpoints.length === 0 && RESPONSES_OWNERS.includes(normalizeName(model.ownedBy ?? ''))) {
+  if (endpoints.length === 0 && RESPONSES_OWNERS.includes(lowered(model.ownedBy))) {
     return 'openai-responses';
   }
   return (

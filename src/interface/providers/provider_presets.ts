@@ -1,10 +1,10 @@
-import { isNonBlankText } from '../../shared/api/json_value';
+import { isNonBlankText, lowered } from '../../shared/api/json_value';
 import type {
   ProviderDriverSpec,
   ProviderModelObject,
   ProviderRecord,
 } from '../../shared/api/provider_records';
-import { defaultAddressOf, normalizeName, providerDriverCatalog } from '../models/driver_catalog';
+import { defaultAddressOf, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
 import { formatMessage } from '../texts/message_formatter';
 import { getProvidersTexts } from './providers_texts';
@@ -88,10 +88,10 @@ type GroupedPreset = Partial<Pick<ProviderPreset, 'groupCategory' | 'extensionPa
 
 /** Where the creation form lists a preset: with its extension, with the vendors, or with what runs at home. */
 export function providerGroupCategory(preset: GroupedPreset): ProviderGroup {
-  const declared = PROVIDER_GROUPS.find((group) => group === normalizeName(preset.groupCategory ?? ''));
+  const declared = PROVIDER_GROUPS.find((group) => group === lowered(preset.groupCategory));
   if (declared) return declared;
-  const source = normalizeName(preset.extensionPackage ?? '');
-  const id = normalizeName(preset.id ?? '');
+  const source = lowered(preset.extensionPackage);
+  const id = lowered(preset.id);
   const isKnown = LOCAL_PROVIDER_IDS.includes(id) || VENDOR_PROVIDER_IDS.includes(id);
   const isCore = source === CORE_PACKAGE || source.startsWith('@tessarin/core');
   if ((source !== '' && !isCore) || (source === CORE_PACKAGE && !isKnown)) return 'plugin';
@@ -115,7 +115,7 @@ export function presetModelsOfDriver(preset: ProviderPreset): DriverModelOption[
     const protocol = textOf(model.protocol, model.wireProtocol, primaryProtocol).trim();
     const key = id.toLowerCase();
     if (protocol === '' || models.has(key)) continue;
-    const declared = normalizeName(model.category ?? '') || singleMediaCategory(preset.capabilities);
+    const declared = lowered(model.category) || singleMediaCategory(preset.capabilities);
     const category = declared === 'speech' || declared === 'tts' ? 'audio' : declared;
     const displayName = textOf(model.displayName, model.name, id).trim();
     models.set(key, { id, protocol, displayName, ...(category && { category }) });
@@ -141,8 +141,8 @@ export function describeProviderDriver(
 ): DriverDescription {
   const texts = getProvidersTexts();
   const subject = typeof provider === 'string' ? { driverKey: provider } : (provider ?? {});
-  const key = normalizeName(textOf(subject.driverKey, subject.officialProvider, subject.type));
-  const names = [subject.providerName, subject.name].filter(isNonBlankText).map(normalizeName);
+  const key = lowered(textOf(subject.driverKey, subject.officialProvider, subject.type));
+  const names = [subject.providerName, subject.name].filter(isNonBlankText).map(lowered);
   const preset =
     presets.find(({ id }) => id.toLowerCase() === key) ??
     presets.find(({ name, brandKey, aliases }) =>

@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type { RendererPlacement, RendererSpec } from '../../shared/api/capability_records';
-import { trimmed } from '../../shared/api/json_value';
+import { lowered, trimmed } from '../../shared/api/json_value';
 import type { RendererTarget } from '../../shared/api/window_records';
 
 type RendererMatch = Required<NonNullable<RendererSpec['match']>>;
@@ -10,8 +10,6 @@ export type CatalogRenderer = Omit<RendererSpec, 'match'> &
   Required<Pick<RendererSpec, 'pluginId' | 'placements' | 'allowedTools' | 'permissions'>> & {
     match?: RendererMatch;
   };
-
-const lowered = (value: unknown) => trimmed(value).toLowerCase();
 
 export function rendererPluginId({ id, pluginId }: Pick<RendererSpec, 'id' | 'pluginId'>): string {
   return trimmed(pluginId) || id.split(':')[0] || id;

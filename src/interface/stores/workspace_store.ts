@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import { isRecord, recordOf } from '../../shared/api/json_record';
-import { isNonBlankText, textOrNull } from '../../shared/api/json_value';
+import { isNonBlankText, isText, textOrNull } from '../../shared/api/json_value';
 import type { SpaceRecord } from '../../shared/api/team_records';
 import { ensureSpace, LOCAL_SPACE, unknownSpace } from '../data/space_operations';
 import { inLocale } from '../texts/bilingual_text';
@@ -48,8 +48,6 @@ function normalizeSpaceName(name: string): string {
   const trimmed = name.trim();
   return trimmed === '' || trimmed.startsWith('.') ? DEFAULT_SPACE : trimmed;
 }
-
-const isText = (value: unknown): value is string => typeof value === 'string';
 
 const textMapOf = (value: unknown): Record<string, string> =>
   Object.fromEntries(

@@ -1,3 +1,7 @@
+export function isText(value: unknown): value is string {
+  return typeof value === 'string';
+}
+
 export function isNonBlankText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
 }
@@ -7,6 +11,11 @@ export function trimmed(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';
 }
 
+/** The same in small letters, to compare names by. */
+export function lowered(value: unknown): string {
+  return trimmed(value).toLowerCase();
+}
+
 /** The trimmed text; null when nothing is left of it. */
 export function optionalTrimmed(value: unknown): string | null {
   return (typeof value === 'string' && value.trim()) || null;
@@ -14,6 +23,14 @@ export function optionalTrimmed(value: unknown): string | null {
 
 export function textOrNull(value: unknown): string | null {
   return typeof value === 'string' ? value : null;
+}
+
+export function textOrUndefined(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
+export function textOrEmpty(value: unknown): string {
+  return typeof value === 'string' ? value : '';
 }
 
 export function booleanOrNull(value: unknown): boolean | null {

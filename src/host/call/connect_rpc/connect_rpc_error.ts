@@ -1,5 +1,6 @@
 import { Failure } from '../../../shared/api/failure';
 import { parseRecord } from '../../../shared/api/json_record';
+import { textOrUndefined } from '../../../shared/api/json_value';
 
 interface RefusedCall {
   rpcMethod: string;
@@ -8,8 +9,6 @@ interface RefusedCall {
   rawDetail: string;
   isStream: boolean;
 }
-
-const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 /** The daemon refused a call or broke off a stream. */
 export class ConnectRpcError extends Failure {
@@ -21,8 +20,8 @@ export class ConnectRpcError extends Failure {
 
   constructor({ rpcMethod, status, rawDetail, isStream }: RefusedCall) {
     const detail = parseRecord(rawDetail);
-    const code = textOrNone(detail?.code);
-    const serverMessage = textOrNone(detail?.message);
+    const code = textOrUndefined(detail?.code);
+    const serverMessage = textOrUndefined(detail?.message);
     const prefix = isStream ? `${rpcMethod} stream failed:` : `Connect ${rpcMethod} failed:`;
     const codeLabel = code === undefined ? '' : ` [${code}]`;
     super(`${prefix} HTTP ${status}${codeLabel} ${serverMessage ?? rawDetail}`.trim(), {

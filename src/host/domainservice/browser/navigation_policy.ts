@@ -1,3 +1,4 @@
+import { decodeAddress } from '../../../shared/decode_address';
 /** Where an address goes: into a tab, to the system's own program for it, or nowhere. */
 export type UrlNavigation =
   | { action: 'in-app-tab'; url: string }
@@ -55,7 +56,7 @@ export function isOAuthOrExternalAuthUrl(url: unknown): boolean {
   const parsed = typeof url === 'string' && URL.canParse(url.trim()) ? new URL(url.trim()) : url;
   if (!(parsed instanceof URL)) return false;
   const host = parsed.hostname.toLowerCase().replace(/\.$/, '');
-  const path = decodePath(parsed.pathname).toLowerCase();
+  const path = decodeAddress(parsed.pathname).toLowerCase();
   const isGitHub = host === 'github.com' || host.endsWith('.github.com');
   return (
     KNOWN_AUTH_HOSTNAMES.includes(host) ||
@@ -64,12 +65,4 @@ export function isOAuthOrExternalAuthUrl(url: unknown): boolean {
     (isGitHub && path.includes('/oauth')) ||
     AUTH_PATHNAME_PATTERNS.some((pattern) => path.includes(pattern))
   );
-}
-
-function decodePath(path: string): string {
-  try {
-    return decodeURI(path);
-  } catch {
-    return path;
-  }
 }

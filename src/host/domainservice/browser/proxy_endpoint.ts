@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { BrowserProxyScheme } from '../../../shared/api/browser_records';
+import { decodePercent } from '../../../shared/decode_address';
 import { findProxyScheme, isProxyPort } from '../../call/storage/browser_proxy_storage';
 import { redactProxyAddress } from '../../common/proxy_credentials';
 import { proxyTexts } from '../../common/texts/proxy_texts';
@@ -17,14 +18,6 @@ export interface ParsedProxyUrl extends Omit<ProxyEndpoint, 'bypassRules'> {
 }
 
 const invalid = (reason: string) => new Error(`[PROXY_INVALID] ${reason}`);
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text; // A percent sign that stands for itself.
-  }
-}
 
 /** Reads a proxy's address, which has to name a port and nothing behind it. */
 export function parseProxyUrl(text: string): ParsedProxyUrl {
@@ -49,8 +42,8 @@ export function parseProxyUrl(text: string): ParsedProxyUrl {
     scheme,
     host: url.hostname.replace(/^\[|\]$/g, '').toLowerCase(),
     port,
-    ...(url.username && { username: decode(url.username) }),
-    ...(url.password && { password: decode(url.password) }),
+    ...(url.username && { username: decodePercent(url.username) }),
+    ...(url.password && { password: decodePercent(url.password) }),
   };
 }
 

@@ -1,8 +1,8 @@
 import type { BrowserSessionStatus } from '../../../shared/api/browser_records';
 import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import { isText } from '../../../shared/api/json_value';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isFilledText = (value: unknown): value is string => isText(value) && value !== '';
 const isBoolean = (value: unknown): value is boolean => typeof value === 'boolean';
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);

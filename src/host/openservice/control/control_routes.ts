@@ -1,12 +1,10 @@
 import type { JsonRecord } from '../../../shared/api/json_record';
+import { textOrUndefined } from '../../../shared/api/json_value';
 import type { AgentBrowser, BrowserTabsAction } from '../../bizservice/browser/agent_browser';
 
 /** Reads the members of a request's body; what has another type than expected counts as absent. */
 function readBody(body: JsonRecord) {
-  const text = (name: string) => {
-    const value = body[name];
-    return typeof value === 'string' ? value : undefined;
-  };
+  const text = (name: string) => textOrUndefined(body[name]);
   const filled = (name: string) => text(name)?.trim() || undefined;
   const number = (name: string) => {
     const value = body[name];

@@ -1,12 +1,11 @@
 import type { InstalledExtension } from '../../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { textOrNull } from '../../../shared/api/json_value';
+import { isText, textOrNull } from '../../../shared/api/json_value';
 
 const firstOf = <Value>(isWanted: (value: unknown) => value is Value, ...values: unknown[]) =>
   values.find(isWanted);
 const isBoolean = (value: unknown) => typeof value === 'boolean';
 const isNumber = (value: unknown) => typeof value === 'number';
-const isText = (value: unknown) => typeof value === 'string';
 const isList = (value: unknown): value is unknown[] => Array.isArray(value);
 /** A list counts too: the settings come from the extension and pass on as they are. */
 const isObject = (value: unknown): value is JsonRecord => typeof value === 'object' && value !== null;

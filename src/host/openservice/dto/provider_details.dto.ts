@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../../shared/api/json_record';
-import { isNonBlankText, trimmed } from '../../../shared/api/json_value';
+import { isNonBlankText, lowered, textOrUndefined } from '../../../shared/api/json_value';
 import type {
   ProviderAccount,
   ProviderModelObject,
@@ -10,18 +10,16 @@ import { nameModel } from './named_answers.dto';
 /** Shown in place of a stored key. */
 export const API_KEY_MASK = 'sk-••••';
 
-const keyOf = (value: unknown) => trimmed(value).toLowerCase();
-const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
   choices.find((choice) => choice === value);
 
 /** The driver that serves a provider: the first that goes by one of the provider's names. */
 function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): JsonRecord {
   const { driverKey, providerType, type, officialProvider, name } = provider;
-  const wanted = [driverKey, providerType, type, officialProvider, name].map(keyOf).filter(Boolean);
+  const wanted = [driverKey, providerType, type, officialProvider, name].map(lowered).filter(Boolean);
   const found = drivers.find((driver) => {
     const { driverKey: ownKey, id, aliases } = recordOf(driver);
-    return [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(keyOf(key)));
+    return [ownKey, id, ...listOf(aliases)].some((key) => wanted.includes(lowered(key)));
   });
   return recordOf(found);
 }
@@ -30,7 +28,7 @@ function matchDriver(provider: JsonRecord, drivers: readonly unknown[]): JsonRec
 function normalizeAccounts(listed: unknown): ProviderAccount[] {
   return listOf(listed).flatMap((entry) => {
     const account = recordOf(entry);
-    const accountId = textIn(account.accountId) || textIn(account.id);
+    const accountId = textOrUndefined(account.accountId) || textOrUndefined(account.id);
     if (!accountId) return [];
     const mask = isNonBlankText(account.maskedKey) ? account.maskedKey : undefined;
     const flags = ['enabled', 'preferred', 'isDefault'].filter((name) => typeof account[name] === 'boolean');
@@ -50,7 +48,7 @@ function normalizeAccounts(listed: unknown): ProviderAccount[] {
 /** Whether a provider runs on this computer, as far as its driver or its address tells. */
 export function providerIsLocal(driver: JsonRecord, baseUrl: unknown): boolean {
   if (driver.isLocal === true) return true;
-  const address = keyOf(baseUrl);
+  const address = lowered(baseUrl);
   // Without a scheme, "localhost:80" reads as an address whose scheme is "localhost".
   const host = URL.canParse(address) ? new URL(address).hostname : '';
   if (host === '') return /localhost|127\.0\.0\.1/.test(address);
@@ -94,38 +92,39 @@ function describeCredentials(
 }
 
 function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly unknown[]): ProviderRecord {
-  const isOfficial = keyOf(listed.type) === 'official' || (listed.officialProvider ?? null) !== null;
-  const listedOfficial = textIn(listed.officialProvider) || undefined;
-  const ownKey = keyOf(textIn(listed.driverKey) || listed.providerType) || keyOf(listed.type) || 'custom';
+  const isOfficial = lowered(listed.type) === 'official' || (listed.officialProvider ?? null) !== null;
+  const listedOfficial = textOrUndefined(listed.officialProvider) || undefined;
+  const ownKey =
+    lowered(textOrUndefined(listed.driverKey) || listed.providerType) || lowered(listed.type) || 'custom';
   const type = isOfficial ? 'official' : ownKey;
   const driver = matchDriver(listed, drivers);
   const modelObjects = mergeModels(listed);
   const accounts = normalizeAccounts(listed.accounts);
   const extensionPackage = textOf(listed, 'extensionPackage') || textOf(driver, 'extensionPackage');
-  const icon = textIn(listed.icon);
+  const icon = textOrUndefined(listed.icon);
   return {
     name,
-    displayName: textIn(listed.displayName) || null,
+    displayName: textOrUndefined(listed.displayName) || null,
     type,
     providerType: type,
     driverKey: isOfficial ? listedOfficial : type,
     ...(extensionPackage && { extensionPackage }),
-    officialProvider: listedOfficial ?? (isOfficial ? keyOf(name) : undefined),
+    officialProvider: listedOfficial ?? (isOfficial ? lowered(name) : undefined),
     protocols: listOf(listed.protocols).filter((protocol) => typeof protocol === 'string'),
     ...(icon && { icon }),
-    baseUrl: textIn(listed.baseUrl),
-    proxy: textIn(listed.proxy),
+    baseUrl: textOrUndefined(listed.baseUrl),
+    proxy: textOrUndefined(listed.proxy),
     models: modelObjects.map(({ id }) => id),
     modelObjects,
     ...describeCredentials(listed, driver, accounts),
     supportsDeviceFlow: driver.authType === 'oauth',
     isCustom: !isOfficial,
     enabled: listed.enabled !== false,
-    routingStrategy: textIn(listed.routingStrategy) ?? null,
+    routingStrategy: textOrUndefined(listed.routingStrategy) ?? null,
     supportsQuota:
       typeof listed.supportsQuota === 'boolean' ? listed.supportsQuota : isNonBlankText(driver.quotaTool),
     isLocal: typeof listed.isLocal === 'boolean' ? listed.isLocal : providerIsLocal(driver, listed.baseUrl),
-    groupCategory: textIn(listed.groupCategory) ?? textIn(driver.groupCategory) ?? null,
+    groupCategory: textOrUndefined(listed.groupCategory) ?? textOrUndefined(driver.groupCategory) ?? null,
     ...(accounts.length > 0 && { accounts }),
   };
 }
@@ -138,8 +137,8 @@ export function mergeProviderDetails(
   const merged = new Map<string, ProviderRecord>();
   for (const provider of listed.filter(isRecord)) {
     const { name } = provider;
-    if (typeof name !== 'string' || name === '' || merged.has(keyOf(name))) continue;
-    merged.set(keyOf(name), toProviderRecord(name, provider, drivers));
+    if (typeof name !== 'string' || name === '' || merged.has(lowered(name))) continue;
+    merged.set(lowered(name), toProviderRecord(name, provider, drivers));
   }
   return [...merged.values()];
 }

@@ -4,6 +4,7 @@ import type { RequestEntry } from '../../../shared/api/bridge/table_entry';
 import type { InAppBrowserExtensionsResult } from '../../../shared/api/browser_records';
 import { messageOf } from '../../../shared/api/failure';
 import { isRecord, recordOf } from '../../../shared/api/json_record';
+import { textOrEmpty, trimmed } from '../../../shared/api/json_value';
 import type { BrowserProxyService } from '../../bizservice/browser/browser_proxy_service';
 import type { InAppBrowserOrchestrator } from '../../bizservice/browser/in_app_browser_orchestrator';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
@@ -22,8 +23,6 @@ interface BrowserIpcOptions {
   proxyService: BrowserProxyService;
   views: Pick<ViewsPort, 'openPicture' | 'sendInput'>;
 }
-
-const textOf = (input: unknown): string => (typeof input === 'string' ? input : '');
 
 /** Every window drives its own tabs; a preview window has none. The proxies are the same for all. */
 export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserIpcOptions): void {
@@ -51,7 +50,7 @@ export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserI
     return inAppBrowser.reopenTabWithProxy({ tabId, proxy: trimmedText(input, 'proxy'), closeOriginal });
   });
   gate.handle(browserBridge.navigateInAppBrowserTab, async ({ inAppBrowser }, input) => {
-    const address = textOf(input).trim();
+    const address = trimmed(input);
     return (address && (await inAppBrowser?.navigateActiveTab(address))) || null;
   });
 
@@ -65,8 +64,8 @@ export function registerBrowserIpc({ gate, host, proxyService, views }: BrowserI
   control(browserBridge.inAppBrowserGoBack, (browser) => browser.goBack());
   control(browserBridge.inAppBrowserGoForward, (browser) => browser.goForward());
   control(browserBridge.inAppBrowserReload, (browser) => browser.reload());
-  control(browserBridge.closeInAppBrowserTab, (browser, tabId) => browser.leaveTab(textOf(tabId)));
-  control(browserBridge.activateInAppBrowserTab, (browser, tabId) => browser.activateTab(textOf(tabId)));
+  control(browserBridge.closeInAppBrowserTab, (browser, tabId) => browser.leaveTab(textOrEmpty(tabId)));
+  control(browserBridge.activateInAppBrowserTab, (browser, tabId) => browser.activateTab(textOrEmpty(tabId)));
   control(browserBridge.setInAppBrowserTabsVisible, (browser, value) => browser.setVisible(Boolean(value)));
   control(browserBridge.setInAppBrowserTabsBounds, (browser, bounds) => browser.setBounds(bounds));
 
@@ -92,7 +91,9 @@ function registerProxies(gate: IpcGate, proxies: BrowserProxyService): void {
       throw new Error(redactProxyCredentials(messageOf(error)));
     }
   });
-  gate.handle(browserBridge.deleteBrowserProxyPreset, (_binding, id) => proxies.deletePreset(textOf(id)));
+  gate.handle(browserBridge.deleteBrowserProxyPreset, (_binding, id) =>
+    proxies.deletePreset(textOrEmpty(id)),
+  );
   gate.handle(browserBridge.setDefaultBrowserProxy, (_binding, id) =>
     proxies.setDefaultPreset(typeof id === 'string' ? id : null),
   );
@@ -133,12 +134,12 @@ function registerExtensions(gate: IpcGate, host: IpcHostCapabilities): void {
   });
   gate.handle(browserBridge.installInAppBrowserExtensionWebStore, async ({ inAppBrowser }, input) =>
     inAppBrowser
-      ? inAppBrowser.changeExtensions((extensions) => extensions.installFromWebStore(textOf(input)))
+      ? inAppBrowser.changeExtensions((extensions) => extensions.installFromWebStore(textOrEmpty(input)))
       : withoutBrowser(),
   );
   gate.handle(browserBridge.removeInAppBrowserExtension, async ({ inAppBrowser }, id) =>
     inAppBrowser
-      ? inAppBrowser.changeExtensions((extensions) => extensions.remove(textOf(id)))
+      ? inAppBrowser.changeExtensions((extensions) => extensions.remove(textOrEmpty(id)))
       : withoutBrowser(),
   );
 }

@@ -1,13 +1,12 @@
 import { teamBridge } from '../../../shared/api/bridge/team.bridge';
 import { listOf, recordOf } from '../../../shared/api/json_record';
+import { textOrEmpty } from '../../../shared/api/json_value';
 import { queryOf } from '../../call/daemon_http/daemon_request';
 import { requiredId, trimmedText } from '../dto/request_checks';
 import { teamUploadForm, teamWorkspaceFileName, teamWorkspacePath } from '../dto/team_files.dto';
 import type { TeamRequests } from './team_requests';
 
 const ROUTE = '/api/v1/teams/files';
-
-const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export function registerTeamFilesIpc(team: TeamRequests): void {
   team.gate.handle(teamBridge.listTeamWorkspaceFiles, async (binding, input) => {

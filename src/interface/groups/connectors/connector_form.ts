@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
+import { textOrEmpty } from '../../../shared/api/json_value';
 import type {
   ConnectorCapability,
   TeamConnector,
@@ -30,8 +31,6 @@ export interface ConnectorForm {
   capabilities: readonly ConnectorCapability[];
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-
 /** The members of the scope that have fields of their own. */
 function fieldsOfKind(kind: ConnectorKind): readonly string[] {
   return [
@@ -49,14 +48,14 @@ export function readConnectorForm(connector?: TeamConnector): ConnectorForm {
   return {
     kind,
     name: connector?.name ?? '',
-    feedUrl: textOf(scope.feedUrl),
-    filterKey: textOf(scope.filterKey),
+    feedUrl: textOrEmpty(scope.feedUrl),
+    filterKey: textOrEmpty(scope.filterKey),
     identity: connector?.identityId ?? '',
     scope: {
-      chatId: textOf(scope.chatId),
-      webhookPath: textOf(scope.webhookPath),
-      repo: textOf(scope.repo),
-      databaseId: textOf(scope.databaseId),
+      chatId: textOrEmpty(scope.chatId),
+      webhookPath: textOrEmpty(scope.webhookPath),
+      repo: textOrEmpty(scope.repo),
+      databaseId: textOrEmpty(scope.databaseId),
     },
     scopeText: rest.length > 0 ? JSON.stringify(Object.fromEntries(rest), null, 2) : '',
     enabled: connector?.enabled ?? true,

@@ -1,4 +1,5 @@
 import { isRecord, parseRecord } from '../../../shared/api/json_record';
+import { isText } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessageRole, makeMessagePart } from '../records/chat_message';
 
@@ -12,7 +13,6 @@ interface TaskRoutingDecision {
 
 type ResolveExpertName = (expertId: string) => string | undefined;
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isAbsentOrText = (value: unknown): value is string | undefined => value === undefined || isText(value);
 
 function parseTaskRoutingJson(text: string): TaskRoutingDecision | undefined {

@@ -1,4 +1,4 @@
-import { decodePercent } from './decode_percent';
+import { decodePercent } from '../../../shared/decode_address';
 
 const ENTITY_KINDS = ['agent', 'task', 'team', 'execution-task', 'file', 'attachment'] as const;
 export type EntityKind = (typeof ENTITY_KINDS)[number];

@@ -1,7 +1,7 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { decodePercent } from '../../../shared/decode_address';
 import { parseResourceLocator } from '../../resources/resource_address';
 import { resolveResourcePath, toResourceHref } from '../../resources/resource_path';
-import { decodePercent } from '../entities/decode_percent';
 import { type EntityRef, parseEntityHref } from '../entities/entity_ref';
 import { compact } from '../entities/preview_target';
 import type { ProjectResourceScope } from '../project_resource_scope';

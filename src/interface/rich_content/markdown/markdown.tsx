@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { memo, type SyntheticEvent, useLayoutEffect, useState } from 'react';
+import { decodePercent } from '../../../shared/decode_address';
 import { mergeClasses } from '../../design/merge_classes';
-import { decodePercent } from '../entities/decode_percent';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';
 import { GrowingBlock, NodeList, WithoutRules } from './node_view';

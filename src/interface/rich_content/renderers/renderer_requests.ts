@@ -1,7 +1,7 @@
 import type { RendererPlacement } from '../../../shared/api/capability_records';
 import { messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord, recordOf } from '../../../shared/api/json_record';
-import { isNonBlankText, trimmed } from '../../../shared/api/json_value';
+import { isNonBlankText, textOrUndefined, trimmed } from '../../../shared/api/json_value';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { invokePluginRendererTool, openPluginRendererWindow } from '../../data/window_operations';
 import { type CatalogRenderer, rendererPluginId } from '../../stores/renderer_catalog';
@@ -37,8 +37,6 @@ interface RendererSurroundings {
 
 export const isInlinePlacement = (placement: RendererPlacement): boolean =>
   placement === 'sidebar' || placement === 'message-block';
-
-const textOrAbsent = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 function requirePermission({ id, permissions }: CatalogRenderer, permission: string): void {
   if (permissions.includes(permission)) return;
@@ -90,8 +88,8 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
       ({ uri, path, as }, { renderer, target }) => {
         requirePermission(renderer, 'host.readResource');
         return client.readResource(target, {
-          uri: textOrAbsent(uri),
-          path: textOrAbsent(path),
+          uri: textOrUndefined(uri),
+          path: textOrUndefined(path),
           as: as === 'bytes' || as === 'dataUrl' ? as : 'text',
         });
       },
@@ -104,7 +102,7 @@ export function createRendererRequests(surroundings: RendererSurroundings) {
         if (text === '') throw new Error('[INVALID_ARGUMENT] message text is required');
         const message: PluginMessage = { text };
         for (const name of SCOPES) {
-          const scope = textOrAbsent(payload[name]) ?? target[name];
+          const scope = textOrUndefined(payload[name]) ?? target[name];
           if (scope !== undefined) message[name] = scope;
         }
         if (isRecord(payload.metadata)) message.metadata = payload.metadata;

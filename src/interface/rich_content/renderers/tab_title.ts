@@ -1,6 +1,6 @@
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { decodePercent } from '../../../shared/decode_address';
 import type { CatalogRenderer } from '../../stores/renderer_catalog';
-import { decodePercent } from '../entities/decode_percent';
 
 const lastSegment = (path: string) => path.split('/').findLast((segment) => segment !== '') ?? '';
 

@@ -1,3 +1,4 @@
+import { decodeAddress } from '../../../shared/decode_address';
 import {
   basenameOfPath,
   type MediaKind,
@@ -38,14 +39,6 @@ export interface ResourceDetails extends ResourceAddress {
   fileName: string;
   displayName: string;
   downloadName: string;
-}
-
-function decodeAddress(text: string): string {
-  try {
-    return decodeURI(text);
-  } catch {
-    return text;
-  }
 }
 
 const isStored = (locator: ResourceLocator): locator is StoredLocator =>
