@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { ConnectorEvent, TeamConnector, TeamConnectorInput } from '../../shared/api/team_records';
+import { inSystemLanguage } from '../common/language';
 import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
@@ -49,8 +50,12 @@ export class ConnectorStore {
       webhookUrl: `/api/v1/teams/connectors/${stored.id}/webhook`,
       mountedTools: [],
     });
-    const eventType = input.id === undefined ? 'connector.created' : 'connector.updated';
-    followUp(() => this.note(connector, { direction: 'action', eventType, actorKind: 'user' }));
+    const change =
+      input.id === undefined
+        ? { eventType: 'connector.created', summary: inSystemLanguage({ zh: '已创建', en: 'Created' }) }
+        : { eventType: 'connector.updated', summary: inSystemLanguage({ zh: '已修改', en: 'Changed' }) };
+    const actor = { actorKind: 'user', actorName: inSystemLanguage({ zh: '你', en: 'You' }) };
+    followUp(() => this.note(connector, { direction: 'action', ...change, ...actor }));
     return connector;
   }
 

@@ -4,6 +4,7 @@ import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { ChatService } from '../chat/chat_service';
 import { startTurn, type TurnParts } from '../chat/start_turn';
+import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { optionalText, requestedCount, requiredText, textList } from '../common/request_fields';
 import type { QueueService } from '../queue/queue_service';
@@ -133,7 +134,8 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
         zh: '连接器已停用。',
         en: 'The connector is switched off.',
       });
-    const event = { direction: 'inbound', eventType: 'webhook.received', payload };
+    const summary = inSystemLanguage({ zh: '收到外部调用', en: 'Called from outside' });
+    const event = { direction: 'inbound', eventType: 'webhook.received', summary, payload };
     if (!connector.ingressEnabled) return { event: daemon.connectors.note(connector, event) };
     const session = sessionOfConnector(daemon, connector.id);
     const message = {

@@ -212,7 +212,10 @@ export function MemberPickerDialog({
                   variant="outline"
                   size="sm"
                   testid="member-picker-new-agent"
-                  onClick={() => router.navigate('agents', { tab: 'new' })}
+                  onClick={() => {
+                    onClose();
+                    router.navigate('agents', { tab: 'new' });
+                  }}
                 >
                   <Plus aria-hidden />
                   {texts.newAgent}
