@@ -1,13 +1,17 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import type { OutgoingHttpHeaders } from 'node:http';
+import type { Writable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Refusal } from '../common/refusal';
-import type { HttpCall } from '../wire/method_table';
 import { findProjectFile, mediaTypeOf, type ProjectFolders } from './project_files';
+
+/** As much of an HTTP response as a file needs. */
+type FileReceiver = Writable & { writeHead(status: number, headers: OutgoingHttpHeaders): unknown };
 
 /** Sends a file of the given folders as it stands; refuses a path that leads out of them. */
 export async function sendFile(
-  { response }: Pick<HttpCall, 'response'>,
+  { response }: { response: FileReceiver },
   folders: ProjectFolders,
   path: string,
 ): Promise<void> {
@@ -19,5 +23,6 @@ export async function sendFile(
     'content-length': entry.size,
     etag: `W/"${entry.size}-${Math.trunc(entry.mtimeMs)}"`,
   });
-  await pipeline(createReadStream(file), response);
+  // What a growing file has gained by now would run on into the next answer.
+  await pipeline(entry.size > 0 ? createReadStream(file, { end: entry.size - 1 }) : [], response);
 }
