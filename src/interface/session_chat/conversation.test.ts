@@ -97,7 +97,9 @@ it('leaves a turn alone that the window streams itself', () => {
   conversation.messages.set([{ ...answer('a_r', '', 'streaming'), requestId: 'r' }]);
   tell(0, 'turn_started');
   say(1, 'a');
+  tell(5, 'steer_pending', { steerId: 'x', steerContent: 'b' });
   expect(shown()).toEqual(['a_r streaming ']);
+  expect(conversation.stream.isBroken('t')).toBe(false);
 });
 
 it('offers no question of an earlier page again', async () => {

@@ -57,8 +57,12 @@ export function createRelayedTurns(
     const { event, sessionId } = envelope;
     const kind = kindOfEvent(event);
     const isOfTask = isTaskEvent(event);
-    const isSteerNotice = kind === 'steer_pending' || kind === 'steer_pending_cleared';
-    if (!isOfTask && !isSteerNotice && isOwnTurn(event.turnId)) return;
+    if (!isOfTask && isOwnTurn(event.turnId)) {
+      // Of a turn with a stream of its own, only these come here, too.
+      if (kind === 'steer_pending' || kind === 'steer_pending_cleared')
+        noteSteers(event, { sessionId, projectId });
+      return;
+    }
 
     let messages = state.messages.get();
     const isBeginning = kind === 'turn_started' && !event.memberId;
