@@ -2,7 +2,7 @@ import type { AppLocale } from '../../shared/api/locale';
 
 const KEY_HINT = /^输入 (.*)Key\.\.\.$/;
 
-/** What the shipped extensions say of their parts; their manifests have it in Chinese only. */
+/** What the shipped extensions say of their parts; their manifests have it in one language, mostly in Chinese. */
 const words: readonly (readonly [chinese: string, english: string])[] = [
   [
     '将 RunningHub ComfyUI 工作流 2086289926563385346 封装为标准视频生成模型，内置预设模型。',
@@ -153,9 +153,17 @@ const words: readonly (readonly [chinese: string, english: string])[] = [
   ],
   ['演员素体卡', 'Actor card'],
   ['角色表演卡', 'Character card'],
+  [
+    '读取项目组共享目录中的 cutloom.project.json。',
+    'Read cutloom.project.json inside the project-group asset folder.',
+  ],
+  ['读取渲染时写下的 cutloom.status.json。', 'Read cutloom.status.json written by render.'],
+  ['读取共享目录中的素材或字幕文件。', 'Read a media or subtitle file inside the asset folder.'],
+  ['一并读取剪辑工程与状态。', 'Read project and status together.'],
 ];
 const english = new Map(words);
+const chinese = new Map(words.map(([inChinese, inEnglish]) => [inEnglish, inChinese]));
 
 /** A text of a manifest in the user's language, where it is known in it. */
 export const sayManifestText = (text: string, locale: AppLocale): string =>
-  (locale === 'en-US' && (english.get(text) ?? text.replace(KEY_HINT, '$1key'))) || text;
+  locale === 'en-US' ? (english.get(text) ?? text.replace(KEY_HINT, '$1key')) : (chinese.get(text) ?? text);
