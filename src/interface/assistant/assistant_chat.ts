@@ -55,7 +55,7 @@ function historyToAssistantMessages({ sessionId, messages }: AssistantHistory): 
 
 const ROUTES = ['assistant', 'chat'];
 
-const getSpaceId = () => workspaceStore.getState().activeSpaceId;
+const getSpaceId = workspaceStore.getActiveSpaceId;
 /** The providers of the space as any screen has read them last. */
 const latestProviders = computed(
   [spaceCatalogCache.spaces, workspaceStore.state],

@@ -1,14 +1,11 @@
-import type {
-  ProviderRecord,
-  ProviderSaveInput,
-  ProviderSaveResult,
-} from '../../shared/api/provider_records';
+import type { ProviderRecord, ProviderSaveInput } from '../../shared/api/provider_records';
 import {
   deleteCustomProvider,
   getProviderDetails,
   testProviderConnection,
   upsertCustomProvider,
 } from '../data/provider_operations';
+import { requireSuccess } from '../data/require_success';
 import { notify, toastError } from '../design/notify';
 import { announceProviderModels } from '../models/provider_models_event';
 import { listsChatModels } from '../models/wire_protocol';
@@ -21,11 +18,7 @@ const nameOf = ({ displayName, name }: ProviderRecord) => displayName || name;
 
 /** Sends a change and fails when the daemon doesn't take it. */
 export async function saveProvider(input: ProviderSaveInput, fallback: string): Promise<void> {
-  check(await upsertCustomProvider(input), fallback);
-}
-
-function check({ success, errorMessage }: ProviderSaveResult, fallback: string): void {
-  if (!success) throw new Error(errorMessage || fallback);
+  requireSuccess(await upsertCustomProvider(input), fallback);
 }
 
 export async function switchProvider(provider: ProviderRecord, enabled: boolean): Promise<void> {
@@ -77,7 +70,7 @@ export async function findFirstModels(name: string): Promise<void> {
 export async function deleteProvider(provider: ProviderRecord): Promise<boolean> {
   const texts = getCapabilityTexts();
   try {
-    check(await deleteCustomProvider({ name: provider.name }), texts.deleteFailed);
+    requireSuccess(await deleteCustomProvider({ name: provider.name }), texts.deleteFailed);
     await capabilityCatalog.reloadProviders();
     notify.success(texts.providerDeleted(nameOf(provider)));
     return true;

@@ -1,4 +1,4 @@
-import { atom, readonlyType } from 'nanostores';
+import { map, readonlyType } from 'nanostores';
 import type { ProviderQuota, ProviderQuotaInput, ProviderRecord } from '../../shared/api/provider_records';
 import { getProviderQuota } from '../data/provider_operations';
 import { formatErrorMessage } from '../design/notify';
@@ -11,18 +11,17 @@ interface QuotaState {
 
 /** What is left to each provider; an answer holds until the user asks anew. */
 function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
-  const quotas = atom<Readonly<Record<string, QuotaState | undefined>>>({});
-  const set = (name: string, quota: QuotaState) => quotas.set({ ...quotas.get(), [name]: quota });
+  const quotas = map<Record<string, QuotaState | undefined>>({});
 
   async function refresh(provider: ProviderRecord): Promise<void> {
     const { name } = provider;
     const known = quotas.get()[name];
     if (known?.isLoading || !providerQuotaApplies(provider)) return;
-    set(name, { quota: known?.quota ?? null, isLoading: true });
+    quotas.setKey(name, { quota: known?.quota ?? null, isLoading: true });
     const quota = await read({ instanceName: name }).catch((error) =>
       failedQuotaResult(name, formatErrorMessage(error)),
     );
-    set(name, { quota, isLoading: false });
+    quotas.setKey(name, { quota, isLoading: false });
   }
 
   return {

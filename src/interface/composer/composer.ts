@@ -26,7 +26,7 @@ export interface PressedKey {
   altKey: boolean;
 }
 
-const currentSpaceId = () => workspaceStore.getState().activeSpaceId || LOCAL_SPACE_ID;
+const currentSpaceId = () => workspaceStore.getActiveSpaceId() || LOCAL_SPACE_ID;
 
 export const modelChoiceOf = ({ modelChoice }: ChatComposerProps) =>
   modelChoice ?? { kind: 'inherit' as const };

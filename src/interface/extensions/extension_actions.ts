@@ -11,6 +11,7 @@ import {
   previewExtensionBundle,
   removeExtensionBundle,
 } from '../data/extension_operations';
+import { requireSuccess } from '../data/require_success';
 import { updateSpaceSettings } from '../data/space_settings_operations';
 import { formatErrorMessage } from '../design/notify';
 import { workspaceStore } from '../stores/workspace_store';
@@ -72,10 +73,6 @@ function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
     }
   }
 
-  function check({ success, errorMessage }: ExtensionOutcome, fallback: string): void {
-    if (!success) throw new Error(errorMessage || fallback);
-  }
-
   /** A change whose result cannot be read back counts as failed. */
   async function readBack(): Promise<void> {
     const problem = await surroundings.reload();
@@ -87,7 +84,7 @@ function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
     const { previewId } = await surroundings.previewExtensionBundle({ source });
     if (!previewId) throw new Error(texts.installFailed);
     const spaceId = surroundings.getActiveSpaceId();
-    check(
+    requireSuccess(
       await surroundings.installExtensionBundle({ previewId, ...(spaceId && { spaceId }) }),
       texts.installFailed,
     );
@@ -111,7 +108,7 @@ function createExtensionActions(surroundings: ExtensionActionsSurroundings) {
           throw new Error('[PERMISSION_DENIED] official core package @tessarin.core cannot be removed');
         }
         const texts = getExtensionTexts();
-        check(await surroundings.removeExtensionBundle({ bundleId }), texts.removeFailed);
+        requireSuccess(await surroundings.removeExtensionBundle({ bundleId }), texts.removeFailed);
         await readBack();
         return texts.removed(bundleId);
       }),
@@ -145,7 +142,7 @@ export const extensionActions = createExtensionActions({
   installExtensionBundle,
   removeExtensionBundle,
   updateSpaceSettings,
-  getActiveSpaceId: () => workspaceStore.getState().activeSpaceId,
+  getActiveSpaceId: workspaceStore.getActiveSpaceId,
   async reload() {
     await extensionsStore.reloadExtensions();
     return extensionsStore.state.get().bundlesError;

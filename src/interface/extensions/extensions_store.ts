@@ -154,7 +154,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
 
 export const extensionsStore = createExtensionsStore({
   cache: spaceCatalogCache,
-  getActiveSpaceId: () => workspaceStore.getState().activeSpaceId,
+  getActiveSpaceId: workspaceStore.getActiveSpaceId,
   listInstalledExtensions,
   listExtensionBundles,
   address: typeof window === 'undefined' ? { hash: '' } : window.location,

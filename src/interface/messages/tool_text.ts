@@ -1,7 +1,11 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
 import { limitText } from '../stores/limited_text';
 import { inLocale } from '../texts/bilingual_text';
-import { type ExecutionResultEnvelope, parseExecutionResultEnvelope } from './executions/execution_records';
+import {
+  type ExecutionResultEnvelope,
+  parseExecutionResultEnvelope,
+  parseJsonObject,
+} from './executions/execution_records';
 import { readTerminalText } from './terminal_text';
 
 const MAX_LENGTH = 8192;
@@ -26,17 +30,12 @@ export function formatToolValue(value: unknown, failed = false): FormattedValue 
 
 function textOfValue(value: unknown, failed: boolean): string {
   if (value === undefined || value === null || value === 'null' || value === 'undefined') return '';
-  const record = typeof value === 'string' ? parseBraced(value) : value;
+  const record = typeof value === 'string' ? parseJsonObject(value) : value;
   if (!isRecord(record)) return typeof value === 'string' ? readTerminalText(value) : toIndentedJson(value);
   const envelope = parseExecutionResultEnvelope(record);
   if (envelope) return executionEnvelopeText(envelope);
   const isCommand = ['stdout', 'stderr', 'exit_code'].some((member) => member in record);
   return isCommand ? commandText(record, failed) : toIndentedJson(record);
-}
-
-function parseBraced(text: string): JsonRecord | undefined {
-  const trimmed = text.trim();
-  return trimmed.startsWith('{') && trimmed.endsWith('}') ? parseRecord(trimmed) : undefined;
 }
 
 function toIndentedJson(value: unknown): string {

@@ -1,6 +1,6 @@
 import type { ModelIdentity } from '../../shared/api/model_records';
 
-type Named = Partial<Pick<ModelIdentity, 'providerInstanceId' | 'modelId'>> | null | undefined;
+type Named = Partial<ModelIdentity> | null | undefined;
 
 /** Whatever the protocol is. */
 export const isSameModel = (left: Named, right: Named): boolean =>
@@ -26,7 +26,5 @@ export const identityOf = ({ providerInstanceId, modelId, wireProtocol }: ModelI
 });
 
 /** As the user reads it. */
-export const nameModel = ({
-  providerInstanceId,
-  modelId,
-}: Pick<ModelIdentity, 'providerInstanceId' | 'modelId'>) => `${providerInstanceId}/${modelId}`;
+export const nameModel = ({ providerInstanceId, modelId }: Partial<ModelIdentity>) =>
+  `${providerInstanceId}/${modelId}`;

@@ -1,4 +1,4 @@
-import { atom, readonlyType } from 'nanostores';
+import { map, readonlyType } from 'nanostores';
 import type { ProviderAccount, ProviderQuota, ProviderQuotaInput } from '../../shared/api/provider_records';
 import { formatErrorMessage } from '../design/notify';
 import { failedQuotaResult } from './quota_texts';
@@ -10,12 +10,11 @@ export interface AccountQuota {
 
 /** The quota of each account of one provider: read once for each, and again for all when the user asks for it. */
 export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
-  const quotas = atom<Readonly<Record<string, AccountQuota>>>({});
+  const quotas = map<Record<string, AccountQuota>>({});
   const readIn = new Map<string, number>();
-  const set = (accountId: string, quota: AccountQuota) => quotas.set({ ...quotas.get(), [accountId]: quota });
 
   async function read(instanceName: string, accountId: string): Promise<void> {
-    set(accountId, { quota: quotas.get()[accountId]?.quota ?? null, isLoading: true });
+    quotas.setKey(accountId, { quota: quotas.get()[accountId]?.quota ?? null, isLoading: true });
     let quota: ProviderQuota;
     try {
       const answer = await getProviderQuota({ instanceName, accountId });
@@ -23,7 +22,7 @@ export function createAccountQuotas(getProviderQuota: (input: ProviderQuotaInput
     } catch (failure) {
       quota = failedQuotaResult(instanceName, formatErrorMessage(failure), accountId);
     }
-    set(accountId, { quota, isLoading: false });
+    quotas.setKey(accountId, { quota, isLoading: false });
   }
 
   return {

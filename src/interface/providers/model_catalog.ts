@@ -6,6 +6,7 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
+import { requireSuccess } from '../data/require_success';
 import type { ProviderCatalog } from '../models/provider_model_objects';
 import { inferModelWireProtocol } from '../models/wire_protocol';
 import { getProvidersTexts } from './providers_texts';
@@ -114,7 +115,7 @@ export async function saveProviderCatalog(
 ): Promise<ProviderRecord> {
   const texts = getProvidersTexts();
   const answer = await client.upsertCustomProvider({ name, ...catalog });
-  if (!answer.success) throw new Error(answer.errorMessage || texts.modelUnsaved);
+  requireSuccess(answer, texts.modelUnsaved);
   const stored = (await client.getProviderDetails()).find((provider) => provider.name === name);
   const hasOthers = !given && stored?.modelObjects.length !== catalog.modelObjects.length;
   if (!stored || hasOthers || !(given ?? catalog.modelObjects).every((entry) => holdsEntry(stored, entry))) {

@@ -6,6 +6,7 @@ import type {
   ProviderTestInput,
   ProviderTestResult,
 } from '../../shared/api/provider_records';
+import { requireSuccess } from '../data/require_success';
 import { formatErrorMessage } from '../design/notify';
 import { changerOf } from '../stores/change_state';
 import { mergeDiscoveredModels, type ProviderCatalogClient, saveProviderCatalog } from './model_catalog';
@@ -91,7 +92,7 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
           modelObjects,
         });
         if (isOutdated()) return;
-        if (!result.success) throw new Error(result.errorMessage || texts.discoveryRefused);
+        requireSuccess(result, texts.discoveryRefused);
         await takeOver(provider, result);
       } catch (failure) {
         const errorText = formatErrorMessage(failure, texts.discoveryFailed);

@@ -2,6 +2,7 @@ import { LoaderCircle, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { ProviderAccountInput } from '../../shared/api/provider_records';
 import { importLocalCodexAuth } from '../data/provider_operations';
+import { requireSuccess } from '../data/require_success';
 import { Button } from '../design/button';
 import { Input } from '../design/input';
 import { formatErrorMessage, notify } from '../design/notify';
@@ -45,7 +46,7 @@ export function NewAccountForm({ accounts, isCodex, onAccountsChange, onImported
     setImporting(true);
     try {
       const imported = await importLocalCodexAuth();
-      if (!imported.success) throw new Error(imported.errorMessage || texts.importFailed);
+      requireSuccess(imported, texts.importFailed);
       if (imported.key) onAccountsChange(addImportedAccount(accounts, imported));
       else await onImported?.(); // The daemon keeps the sign-in itself.
       notify.success(texts.importedCodex);

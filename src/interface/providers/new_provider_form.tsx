@@ -2,6 +2,7 @@ import { useStore } from '@nanostores/react';
 import { ArrowLeft, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { getProviderDetails, importLocalCodexAuth, upsertCustomProvider } from '../data/provider_operations';
+import { requireSuccess } from '../data/require_success';
 import { Button } from '../design/button';
 import { DialogFooter } from '../design/dialog';
 import { FormField, FormStack } from '../design/form_field';
@@ -53,7 +54,7 @@ export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated 
       );
       if (taken && taken.name !== createdName) throw new Error(texts.groupNameTaken(taken.name));
       const answer = await upsertCustomProvider(buildNewProvider(form, preset));
-      if (!answer.success) throw new Error(answer.errorMessage || texts.providerUnsaved);
+      requireSuccess(answer, texts.providerUnsaved);
       setCreatedName(name);
       await onCreated(describeNewProvider(form, preset));
       notify.success(texts.providerSaved(name));
@@ -68,8 +69,9 @@ export function NewProviderForm({ preset, isSaving, onSaving, onBack, onCreated 
     setErrorText('');
     setImporting(true);
     try {
-      const { success, errorMessage, key, alias, accountId } = await importLocalCodexAuth();
-      if (!success) throw new Error(errorMessage || texts.importFailed);
+      const imported = await importLocalCodexAuth();
+      requireSuccess(imported, texts.importFailed);
+      const { key, alias, accountId } = imported;
       if (key) {
         change({
           apiKey: key,

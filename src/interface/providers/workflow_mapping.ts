@@ -6,6 +6,7 @@ import type {
   ProviderSaveInput,
   ProviderSaveResult,
 } from '../../shared/api/provider_records';
+import { requireSuccess } from '../data/require_success';
 import { inLocale } from '../texts/bilingual_text';
 
 interface ParameterMapping {
@@ -170,10 +171,7 @@ export async function saveProviderModelMapping(
     );
   const { saved, ...catalog } = mergeWorkflowMapping(provider, presetModels, write);
   const answer = await saveProvider({ name: provider.name, ...catalog });
-  if (!answer.success)
-    throw new Error(
-      answer.errorMessage || inLocale({ zh: '模型映射保存失败。', en: 'The mapping could not be saved.' }),
-    );
+  requireSuccess(answer, inLocale({ zh: '模型映射保存失败。', en: 'The mapping could not be saved.' }));
 
   const providers = await loadProviders();
   const stored = findProviderByName(providers, provider.name)?.modelObjects.find(

@@ -1,6 +1,5 @@
 import type { ReadableAtom } from 'nanostores';
 import { daemonFailures } from '../../shared/api/failure';
-import { textOf } from '../../shared/api/json_record';
 import {
   type ChatContentPart,
   type ChatStreamEnvelope,
@@ -17,6 +16,7 @@ import { isRunning } from '../messages/records/message_reading';
 import { classifySendOutcome } from '../messages/records/send_outcome';
 import { endAnswer } from '../messages/stream/answer_end';
 import { isOfAnswer } from '../messages/stream/scene';
+import { reasonOfFailure } from '../messages/stream/stream_terminal_state';
 import { clearPendingSteers, consumePendingSteer, upsertPendingSteer } from '../stores/pending_steer_store';
 import { inLocale } from '../texts/bilingual_text';
 import { formatMessage } from '../texts/message_formatter';
@@ -84,9 +84,7 @@ function failureIn(envelope: ChatStreamEnvelope): StreamFailure | null {
   if (envelope.type === 'error') return envelope;
   if (envelope.type !== 'event' || !endsTurn(envelope.event)) return null;
   const { event } = envelope;
-  return kindOfEvent(event) === 'turn_failed'
-    ? { error: textOf(event, 'toolResult', 'message', 'error') }
-    : null;
+  return kindOfEvent(event) === 'turn_failed' ? { error: reasonOfFailure(event) } : null;
 }
 
 /** Starts, steers, queues and stops a session's turns, and follows the stream of those that it has started. */

@@ -1,4 +1,4 @@
-import { atom, readonlyType } from 'nanostores';
+import { map, readonlyType } from 'nanostores';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { getSessionHistory } from '../data/session_operations';
 import { readStoredConversation } from './messages/stored_conversation';
@@ -10,7 +10,7 @@ const MOST_CHARACTERS = 80;
 
 /** What the user said first in each conversation: the daemon gives all of them one title. */
 export function createTalkWords(readPage: typeof getSessionHistory) {
-  const words = atom<Readonly<Record<string, string>>>({});
+  const words = map<Record<string, string>>({});
   const reading = new Set<string>();
 
   async function findFirstWords(projectId: string, sessionId: string): Promise<string> {
@@ -41,7 +41,7 @@ export function createTalkWords(readPage: typeof getSessionHistory) {
         reading.add(sessionId);
         const found = await findFirstWords(agentId, sessionId).catch(() => '');
         reading.delete(sessionId);
-        if (found) words.set({ ...words.get(), [sessionId]: found });
+        if (found) words.setKey(sessionId, found);
       }
     },
   };

@@ -193,6 +193,8 @@ export function createWorkspaceStore({
       save({ lastActiveProjectBySpace: { ...lastActiveProjectBySpace, [space]: projectId } });
     },
 
+    getActiveSpaceId: (): string | null => getState().activeSpaceId,
+
     filterProjectsForSpace<Project extends ProjectReference>(
       projects: readonly Project[],
       spaceName: string,

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import { decodePercent } from '../../../shared/addresses';
 import type { BrowserProxyScheme } from '../../../shared/api/browser_records';
-import { decodePercent } from '../../../shared/decode_address';
 import { findProxyScheme, isProxyPort } from '../../call/storage/browser_proxy_storage';
 import { redactProxyAddress } from '../../common/proxy_credentials';
 import { proxyTexts } from '../../common/texts/proxy_texts';

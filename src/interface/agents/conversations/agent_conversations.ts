@@ -1,4 +1,4 @@
-import { atom, type ReadableAtom, readonlyType } from 'nanostores';
+import { atom, map, type ReadableAtom, readonlyType } from 'nanostores';
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
 import type { createAgentSession } from '../../data/agent_operations';
@@ -63,9 +63,9 @@ const NO_SESSIONS: readonly AgentSessionRef[] = [];
 /** The sessions of a space's agents, and the conversations that are open in them. */
 export function createAgentConversations(surroundings: ConversationsSurroundings) {
   const { spaceId, client, storage, unread, isConnected, banner } = surroundings;
-  const sessions = atom<SessionsByAgent>({});
+  const sessions = map<SessionsByAgent>({});
   const readChosen = () => parseRecord(storage.read(CHOSEN_KEY) ?? '') ?? {};
-  const chosen = atom<Readonly<Record<string, unknown>>>(readChosen());
+  const chosen = map<Record<string, unknown>>(readChosen());
   /** Grows when a conversation is opened. */
   const openings = atom(0);
   /** The conversation whose turn is running. */
@@ -137,7 +137,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
 
   function choose(agentId: string, sessionId: string): void {
     if (chosen.get()[agentId] === sessionId) return;
-    chosen.set({ ...chosen.get(), [agentId]: sessionId });
+    chosen.setKey(agentId, sessionId);
     // Other windows choose for other agents.
     storage.write(CHOSEN_KEY, JSON.stringify({ ...readChosen(), [agentId]: sessionId }));
   }
@@ -146,7 +146,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     const known = sessionsOf(agentId);
     if (!known.some((session) => session.sessionId === sessionId)) {
       const session = { sessionId, title, updatedAtUnixMs: Date.now() };
-      sessions.set({ ...sessions.get(), [agentId]: [...known, session] });
+      sessions.setKey(agentId, [...known, session]);
     }
     return openChat(agentId, sessionId);
   }
@@ -160,7 +160,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
 
   async function readSessions(agentId: string): Promise<void> {
     const listed = toSessionRefs(await client.listSessions({ projectId: agentId }), agentId);
-    sessions.set({ ...sessions.get(), [agentId]: listed });
+    sessions.setKey(agentId, listed);
     const shownSessions = [
       chosenTalk(agentId),
       ...sessionsOfLane(listed, 'reflection').slice(-SHOWN_REFLECTIONS),

@@ -1,6 +1,7 @@
 import type { CategorySettings, ModelGroup } from '../../../shared/api/category_settings';
 import type { CatalogModel, ModelIdentity } from '../../../shared/api/model_records';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
+import { nameModel } from '../../models/model_identity';
 import type { ModelChoice } from '../../stores/model_choice_store';
 import type { AgentsTexts } from '../agents_texts';
 
@@ -26,9 +27,6 @@ export interface AgentModels {
   providers: readonly ProviderRecord[];
 }
 
-const nameOf = ({ providerInstanceId, modelId }: Partial<ModelIdentity>) =>
-  `${providerInstanceId}/${modelId}`;
-
 const membersOf = (group: ModelGroup): Partial<ModelIdentity>[] =>
   group.degradeEnabled === false ? [group] : [group, ...(group.fallbacks ?? [])];
 
@@ -37,7 +35,7 @@ function isGroup(entry: ModelGroup): entry is ModelGroup & { id: string } {
   const name = entry.name?.trim();
   return (
     Boolean(entry.id) &&
-    (Boolean(name && name !== nameOf(entry)) ||
+    (Boolean(name && name !== nameModel(entry)) ||
       Boolean(entry.fallbacks?.length) ||
       /^(?:grp|draft)_/.test(entry.id ?? ''))
   );
@@ -48,12 +46,12 @@ export function listAgentModelOptions(
   binding: string,
   texts: AgentsTexts,
 ): AgentModelOption[] {
-  const offered = new Set(runtimeModels.map(nameOf));
+  const offered = new Set(runtimeModels.map(nameModel));
   const isAvailable = (model: Partial<ModelIdentity>) =>
     providers.length > 0
       ? PROTOCOLS.has(model.wireProtocol) &&
         providers.some(({ name, enabled }) => name === model.providerInstanceId && enabled !== false)
-      : offered.has(nameOf(model));
+      : offered.has(nameModel(model));
   const primaries = settings.primaries ?? [];
 
   const groups = primaries.filter(isGroup).flatMap((group): AgentModelOption[] => {
@@ -67,7 +65,7 @@ export function listAgentModelOptions(
         category: texts.modelGroups,
         disabled: false,
         hint: texts.membersAvailable(available, members.length),
-        detail: members.map(nameOf).join(' → '),
+        detail: members.map(nameModel).join(' → '),
       },
     ];
   });
@@ -96,8 +94,8 @@ export function listAgentModelOptions(
       : []),
     ...groups,
     ...runtimeModels.map((model) => ({
-      id: nameOf(model),
-      label: nameOf(model),
+      id: nameModel(model),
+      label: nameModel(model),
       category: texts.candidateModels,
       disabled: false,
       hint: texts.availableNow,

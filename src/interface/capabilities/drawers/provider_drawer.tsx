@@ -127,7 +127,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
     provider,
     driver,
     edits.models,
-    workspaceStore.getState().activeSpaceId ?? LOCAL_SPACE_ID,
+    workspaceStore.getActiveSpaceId() ?? LOCAL_SPACE_ID,
   );
   const defaultAddress = driver ? defaultAddressOf(driver) : '';
   const isEnabled = enabled !== false;

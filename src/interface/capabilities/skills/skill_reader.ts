@@ -60,4 +60,4 @@ export function createSkillReader({ getActiveSpaceId, getSkillDetail }: SkillRea
 }
 
 export const createSpaceSkillReader = () =>
-  createSkillReader({ getActiveSpaceId: () => workspaceStore.getState().activeSpaceId, getSkillDetail });
+  createSkillReader({ getActiveSpaceId: workspaceStore.getActiveSpaceId, getSkillDetail });

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { plainChatError } from '../../messages/records/chat_errors';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isToolPart } from '../../messages/records/message_reading';
 import { toToolUiPart } from '../../messages/tools/tool_ui_part';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
 import { Markdown } from '../../rich_content/markdown/markdown';
@@ -75,8 +76,6 @@ function ItemContent({ item, isLast, surroundings }: Omit<AssistantItemProps, 'p
       );
   }
 }
-
-const isToolPart = ({ type }: MessagePart) => type === 'tool-call' || type === 'tool-result';
 
 interface PartContentProps {
   part: MessagePart;

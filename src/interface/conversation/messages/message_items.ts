@@ -1,6 +1,7 @@
 import { isNonBlankText } from '../../../shared/api/json_value';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
 import { dividedParts } from '../../messages/records/long_text';
+import { isToolPart } from '../../messages/records/message_reading';
 import { type ChannelTurnView, parseChannelToolCall } from '../../messages/tools/channel_tool_call';
 import { type InlineAsk, inlineAskOfPart, isAskToolName } from '../../messages/tools/inline_ask';
 import { groupReasoningParts, groupToolParts, type PartGroupItem } from '../../tool_cards/groups/part_groups';
@@ -14,8 +15,6 @@ export type MessageItem =
   | { kind: 'folded-text'; key: string; parts: readonly MessagePart[] };
 
 export type ItemPlace = 'activity' | 'text' | 'card';
-
-const isToolPart = ({ type }: MessagePart): boolean => type === 'tool-call' || type === 'tool-result';
 
 /** A finished call of a messaging or connector tool; others answer null. */
 function readChannelTurn(part: MessagePart): ChannelTurnView | null {

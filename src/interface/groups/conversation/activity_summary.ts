@@ -2,6 +2,7 @@ import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../
 import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isThought, isToolPart } from '../../messages/records/message_reading';
 import { redactSecrets } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 
@@ -45,8 +46,6 @@ export interface ActivityNames {
   resolveAgentName(id: string): string;
 }
 
-const isToolPart = ({ type }: MessagePart) => type === 'tool-call' || type === 'tool-result';
-const isThought = ({ type }: MessagePart) => type === 'reasoning' || type === 'thinking';
 const isActive = ({ state }: MessagePart) =>
   state === 'streaming' || state === 'running' || state === 'pending_approval';
 

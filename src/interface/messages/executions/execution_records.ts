@@ -138,7 +138,7 @@ export function parseExecutionResultEnvelope(value: unknown): ExecutionResultEnv
 }
 
 /** Most results are plain text, so look at their ends before parsing them. */
-function parseJsonObject(text: string): JsonRecord | undefined {
+export function parseJsonObject(text: string): JsonRecord | undefined {
   const trimmed = text.trim();
   return trimmed.startsWith('{') && trimmed.endsWith('}') ? parseRecord(trimmed) : undefined;
 }

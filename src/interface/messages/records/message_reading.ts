@@ -3,6 +3,9 @@ import type { ChatMessage, MessagePart } from './chat_message';
 export type Messages = readonly ChatMessage[];
 
 export const isToolCall = ({ type }: MessagePart): boolean => type === 'tool-call';
+/** A call, or the result of one. */
+export const isToolPart = ({ type }: MessagePart): boolean => type === 'tool-call' || type === 'tool-result';
+export const isThought = ({ type }: MessagePart): boolean => type === 'reasoning' || type === 'thinking';
 
 /** What the message says, without its thoughts and calls. */
 export const messageText = ({ parts }: ChatMessage): string =>

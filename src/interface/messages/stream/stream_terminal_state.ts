@@ -59,6 +59,10 @@ export function getStreamTerminalState(
   }
 }
 
+/** Why a turn has failed; empty when the daemon doesn't say. */
+export const reasonOfFailure = (event: DeliveredStreamEvent): string =>
+  textOf(event, 'toolResult', 'message', 'error');
+
 function stateAfterEvent(
   event: DeliveredStreamEvent,
   { t = keyAsText, seqTracker }: StreamReduceOptions,
@@ -67,7 +71,7 @@ function stateAfterEvent(
   if (event.memberId || kind === 'steer_pending' || kind === 'steer_pending_cleared') return RUNNING;
   if (kind === 'turn_completed' || kind === 'cancelled') return TURN_ENDED;
   if (kind === 'turn_failed') {
-    const reason = textOf(event, 'toolResult', 'message', 'error') || 'Run error';
+    const reason = reasonOfFailure(event) || 'Run error';
     return { ...TURN_ENDED, errorText: formatChatErrorText(reason, t) };
   }
   const isOfOtherTurn = event.turnId && seqTracker?.turnId && event.turnId !== seqTracker.turnId;

@@ -8,13 +8,11 @@ import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/
 import { changeEach } from '../records/message_parts';
 import { closeMessage, endAnswer, failAnswer, stopAnswer, withError } from './answer_end';
 import { changeTarget, indexOfMessage, isOfAnswer, latestServing, type Scene } from './scene';
+import { reasonOfFailure } from './stream_terminal_state';
 
 export function failTurn(scene: Scene): readonly ChatMessage[] {
   const { messages, assistantId, event, t } = scene;
-  const errorText = formatChatErrorText(
-    scene.errorText || textOf(event, 'toolResult', 'message', 'error'),
-    t,
-  );
+  const errorText = formatChatErrorText(scene.errorText || reasonOfFailure(event), t);
   if (!event.memberId) {
     const error = { id: `p_err_${Date.now()}`, errorCode: 'TurnFailed', errorText };
     const failed = failAnswer(messages, assistantId, error);

@@ -1,4 +1,4 @@
-import { decodePercent } from '../../../shared/decode_address';
+import { decodePercent } from '../../../shared/addresses';
 
 const ENTITY_KINDS = ['agent', 'task', 'team', 'execution-task', 'file', 'attachment'] as const;
 export type EntityKind = (typeof ENTITY_KINDS)[number];

@@ -1,3 +1,4 @@
+import { hasScheme } from '../../../shared/addresses';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import { languageFromPath } from '../../resources/media_types';
 import type { ProjectResourceScope } from '../project_resource_scope';
@@ -13,8 +14,6 @@ export interface PreviewTarget extends PreviewContext {
   text?: string;
   language?: string;
 }
-
-const hasScheme = (path: string) => /^[a-z][a-z\d+.-]*:\/\//i.test(path);
 
 /** Only the members that say something. */
 export function compact<Fields extends object>(fields: Fields): Partial<Fields> {

@@ -1,7 +1,8 @@
 import { UserRound } from 'lucide-react';
+import { hasScheme } from '../../../shared/addresses';
 import { CardAudio, CardImage, KeyValues } from './card_parts';
 import { useCardTexts } from './card_texts';
-import { hasScheme, isDirectAddress, rowsOf, textOf, textsOf } from './card_values';
+import { isDirectAddress, rowsOf, textOf, textsOf } from './card_values';
 import type { OpenUiComponentProps } from './openui_element';
 
 /** A performer: the face, the voice and what stays the same in every role. */

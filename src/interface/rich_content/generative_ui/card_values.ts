@@ -1,3 +1,4 @@
+import { hasScheme } from '../../../shared/addresses';
 import { getCardTexts } from './card_texts';
 import type { OpenUiProps, OpenUiValue } from './openui_element';
 
@@ -19,7 +20,6 @@ export const textsOf = (value: OpenUiValue | undefined): readonly string[] =>
 
 /** Shown by the page itself; any other address through the resource renderer. */
 export const isDirectAddress = (address: string): boolean => /^(?:https?|data|blob):/i.test(address);
-export const hasScheme = (address: string): boolean => /^[a-z][a-z\d+.-]*:\/\//i.test(address);
 
 export interface Look {
   title: string;

@@ -1,5 +1,5 @@
+import { decodePercent } from '../../../shared/addresses';
 import type { RendererTarget } from '../../../shared/api/window_records';
-import { decodePercent } from '../../../shared/decode_address';
 import { parseResourceLocator } from '../../resources/resource_address';
 import { resolveResourcePath, toResourceHref } from '../../resources/resource_path';
 import { type EntityRef, parseEntityHref } from '../entities/entity_ref';

@@ -1,7 +1,7 @@
 import { tests } from 'commonmark-spec';
 import { decodeHTML } from 'entities';
 import { expect, test } from 'vitest';
-import { decodePercent } from '../../../shared/decode_address';
+import { decodePercent } from '../../../shared/addresses';
 import { parseMarkdown } from './markdown_parser';
 import type { MarkdownNode, MarkdownNodes } from './markdown_tree';
 

@@ -1,6 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { memo, type SyntheticEvent, useLayoutEffect, useState } from 'react';
-import { decodePercent } from '../../../shared/decode_address';
+import { decodePercent } from '../../../shared/addresses';
 import { mergeClasses } from '../../design/merge_classes';
 import { MarkdownDocument } from './markdown_document';
 import type { MarkdownNodes } from './markdown_tree';

@@ -1,5 +1,5 @@
+import { decodePercent } from '../../../shared/addresses';
 import type { RendererTarget } from '../../../shared/api/window_records';
-import { decodePercent } from '../../../shared/decode_address';
 import type { CatalogRenderer } from '../../stores/renderer_catalog';
 
 const lastSegment = (path: string) => path.split('/').findLast((segment) => segment !== '') ?? '';

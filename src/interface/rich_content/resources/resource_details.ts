@@ -1,4 +1,4 @@
-import { decodeAddress } from '../../../shared/decode_address';
+import { decodeAddress } from '../../../shared/addresses';
 import {
   basenameOfPath,
   type MediaKind,

@@ -7,6 +7,7 @@ import {
 } from '../../messages/names/tool_categories';
 import { bareToolName } from '../../messages/names/tool_names';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import { isThought, isToolPart } from '../../messages/records/message_reading';
 import { isAskToolName } from '../../messages/tools/inline_ask';
 
 /** What the timeline shows in one place: a part, or several folded under one line. */
@@ -43,9 +44,6 @@ const DECISIVE_TOOL_NAMES: ReadonlySet<string> = new Set([
   'plan.claim',
   'plan.complete',
 ]);
-
-const isToolPart = ({ type }: MessagePart): boolean => type === 'tool-call' || type === 'tool-result';
-const isReasoningPart = ({ type }: MessagePart): boolean => type === 'reasoning' || type === 'thinking';
 
 /** The kind of the run that a tool part may join; null when it stands alone. A part's answer never changes. */
 const groupKinds = new WeakMap<MessagePart, string | null>();
@@ -123,7 +121,7 @@ export function groupReasoningParts(items: readonly PartGroupItem[], streaming =
     run = [];
   };
   for (const item of items) {
-    if (item.kind === 'single' && isReasoningPart(item.part)) {
+    if (item.kind === 'single' && isThought(item.part)) {
       if (isNonBlankText(item.part.text)) run.push(item.part);
     } else {
       closeRun(false);
