@@ -110,7 +110,7 @@ export async function makeRoom(
   let first: StoredMessage | undefined;
   let firstKept: StoredMessage | undefined;
   for (const message of history.messages.filter(({ seq }) => seq >= (compacted?.fromSeq ?? 0)).reverse()) {
-    tokens += repeatMessage(attachments, session.sessionId, message)?.tokens ?? 0;
+    tokens += repeatMessage(attachments, session.sessionId, message, room)?.tokens ?? 0;
     isFull ||= tokens > limit;
     // The latest turns stay as long as they leave half of the room.
     const most = turns < strategy.keptTurns ? limit / 2 : Math.min(strategy.target, strategy.keptTokens);

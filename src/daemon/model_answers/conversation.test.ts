@@ -1,7 +1,10 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { AttachmentStore } from '../attachments/attachment_store';
 import type { SessionHistory, StoredMessage } from '../sessions/session_records';
-import { repeatConversation } from './conversation';
+import { countTokens, repeatConversation } from './conversation';
 
 const say = (role: StoredMessage['role'], content: string, seq: number): StoredMessage => ({
   id: `${seq}`,
@@ -32,6 +35,21 @@ test('a model is given a question once that was asked again for want of an answe
   const asked = [say('user', 'Why?', 0), say('assistant', '', 1), say('user', 'Why?', 2)];
   const history = { messages: asked, compactions: [], nextSeq: 3, revision: 0 };
   expect(repeat(history, 1000).messages).toEqual([question]);
+});
+
+test('a model is given as much of long files as leaves room for the question', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tessarin-files-'));
+  const attachments = new AttachmentStore(folder);
+  const files = ['x'.repeat(1_000_000), '日志'.repeat(100_000)].map((text, index) =>
+    attachments.add('s', { name: `${index}.log`, mimeType: 'text/plain', bytes: Buffer.from(text) }),
+  );
+  const contentParts = files.map(({ id, name }) => ({ type: 'file', attachmentId: id, name }));
+  const asked = { ...say('user', 'Why?', 0), metadataJson: JSON.stringify({ contentParts }) };
+  const history = { messages: [asked], compactions: [], nextSeq: 1, revision: 0 };
+  const { messages: repeated } = repeatConversation(attachments, 's', history, 1000);
+  expect(countTokens(repeated)).toBeLessThan(600);
+  expect(JSON.stringify(repeated)).toMatch(/0\.log:.*x{1900}.*too long.*1\.log:.*too long.*Why\?/s);
+  rmSync(folder, { recursive: true });
 });
 
 test('a model is given the calls that it has made, each with its result', () => {

@@ -13,11 +13,26 @@ import { repeatAnswer } from './repeated_answer';
 const TOKENS_PER_PICTURE = 800;
 /** What all services take that take any. */
 const PICTURE_TYPES = /^image\/(png|jpe?g|gif|webp)$/;
+/** So much of a model's room goes to the files of one message; a log alone may be a hundred times as long. */
+const FILE_SHARE = 0.5;
+const MOST_CHARACTERS_PER_TOKEN = 4;
 
 type ContentPart = { type: 'text'; text: string } | { type: 'image'; image: Uint8Array; mediaType: string };
 
+/** The beginning of a text, as far as there is room for it. */
+function cutText(text: string, mostTokens: number): string {
+  const start = text.slice(0, mostTokens * MOST_CHARACTERS_PER_TOKEN);
+  const tokens = estimateTokens(start);
+  return tokens > mostTokens ? start.slice(0, (start.length * mostTokens) / tokens) : start;
+}
+
 /** A file as a model can take it in; of one that it can't, the name. */
-function showFile(attachments: AttachmentStore, sessionId: string, id: string): ContentPart {
+function showFile(
+  attachments: AttachmentStore,
+  sessionId: string,
+  id: string,
+  mostTokens: number,
+): ContentPart {
   let record: ReturnType<AttachmentStore['require']>;
   let bytes: Uint8Array;
   try {
@@ -31,9 +46,12 @@ function showFile(attachments: AttachmentStore, sessionId: string, id: string): 
     return { type: 'image', image: bytes, mediaType };
   }
   const text = decodeText(bytes);
-  return text === null
-    ? { type: 'text', text: `[The file ${name} (${mediaType}), which you cannot read]` }
-    : { type: 'text', text: `The file ${name}:\n\n${text}` };
+  if (text === null) {
+    return { type: 'text', text: `[The file ${name} (${mediaType}), which you cannot read]` };
+  }
+  const shown = cutText(text, mostTokens);
+  const end = shown === text ? '' : `\n\n[The rest of ${name} is too long for you. Tell the user so.]`;
+  return { type: 'text', text: `The file ${name}:\n\n${shown}${end}` };
 }
 
 const tokensOf = (part: ContentPart): number =>
@@ -46,26 +64,38 @@ const filesOf = ({ metadataJson = '' }: StoredMessage): string[] =>
   );
 
 /** What the user has said, with the files that came with it. */
-function repeatQuestion(attachments: AttachmentStore, sessionId: string, message: StoredMessage) {
-  const attached = filesOf(message).map((id) => showFile(attachments, sessionId, id));
+function repeatQuestion(
+  attachments: AttachmentStore,
+  sessionId: string,
+  message: StoredMessage,
+  roomTokens: number,
+) {
+  let room = roomTokens * FILE_SHARE;
+  const show = (id: string): ContentPart => {
+    const part = showFile(attachments, sessionId, id, room);
+    if (part.type === 'text') room = Math.max(0, room - tokensOf(part));
+    return part;
+  };
+  const attached = filesOf(message).map(show);
   const mentioned = mentionedFilesOf(message).map(
     (file): ContentPart =>
       'attachmentId' in file
-        ? showFile(attachments, sessionId, file.attachmentId)
+        ? show(file.attachmentId)
         : { type: 'text', text: `[${file.path}: ${file.problem}]` },
   );
   const text: ContentPart[] = message.content.trim() === '' ? [] : [{ type: 'text', text: message.content }];
   return [...attached, ...mentioned, ...text];
 }
 
-/** A stored message as the model is given it; null when it holds nothing for a model. */
+/** A stored message as a model with that much room is given it; null when it holds nothing for a model. */
 export function repeatMessage(
   attachments: AttachmentStore,
   sessionId: string,
   message: StoredMessage,
+  roomTokens: number,
 ): { messages: ModelMessage[]; tokens: number } | null {
   if (message.role === 'user') {
-    const content = repeatQuestion(attachments, sessionId, message);
+    const content = repeatQuestion(attachments, sessionId, message, roomTokens);
     const tokens = sum(content.map(tokensOf));
     return content.length > 0 ? { messages: [{ role: 'user', content }], tokens } : null;
   }
@@ -102,7 +132,7 @@ export function repeatConversation(
   let room = roomTokens - estimateTokens(summary ?? '');
   let later: StoredMessage | undefined;
   for (const stored of messages.filter(({ seq }) => seq >= fromSeq).reverse()) {
-    const next = repeatMessage(attachments, sessionId, stored);
+    const next = repeatMessage(attachments, sessionId, stored, roomTokens);
     if (!next || isAskedAgain(stored, later)) continue;
     later = stored;
     room -= next.tokens;

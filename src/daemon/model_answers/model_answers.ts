@@ -35,6 +35,8 @@ export class ModelAnswers {
   private readonly functions: readonly ModelFunction<AnswerParts>[];
   private messages: ModelMessage[] = [];
   private hasLeftOut = false;
+  /** What the models can take beside their answer, in tokens. */
+  private room = 0;
 
   constructor(
     private readonly daemon: AnswerParts,
@@ -81,17 +83,17 @@ export class ModelAnswers {
         const { maxContextTokens, maxOutputTokens } = this.daemon.services.fitWindow(model);
         return maxContextTokens - maxOutputTokens;
       });
-      const room = Math.min(...rooms);
-      await this.makeRoom(room);
+      this.room = Math.min(...rooms);
+      await this.makeRoom(this.room);
       const history = sessions.history(session);
-      const repeated = repeatConversation(attachments, session.sessionId, history, room - instructed);
+      const repeated = repeatConversation(attachments, session.sessionId, history, this.room - instructed);
       const { messages, isWhole } = repeated;
       if (!isWhole) this.noteLeftOut();
       this.messages = this.functions.length > 0 ? messages : withoutCalls(messages);
       return;
     }
     const latest = sessions.history(session).messages.at(-1);
-    const next = latest && repeatMessage(attachments, session.sessionId, latest);
+    const next = latest && repeatMessage(attachments, session.sessionId, latest, this.room);
     if (next) this.messages.push(...next.messages);
   }
 
