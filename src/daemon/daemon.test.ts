@@ -256,6 +256,17 @@ test('reads nothing outside a project', async () => {
   await daemon.stop();
 });
 
+test('lets the assistant answer when the user has no project any more', async () => {
+  const daemon = await startDaemon();
+  const client = new DaemonClient(daemon);
+  const { projects } = await client.call('GetProjects');
+  for (const { id } of listOf(projects).map(recordOf)) await client.call('RemoveProject', { id });
+  const session = await client.call('CreateSession', assistant);
+  const events = await chat(client, { ...session, userPrompt: 'table' });
+  expect(typesOf(events)).toContain('turn_completed');
+  await daemon.stop();
+});
+
 test('reads the shared folder of a project group for its members', async () => {
   const daemon = await startDaemon();
   const client = new DaemonClient(daemon);

@@ -146,16 +146,17 @@ export class Daemon {
 
   /** The folders of a project; those of a project group and an agent are read like a project's. */
   foldersOf(id: string): ProjectFolders {
-    // The assistant has no folder of its own; it works in the user's first project.
-    const [firstProject] = this.projects.list();
-    if (id === ASSISTANT_PROJECT_ID && firstProject) return firstProject;
+    const ownPath = join(this.dataDir, 'agents', id);
+    // The assistant works in the user's first project, as long as there is one.
+    if (id === ASSISTANT_PROJECT_ID)
+      return this.projects.list()[0] ?? { rootPath: ownPath, linkedDirectories: [] };
     const team = this.teams.find(id);
     if (team) return { rootPath: team.assetFolder, linkedDirectories: [] };
     if (!this.agents.has(id)) return this.projects.require(id);
     // What an agent says in its group is about the files that the group shares.
     const shared = this.teams.findOfAgent(id, this.agents.require(id).spaceId)?.assetFolder;
     return {
-      rootPath: join(this.dataDir, 'agents', id),
+      rootPath: ownPath,
       linkedDirectories: shared ? [{ path: shared, isPrimary: false }] : [],
     };
   }
