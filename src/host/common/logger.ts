@@ -11,6 +11,7 @@ import {
 } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { plainText } from '../../shared/plain_text';
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
 export type LogDetails = Record<string, unknown>;
@@ -146,7 +147,7 @@ export class FileLogger {
     for (const level of capturedLevels) {
       this.output[level] = (...values) => {
         const [first, ...rest] = values;
-        this.writeLine(level, 'console', textForm(first), rest.length > 0 ? { args: rest } : undefined);
+        this.writeLine(level, 'console', plainText(first), rest.length > 0 ? { args: rest } : undefined);
         saved[level](...values);
       };
     }
@@ -172,15 +173,6 @@ function removeOldLogs(directory: string): void {
     }
   } catch {
     // A folder or a file of somebody else's.
-  }
-}
-
-/** A value's text; some values, such as records without a prototype, have none and would throw. */
-function textForm(value: unknown): string {
-  try {
-    return String(value);
-  } catch {
-    return Object.prototype.toString.call(value);
   }
 }
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/api/json_record';
+import { plainText } from '../../shared/plain_text';
 import { redactSecrets } from '../stores/secret_redaction';
 
 const ARGUMENT_LENGTH = 120;
@@ -36,15 +37,6 @@ const SECRET_METHODS: ReadonlySet<string> = new Set([
   'newInAppBrowserTab',
   'reopenInAppBrowserTabWithProxy',
 ]);
-
-/** Never throws, whatever an object makes of its own text. */
-export function plainText(value: unknown): string {
-  try {
-    return String(value);
-  } catch {
-    return Object.prototype.toString.call(value);
-  }
-}
 
 const isTypedArray = (value: unknown): value is Uint8Array =>
   ArrayBuffer.isView(value) && !(value instanceof DataView);

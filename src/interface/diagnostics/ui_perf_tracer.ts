@@ -1,3 +1,4 @@
+import { plainText } from '../../shared/plain_text';
 import { computeBreakdown } from './ui_perf_breakdown';
 import {
   appendBounded,
@@ -8,12 +9,7 @@ import {
   type UiPerfBridgeCall,
   type UiPerfInteractionTrace,
 } from './ui_perf_records';
-import {
-  describeClickTarget,
-  plainText,
-  summarizeBridgeResult,
-  summarizeLoggedArgs,
-} from './ui_perf_summaries';
+import { describeClickTarget, summarizeBridgeResult, summarizeLoggedArgs } from './ui_perf_summaries';
 
 /** An open trace without a call in flight ends this long after its last event. */
 const UI_PERF_SEAL_QUIET_MS = 180;

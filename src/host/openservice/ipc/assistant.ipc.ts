@@ -15,13 +15,13 @@ import type { ActiveStreamRecord } from '../../domainservice/stream/active_strea
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { startAssistantChatBody, stopAssistantChatIds } from '../dto/assistant_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
+import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
 /** The sessions and chats of the built-in assistant. */
 export function registerAssistantIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
-  const call = async (binding: WindowBinding, method: string, body: unknown) =>
-    (await rpc.requireHub(binding)).invoke(method, body);
+  const call = daemonCall(rpc);
   /** The assistant's sessions as last listed, and those created since. */
   let knownSessions = new Set<string>();
   const listSessions = async (binding: WindowBinding) => {

@@ -11,6 +11,7 @@ import { Failure, failureDetails, messageOf } from '../../../shared/api/failure'
 import { isRecord, recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { attachmentMimeType, normalizeAttachmentMetadata, readDaemonHttpError } from '../dto/attachment.dto';
+import { daemonCall } from './daemon_call';
 import type { DaemonRpc } from './handler_ports';
 import { askLogged } from './request_json';
 
@@ -74,7 +75,7 @@ async function createSession(
   rpc: DaemonRpc,
   projectId: string,
 ): Promise<CreatedSessionSummary> {
-  const answer = recordOf(await (await rpc.requireHub(binding)).invoke('CreateSessionAsync', { projectId }));
+  const answer = recordOf(await daemonCall(rpc)(binding, 'CreateSessionAsync', { projectId }));
   const record = isRecord(answer.session) ? answer.session : answer;
   const created = {
     sessionId: String(record.sessionId ?? record.id ?? record._id ?? '').trim(),

@@ -11,22 +11,21 @@ import {
   queueResumeBody,
   queueScope,
 } from '../dto/chat_queue.dto';
+import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
 /** The daemon keeps the queues; the assistant's sessions have channels of their own for the same calls. */
 export function registerChatQueueIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
   const bridge = chatQueueBridge;
+  const call = daemonCall(rpc);
   const serve = <Arguments extends unknown[], Payload, Answer>(
     entries: RequestEntry<Arguments, Payload, Answer, unknown>[],
     method: string,
     readBody: (payload: unknown) => object,
   ) => {
     for (const entry of entries) {
-      gate.handle(entry, async (binding, payload) => {
-        const body = readBody(payload);
-        return (await rpc.requireHub(binding)).invoke(method, body);
-      });
+      gate.handle(entry, async (binding, payload) => call(binding, method, readBody(payload)));
     }
   };
 

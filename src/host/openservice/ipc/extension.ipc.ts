@@ -7,6 +7,7 @@ import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
 import { readDaemonErrorMessage, refusalDetails } from '../dto/daemon_refusal.dto';
 import { nameBundle } from '../dto/named_answers.dto';
 import { trimmedText } from '../dto/request_checks';
+import { daemonCall } from './daemon_call';
 import { FeatureRequests } from './feature_requests';
 import { registerFeedbackIpc } from './feedback.ipc';
 import type { IpcGate } from './gate';
@@ -20,14 +21,12 @@ const emptyRecord = () => ({});
 
 /** Skills and tool modules are calls of the host service. */
 function registerSkills({ gate, rpc }: FeatureRequests): void {
+  const callDaemon = daemonCall(rpc);
   const call = <Arguments extends unknown[], Payload, Answer>(
     entry: RequestEntry<Arguments, Payload, Answer, unknown>,
     method: string,
     bodyOf: (input: unknown) => object = recordOf,
-  ) =>
-    gate.handle(entry, async (binding, input) =>
-      (await rpc.requireHub(binding)).invoke(method, bodyOf(input)),
-    );
+  ) => gate.handle(entry, (binding, input) => callDaemon(binding, method, bodyOf(input)));
   call(extensionBridge.listSkills, 'ListSkillsAsync', emptyRecord);
   call(extensionBridge.getSkillDetail, 'GetSkillDetailAsync');
   call(extensionBridge.installSkill, 'InstallSkillAsync');

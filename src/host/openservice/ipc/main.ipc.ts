@@ -3,6 +3,7 @@ import { isRecord } from '../../../shared/api/json_record';
 import type { OwnedDaemon } from '../../bizservice/daemon/owned_daemon';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import { registerDaemonIpc } from './daemon.ipc';
+import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 import { registerLogIpc } from './log.ipc';
@@ -16,15 +17,12 @@ interface MainIpcOptions {
 
 /** What a page asks of the host itself rather than of one of its services. */
 export function registerMainIpc({ gate, rpc, ownedDaemon, windowBizService }: MainIpcOptions): void {
+  const call = daemonCall(rpc);
   registerDaemonIpc(gate, ownedDaemon);
   registerLogIpc(gate);
   gate.handle(mainBridge.closeWindow, ({ window }) => windowBizService.closeWindow(window));
-  gate.handle(mainBridge.getBrowserSessionStatus, async (binding) =>
-    (await rpc.requireHub(binding)).invoke('GetBrowserSessionStatusAsync'),
-  );
-  gate.handle(mainBridge.listBrowserTargets, async (binding) =>
-    (await rpc.requireHub(binding)).invoke('ListBrowserTargetsAsync'),
-  );
+  gate.handle(mainBridge.getBrowserSessionStatus, (binding) => call(binding, 'GetBrowserSessionStatusAsync'));
+  gate.handle(mainBridge.listBrowserTargets, (binding) => call(binding, 'ListBrowserTargetsAsync'));
   gate.handle(mainBridge.inAppBrowserSetTabTooltip, ({ inAppBrowser }, input) => {
     if (!isRecord(input)) return;
     const { visible, offsetX, title, url } = input;

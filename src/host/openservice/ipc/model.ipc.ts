@@ -9,6 +9,7 @@ import { refusalDetails } from '../dto/daemon_refusal.dto';
 import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
 import { nameCatalog, nameUsageBreakdown, nameUsageOverview } from '../dto/named_answers.dto';
 import { requireText } from '../dto/request_checks';
+import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -59,8 +60,7 @@ function modelCapabilitiesBody(payload: unknown) {
 }
 
 export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
-  const call = async (binding: WindowBinding, method: string, body: unknown) =>
-    (await rpc.requireHub(binding)).invoke(method, body);
+  const call = daemonCall(rpc);
 
   gate.handle(modelBridge.compactSession, (binding, payload) => {
     const sessionId = requireText(payload, 'sessionId');

@@ -4,6 +4,7 @@ import { SPACE_SETTINGS_MEMBERS } from '../../../shared/api/space_settings';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { expandHome } from '../../common/data_dir';
 import { pickPresent, requireText } from '../dto/request_checks';
+import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -24,8 +25,7 @@ function directoryBody(input: unknown): JsonRecord {
 }
 
 export function registerProjectIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
-  const call = async (binding: WindowBinding, method: string, body: unknown) =>
-    (await rpc.requireHub(binding)).invoke(method, body);
+  const call = daemonCall(rpc);
   const changeDirectories = async (binding: WindowBinding, method: string, body: JsonRecord) => {
     const answer = await call(binding, method, body);
     return (isRecord(answer) && answer.project) || answer;

@@ -7,13 +7,13 @@ import { chatLane } from '../../bizservice/chat_stream/stream_lane';
 import { createChatStreamObserver } from '../../bizservice/chat_stream/stream_relay';
 import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
-import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
 import { nameHistory } from '../dto/named_answers.dto';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
+import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -23,8 +23,7 @@ const SLOW_READ_MS = 2000;
 
 /** Sessions, their chats, and the approvals that their turns wait for. */
 export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
-  const call = async (binding: WindowBinding, method: string, body: unknown) =>
-    (await rpc.requireHub(binding)).invoke(method, body);
+  const call = daemonCall(rpc);
 
   gate.handle(sessionBridge.createSession, async (binding, payload) =>
     recordOf(await call(binding, 'CreateSessionAsync', { projectId: requireText(payload, 'projectId') })),
