@@ -8,6 +8,7 @@ const image: DraftPart = { type: 'image', attachmentId: 'i', name: 'a.png', mime
 let editor: ReturnType<typeof createDraftEditor>;
 let files: ReturnType<typeof createArrivingFiles>;
 const send = vi.fn();
+vi.useFakeTimers();
 
 beforeEach(() => {
   send.mockReset();
@@ -25,7 +26,7 @@ function give(count?: number): (parts: DraftPart[] | null) => Promise<void> {
   files.add(editor.insertionPoint(), upload, count);
   return async (parts) => {
     bring(parts);
-    await new Promise((done) => setTimeout(done, 5));
+    await vi.runAllTimersAsync();
   };
 }
 
