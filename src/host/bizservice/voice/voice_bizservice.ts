@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/api/voice_records';
 import { SpeechModel } from '../../call/speech/speech_model';
 import { BYTES_PER_SECOND, findWhisperCli, transcribe } from '../../call/speech/speech_program';
+import { voiceTexts } from '../../common/texts/voice_texts';
 
 const MAX_RECORDING_BYTES = 3_840_000;
 const SHORTEST_RECORDING_BYTES = 9600;
@@ -67,16 +68,10 @@ export class VoiceBizService {
     const { exists, valid, sizeBytes, modelPath } = await this.model.getStatus();
     const status = { engine: 'whisper-cli', modelPath, isOfflineOnly: true };
     const fail = (error: string) => ({ ready: false, ...status, error });
-    if (!program)
-      return fail(
-        'whisper-cli executable not found in PATH or standard locations (/opt/homebrew/bin/whisper-cli).',
-      );
+    const texts = voiceTexts();
+    if (!program) return fail(texts.noProgram);
     if (valid) return { ready: true, ...status };
-    return fail(
-      exists
-        ? `Model file ${modelPath} is corrupted or failed whisper context initialization (${sizeBytes} bytes).`
-        : `Model file ${modelPath} does not exist. Real download is required.`,
-    );
+    return fail(exists ? texts.damagedModel(modelPath, sizeBytes) : texts.noModel(modelPath));
   }
 
   /** The first chunk begins a recording. With the last one, completes when the text has been reported. */
@@ -98,7 +93,7 @@ export class VoiceBizService {
       tell({
         state: 'error',
         errorCode: 'BUFFER_OVERFLOW',
-        errorMessage: 'Recording exceeded the 120-second limit (3,840,000 bytes) and was rejected.',
+        errorMessage: voiceTexts().tooLong,
       });
       return;
     }
@@ -124,7 +119,7 @@ export class VoiceBizService {
       recordingId,
       state: 'cancelled',
       errorCode: 'CANCELLED',
-      errorMessage: 'Voice recording was cancelled.',
+      errorMessage: voiceTexts().cancelled,
     });
   }
 
@@ -150,11 +145,11 @@ export class VoiceBizService {
     });
     const durationMs = Math.round((bytes / BYTES_PER_SECOND) * 1000);
     if (bytes < SHORTEST_RECORDING_BYTES)
-      return { state: 'completed', draftText: '', durationMs, errorMessage: 'Audio is too short or empty.' };
+      return { state: 'completed', draftText: '', durationMs, errorMessage: voiceTexts().tooShort };
     const program = this.findProgram();
-    if (!program) return fail('Local whisper-cli engine not found on system.');
+    if (!program) return fail(voiceTexts().programGone);
     const { valid, modelPath } = await this.model.getStatus();
-    if (!valid) return fail('STT model ggml-base.bin not ready or corrupted. Please download model.');
+    if (!valid) return fail(voiceTexts().modelUnready);
 
     const limit = AbortSignal.timeout(this.timeoutMs);
     const signal = AbortSignal.any([cancellation.signal, limit]);
@@ -162,9 +157,9 @@ export class VoiceBizService {
       const draftText = await transcribe(program, modelPath, Buffer.concat(chunks), signal);
       return { state: 'completed', draftText, durationMs };
     } catch (error) {
-      if (!limit.aborted) return fail(`STT execution fault: ${messageOf(error)}`);
+      if (!limit.aborted) return fail(voiceTexts().failed(messageOf(error)));
       const seconds = Math.round(this.timeoutMs / 1000);
-      return fail(`Voice transcription timed out after ${seconds} seconds.`, 'TIMEOUT');
+      return fail(voiceTexts().timedOut(seconds), 'TIMEOUT');
     }
   }
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeWindow } from '../../../platform/testing/fake_window';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
+import { setHostLocale } from '../../common/texts/host_texts';
 import { FileServer } from '../testing/file_server';
 import { createTestBinding, createTestGate } from '../testing/test_binding';
 import { registerVoiceIpc } from './voice.ipc';
@@ -38,6 +39,7 @@ let server: FileServer;
 let services: VoiceBizService[];
 
 beforeEach(() => {
+  setHostLocale('en-US');
   folder = mkdtempSync(join(tmpdir(), 'voice-'));
   environment = { TESSARIN_MODEL_DIR: folder, WHISPER_CLI_PATH: join(folder, 'program') };
   writeFileSync(join(folder, 'program'), PROGRAM, { mode: 0o755 });

@@ -85,7 +85,7 @@ it.each<[string, DesktopBridge, failure: string]>([
   [
     'a refused microphone',
     { checkMicrophonePermission: async () => ({ status: 'denied', canRecord: false }) },
-    'Microphone permission is denied.',
+    '没有麦克风权限，请在系统设置中允许后重试。',
   ],
   [
     'a missing engine',

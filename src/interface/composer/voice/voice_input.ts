@@ -11,6 +11,7 @@ import {
 import { formatErrorMessage, notify } from '../../design/notify';
 import { createRuns } from '../../stores/latest_run';
 import { formatMessage } from '../../texts/message_formatter';
+import { getComposerTexts } from '../composer_texts';
 import type { startVoiceRecording, VoiceRecording } from './voice_recorder';
 
 export type VoiceState = 'idle' | 'starting' | 'listening' | 'processing';
@@ -24,9 +25,9 @@ async function checkMicrophone(): Promise<void> {
   ) {
     permission = await checkMicrophonePermission();
   }
-  if (!permission.canRecord) throw new Error(`Microphone permission is ${permission.status}.`);
+  if (!permission.canRecord) throw new Error(getComposerTexts().noMicrophone(permission.status));
   const engine = await getSpeechEngineStatus();
-  if (!engine.ready) throw new Error(engine.error || 'Local speech engine is not ready.');
+  if (!engine.ready) throw new Error(engine.error || getComposerTexts().noSpeechEngine);
 }
 
 /** Dictation: records, has the host transcribe, and hands over the text. */
@@ -55,7 +56,10 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
 
   function fail(error: unknown): void {
     cancel();
-    notify.error(formatMessage('chat.voiceInput'), formatErrorMessage(error, 'Voice transcription failed.'));
+    notify.error(
+      formatMessage('chat.voiceInput'),
+      formatErrorMessage(error, getComposerTexts().notTranscribed),
+    );
   }
 
   function stop(): void {
