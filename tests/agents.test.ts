@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { eventually, pastePicture } from './harness';
-
-const byId = (id: string) => `[data-testid="${id}"]`;
+import { byId, eventually, pastePicture } from './harness';
 
 it('talks to an agent, marks what it says behind the user’s back, and keeps conversations apart', async () => {
   const application = await launchApplication();

@@ -3,9 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { eventually } from './harness';
-
-const byId = (id: string) => `[data-testid="${id}"]`;
+import { byId, eventually } from './harness';
 
 it('holds a conversation with the assistant and finds it again', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tessarin-chat-'));

@@ -1,8 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
-import { eventually, findDaemon, waitUntilConnected } from './harness';
-
-const byId = (id: string) => `[data-testid="${id}"]`;
+import { byId, eventually, findDaemon, waitUntilConnected } from './harness';
 
 let application: RunningApplication;
 beforeAll(async () => {

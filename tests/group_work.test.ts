@@ -5,9 +5,8 @@ import { expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
 import { type PlannedAnswer, SERVICE_KEY, startModelService } from '../src/daemon/testing/model_service';
 import { type JsonRecord, listOf, recordOf } from '../src/shared/api/json_record';
-import { eventually, waitUntilConnected } from './harness';
+import { byId, eventually, waitUntilConnected } from './harness';
 
-const byId = (id: string) => `[data-testid="${id}"]`;
 const QUESTION = byId('member-question');
 
 /** The lead has each member write a file of its name; whoever has results tells them. */

@@ -8,6 +8,9 @@ declare global {
   }
 }
 
+/** The selector of what has this test id. */
+export const byId = (id: string): string => `[data-testid="${id}"]`;
+
 /** Waits until a probe answers something; says what was missing when it never does. */
 export async function eventually<Found>(
   what: string,

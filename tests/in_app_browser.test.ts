@@ -2,9 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, it } from 'vitest';
 import { launchApplication } from '../scripts/launch_application.mjs';
-import { eventually } from './harness';
-
-const byId = (id: string) => `[data-testid="${id}"]`;
+import { byId, eventually } from './harness';
 
 /** Pages with one thing that fills them; their titles tell what happened. */
 const pages: Readonly<Record<string, string>> = {

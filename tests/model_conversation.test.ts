@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
 import { SERVICE_KEY, startModelService } from '../src/daemon/testing/model_service';
-import { eventually, pastePicture } from './harness';
-
-const byId = (id: string) => `[data-testid="${id}"]`;
+import { byId, eventually, pastePicture } from './harness';
 
 /** What a user does in the windows of an application that may be started again in between. */
 class Desk {

@@ -1,9 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { launchApplication, type RunningApplication } from '../scripts/launch_application.mjs';
-import { eventually, waitUntilConnected } from './harness';
+import { byId, eventually, waitUntilConnected } from './harness';
 import { installMadeServices } from './made_services';
-
-const byId = (id: string) => `[data-testid="${id}"]`;
 
 let application: RunningApplication;
 
