@@ -283,6 +283,8 @@ test('tells a member of a group who it is and what the group always has to know'
     .poll(() => historyOf(session))
     .toMatchObject([{}, { status: 'completed', servingModelId: 'simple' }]);
   const instructions = JSON.stringify(listOf(service.requests.at(-1)?.body.messages)[0]);
-  expect(instructions).toMatch(/Ada.*You love tables\..*Press.*Editor.*Never lie\./);
+  expect(instructions).toMatch(
+    /Ada.*You love tables\..*Press.*Editor.*Never lie\..*another model has to be chosen/,
+  );
   expect(instructions).not.toContain('printers');
 });

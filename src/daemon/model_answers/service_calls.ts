@@ -45,6 +45,11 @@ function hideKey(reply: ModelReply, key: string | null): ModelReply {
 
 const nameOf = ({ providerInstanceId, modelId }: ModelIdentity): string => `${providerInstanceId}/${modelId}`;
 
+/** The user has to learn why a lead hands out no work, and a member writes no file. */
+const NO_FUNCTIONS = `
+
+Your model can call none of the functions that are spoken of here, so don't act as if you had: where one is needed, say that another model has to be chosen.`;
+
 /** What may be different with another account. */
 const ACCOUNT_CAUSES: ReadonlySet<FailureCause> = new Set(['key', 'credit', 'busy']);
 
@@ -115,7 +120,9 @@ export class ServiceCalls {
     for (;;) {
       const { protocol, tuning, address, takesInstructions, seesPictures, takesFunctions } = manners;
       const tunings = listTunings(protocol, candidate);
-      const { instructions, functions } = question;
+      const { functions } = question;
+      const isWithoutFunctions = !takesFunctions && functions.length > 0;
+      const instructions = question.instructions + (isWithoutFunctions ? NO_FUNCTIONS : '');
       const known = takesFunctions ? messages : withoutCalls(messages);
       const seen = seesPictures ? known : withoutPictures(known);
       const request: ModelRequest = {

@@ -30,6 +30,15 @@ async function checkMicrophone(): Promise<void> {
   if (!engine.ready) throw new Error(engine.error || getComposerTexts().noSpeechEngine);
 }
 
+/** The browser says in English why it can't record. */
+function describeVoiceFailure(error: unknown): string {
+  const texts = getComposerTexts();
+  const name = error instanceof DOMException ? error.name : '';
+  if (name === 'NotAllowedError') return texts.noMicrophone('denied');
+  if (name === 'NotFoundError') return texts.microphoneNotFound;
+  return formatErrorMessage(error, texts.notTranscribed);
+}
+
 /** Dictation: records, has the host transcribe, and hands over the text. */
 export function createVoiceInput(record: typeof startVoiceRecording, onText: (text: string) => void) {
   const state = atom<VoiceState>('idle');
@@ -56,10 +65,7 @@ export function createVoiceInput(record: typeof startVoiceRecording, onText: (te
 
   function fail(error: unknown): void {
     cancel();
-    notify.error(
-      formatMessage('chat.voiceInput'),
-      formatErrorMessage(error, getComposerTexts().notTranscribed),
-    );
+    notify.error(formatMessage('chat.voiceInput'), describeVoiceFailure(error));
   }
 
   function stop(): void {
