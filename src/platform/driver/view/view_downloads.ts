@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
@@ -39,13 +40,17 @@ function findFreePath(folder: string, name: string): string {
   return path;
 }
 
+/** Nobody ever finds half a file under the name of a whole one. */
 async function moveFile(from: string, to: string): Promise<void> {
+  const copy = `${to}.${randomUUID()}.tmp`;
   try {
     await rename(from, to);
   } catch {
     // The folders may lie on different disks.
-    await copyFile(from, to);
-    await rm(from, { force: true });
+    await copyFile(from, copy);
+    await rename(copy, to);
+  } finally {
+    await rm(copy, { force: true });
   }
 }
 
@@ -155,19 +160,23 @@ export class ViewDownloads {
   private async store(file: string, download: DriverDownload): Promise<boolean> {
     const isAllowed = await download.isAllowed;
     const { path, suggestedName, frameId } = download;
-    if (!isAllowed || download.isRefused) {
-      await rm(file, { force: true });
-      return false;
-    }
-    if (path !== undefined) {
-      await moveFile(file, path);
+    try {
+      if (!isAllowed || download.isRefused) return false;
+      if (path !== undefined) {
+        await moveFile(file, path);
+        return true;
+      }
+      const folder = this.options.getTargetFolder();
+      await mkdir(folder, { recursive: true });
+      const target = findFreePath(folder, suggestedName || 'download');
+      await moveFile(file, target);
+      this.options.onSaved(target, frameId);
       return true;
+    } catch (error) {
+      if (path === undefined) this.options.onBroken(suggestedName, frameId);
+      throw error;
+    } finally {
+      await rm(file, { force: true });
     }
-    const folder = this.options.getTargetFolder();
-    await mkdir(folder, { recursive: true });
-    const target = findFreePath(folder, suggestedName || 'download');
-    await moveFile(file, target);
-    this.options.onSaved(target, frameId);
-    return true;
   }
 }

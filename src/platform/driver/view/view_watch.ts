@@ -33,6 +33,9 @@ export interface ViewWatchTools {
 
 /** A field's list is for choosing at a glance. */
 const MOST_SUGGESTIONS = 200;
+/** Of longer lists and lines nobody sees the end, and the window would stand still while it draws them. */
+const MOST_OPTIONS = 5_000;
+const LONGEST_OPTION = 200;
 
 interface Box {
   left: number;
@@ -126,7 +129,14 @@ interface PageGlobals {
  */
 function watchView(
   page: PageGlobals & Record<string, unknown>,
-  setup: { toolsName: string; longestText: number; longestAddress: number; mostSuggestions: number },
+  setup: {
+    toolsName: string;
+    longestText: number;
+    longestAddress: number;
+    mostSuggestions: number;
+    mostOptions: number;
+    longestOption: number;
+  },
 ): void {
   const waiting = new Map<string, ViewReport>();
   let wake = () => {};
@@ -249,9 +259,10 @@ function watchView(
             .map(({ name, value }) => [name, cut(value)]),
         ),
         options: isSelect
-          ? [...control.options].map(({ label, disabled, parentNode }) => ({
-              label: cut(label),
-              group: parentNode.localName === 'optgroup' ? cut(parentNode.label) : '',
+          ? [...control.options].slice(0, setup.mostOptions).map(({ label, disabled, parentNode }) => ({
+              label: label.slice(0, setup.longestOption),
+              group:
+                parentNode.localName === 'optgroup' ? parentNode.label.slice(0, setup.longestOption) : '',
               isDisabled: disabled,
             }))
           : [],
@@ -401,6 +412,8 @@ export function buildViewWatchScript(toolsName: string): string {
     longestText: LONGEST_TEXT,
     longestAddress: LONGEST_ADDRESS,
     mostSuggestions: MOST_SUGGESTIONS,
+    mostOptions: MOST_OPTIONS,
+    longestOption: LONGEST_OPTION,
   };
   return `(${watchView})(globalThis, ${JSON.stringify(setup)});`;
 }
