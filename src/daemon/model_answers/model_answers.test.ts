@@ -188,9 +188,9 @@ test.each([
   expect(events.at(-2)).toMatchObject({ eventType: 'turn_failed', error });
 });
 
-test('takes null for nothing in what it is told of a provider', async () => {
-  const nothing = { accounts: null, baseUrl: null, modelObjects: null, models: null, protocols: null };
-  await client.call('UpsertProvider', { ...nothing, name: 'Empty' });
+test('passes over what makes no sense in what it is told of a provider', async () => {
+  const odd = { accounts: [null], baseUrl: null, key: 3, modelObjects: null, models: 'one', protocols: null };
+  await client.call('UpsertProvider', { ...odd, name: 'Empty' });
   const { items } = await client.call('GetCategoryModelCatalog');
   expect(listOf(items).map((model) => recordOf(model).providerInstanceId)).not.toContain('Empty');
 });

@@ -13,9 +13,31 @@ export type StoredProvider = ProviderSaveInput;
 const isProvider = (value: unknown): value is StoredProvider =>
   isRecord(value) && typeof value.name === 'string';
 
-/** Clients, other versions and people write null where there is nothing. */
-const withoutNulls = ({ name, ...members }: StoredProvider): StoredProvider => ({
-  ...Object.fromEntries(Object.entries(members).map(([member, value]) => [member, value ?? undefined])),
+const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const readList = (isEntry: (entry: unknown) => boolean) => (value: unknown) =>
+  Array.isArray(value) ? value.filter(isEntry) : undefined;
+const readTexts = readList((entry) => typeof entry === 'string');
+const readRecords = readList(isRecord);
+
+/** The members by which a provider is asked. */
+const readers: Readonly<Record<string, (value: unknown) => unknown>> = {
+  accounts: readRecords,
+  baseUrl: readText,
+  key: readText,
+  modelObjects: readRecords,
+  models: readTexts,
+  protocols: readTexts,
+  proxy: readText,
+};
+
+/** People write into the file, too, and null stands in many places where there is nothing: neither says anything. */
+const readProvider = ({ name, ...members }: StoredProvider): StoredProvider => ({
+  ...Object.fromEntries(
+    Object.entries(members).map(([member, value]) => [
+      member,
+      readers[member] ? readers[member](value) : (value ?? undefined),
+    ]),
+  ),
   name,
 });
 
@@ -35,7 +57,7 @@ export class ProviderStore {
 
   list(): StoredProvider[] {
     const { providers } = this.readConfig();
-    return listOf(providers).filter(isProvider).map(withoutNulls);
+    return listOf(providers).filter(isProvider).map(readProvider);
   }
 
   find(name: string): StoredProvider | undefined {
@@ -53,7 +75,7 @@ export class ProviderStore {
 
   /** Members that are left out keep their value, and so do the keys of accounts that come without one. */
   save(input: ProviderSaveInput): StoredProvider {
-    const { originalName, ...changes } = withoutNulls(input);
+    const { originalName, ...changes } = readProvider(input);
     const providers = this.list();
     const index = providers.findIndex(({ name }) => name === (originalName ?? changes.name));
     if (originalName !== undefined && originalName !== changes.name && this.find(changes.name)) {

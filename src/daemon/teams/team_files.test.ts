@@ -25,5 +25,6 @@ test('every way to write a folder’s path means that folder', async () => {
     files.store(folder, [{ name, bytes: Buffer.of(1) }], false);
   expect(await upload('/notes', 'a.txt')).toMatchObject([{ path: 'notes/a.txt' }]);
   await files.remove('notes/.');
+  await expect(files.list('notes')).rejects.toThrow('File or folder not found: notes');
   expect(readdirSync(assetFolder)).toEqual(['way-out']);
 });

@@ -21,7 +21,7 @@ export class TeamFiles {
   /** Everything below a folder, each folder before what it holds; passes over what is locked or just gone. */
   async list(subpath: string): Promise<TeamFileList> {
     const rootPath = await this.root();
-    const folders = [subpath === '' ? rootPath : await this.placeOf(subpath)];
+    const folders = [subpath === '' ? rootPath : await this.occupiedPlace(subpath)];
     const paths: string[] = [];
     for (const folder of folders) {
       if (paths.length > MOST_ENTRIES) break;
