@@ -1,9 +1,9 @@
 import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../shared/api/failure';
 import type { JsonRecord } from '../../shared/api/json_record';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import type { ApprovalDesk } from '../approvals/approval_desk';
 import type { AttachmentStore } from '../attachments/attachment_store';
-import { CORE_EXTENSION_ID } from '../common/core_extension_id';
 import type { FeedbackStore } from '../feedback/feedback_store';
 import { mediaTypeOf } from '../projects/project_files';
 import type { OrderedPart, SessionRecord } from '../sessions/session_records';

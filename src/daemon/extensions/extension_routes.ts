@@ -1,6 +1,6 @@
 import type { InstalledExtension } from '../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
 import { optionalText, requiredText } from '../common/request_fields';

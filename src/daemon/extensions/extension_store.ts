@@ -2,7 +2,7 @@ import { cpSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
-import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { notFound, Refusal } from '../common/refusal';
 import { coreDrivers } from '../providers/core_drivers';
 import { followUp } from '../state/follow_up';

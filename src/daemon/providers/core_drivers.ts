@@ -1,5 +1,5 @@
 import type { ProviderDriverSpec, ProviderSaveInput } from '../../shared/api/provider_records';
-import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
 import { ANSWERING_PROTOCOLS, type AnsweringProtocol } from '../model_client/model_request';
 

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
@@ -52,7 +53,7 @@ export class ProviderStore {
     /** Runs when a provider has got another name. */
     private readonly onRename: (from: string, to: string) => void,
   ) {
-    this.path = join(dataDir, 'plugin', 'datas', '@tessarin.core', 'config.json');
+    this.path = join(dataDir, 'plugin', 'datas', CORE_EXTENSION_ID, 'config.json');
   }
 
   list(): StoredProvider[] {

@@ -1,8 +1,7 @@
 import { Cron } from 'croner';
 import { messageOf } from '../../shared/api/failure';
+import { MINUTE_MS } from '../../shared/durations';
 import { Refusal } from '../common/refusal';
-
-const MINUTE_MS = 60_000;
 
 /** The five fields of a cron expression that say the same, or a whole number of minutes. */
 function readExpression(expression: string): { cron: string } | { minutes: number } {

@@ -1,5 +1,5 @@
 import type { CapabilitySkill, CapabilityTool } from '../../shared/api/capability_records';
-import { CORE_EXTENSION_ID } from '../common/core_extension_id';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage, type Wording } from '../common/language';
 import { scripts } from './script_table';
 

@@ -10,6 +10,7 @@
  * `bundleDaemon()` answers the path of the executable, for `TESSARIN_DAEMON_PATH`.
  * The words that bring out tool calls, approvals and the like stand in src/daemon/README.md.
  */
+
 import { execFile, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
@@ -18,6 +19,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
+import { HOUR_MS } from '../../shared/durations';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '../../..');
 
@@ -44,7 +46,6 @@ export function bundleDaemon(): Promise<string> {
 }
 
 const FOLDER_PREFIX = 'tessarin-daemon-';
-const HOUR_MS = 3_600_000;
 
 /** Test runners end their workers without notice, so each start clears away what old runs have left. */
 function temporaryDataDir(): string {

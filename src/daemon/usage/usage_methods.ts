@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
+import { HOUR_MS } from '../../shared/durations';
 import { sum } from '../../shared/sum';
 import { inSystemLanguage } from '../common/language';
 import { optionalNumber, optionalText } from '../common/request_fields';
@@ -25,7 +26,6 @@ interface Parts extends ContextParts {
   usage: UsageLog;
 }
 
-const HOUR_MS = 3_600_000;
 const RECENT_CALLS = 50;
 
 const share = (part: number, whole: number): number | null => (whole === 0 ? null : part / whole);

@@ -3,14 +3,13 @@ import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { UsageOverview, UsageQuery } from '../../shared/api/usage_records';
+import { HOUR_MS } from '../../shared/durations';
 import { scriptBridge } from '../data/testing/scripted_bridge';
 import { emptyUsageBreakdown, emptyUsageOverview, emptyUsageTimeseries } from '../data/usage_operations';
 import '../design/design.css';
 import { activeRoute } from '../navigation/active_route';
 import { setAppLocale } from '../stores/locale_store';
 import { DataAnalyticsPage } from './analytics_page';
-
-const HOUR_MS = 3_600_000;
 
 function breakdownOf({ toUnixMs = 0 }: UsageQuery) {
   const call = { providerName: 'Here', modelId: 'gpt-4o', category: 'text', inputTokens: 30_000 };

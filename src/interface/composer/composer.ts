@@ -1,4 +1,5 @@
 import { atom } from 'nanostores';
+import { DEFAULT_PROJECT_ID } from '../../shared/api/project_records';
 import { getSpaceCapabilities } from '../data/capability_operations';
 import { listProjectFiles } from '../data/resource_operations';
 import { getCachedCapabilities } from '../stores/space_catalog_cache';
@@ -17,8 +18,6 @@ import { findModelProblem } from './sending/model_availability';
 import { findSendAction, type InFlightMode, type SendConditions } from './sending/send_rule';
 import { createVoiceInput } from './voice/voice_input';
 import { startVoiceRecording } from './voice/voice_recorder';
-
-const DEFAULT_PROJECT_ID = 'default_project';
 
 export interface PressedKey {
   key: string;

@@ -1,4 +1,5 @@
 import type { ListProjectFilesInput } from '../../shared/api/attachment_records';
+import { DEFAULT_PROJECT_ID } from '../../shared/api/project_records';
 import type { ProjectResourceRequest } from '../../shared/api/resource_records';
 import { decodeBase64 } from './base64';
 import { logBridgeWarning } from './bridge_access';
@@ -7,7 +8,6 @@ import { getPage } from './page';
 import { createFlights, withSingleFlightTimeout } from './shared_reads';
 
 /** The project of addresses that name none. */
-const DEFAULT_PROJECT_ID = 'default_project';
 const DEFAULT_MIME = 'image/png';
 
 export interface ProjectFileList {

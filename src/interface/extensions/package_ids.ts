@@ -1,12 +1,11 @@
 import { isRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText, trimmed } from '../../shared/api/json_value';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 
 /**
  * A package has two spellings, `@scope.name` and `@scope/name`. With `@version` behind it, it is the coordinate of one
  * version; with `:name` or `/name`, the id of a skill or tool in it.
  */
-
-const CORE_PACKAGE = '@tessarin.core';
 
 /** Where the character stands, unless it is one of the first two: those hold the scope's beginning. */
 function findAfterScope(text: string, character: string): number {
@@ -35,7 +34,7 @@ export function packageKey(id: string): string {
   return (version < 0 ? text : text.slice(0, version)).replace('/', '.');
 }
 
-export const isCorePackage = (id: string): boolean => packageKey(id) === CORE_PACKAGE;
+export const isCorePackage = (id: string): boolean => packageKey(id) === CORE_EXTENSION_ID;
 
 /** A package is never the same as one of its versions. */
 export function sameCoordinate(left: string, right: string): boolean {

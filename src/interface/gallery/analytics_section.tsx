@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../shared/durations';
 import type { ChartSeries } from '../analytics/chart/chart_series';
 import { TimeSeriesChart } from '../analytics/chart/time_series_chart';
 import { buildTokenBars, modelTokenLegend } from '../analytics/models/token_bars';
@@ -6,7 +7,6 @@ import { FigureCard, FigureGrid } from '../analytics/parts/figure_card';
 import { PanelSection } from '../analytics/parts/panel_section';
 import { ShareBar } from '../analytics/parts/share_bar';
 
-const HOUR_MS = 3_600_000;
 const now = new Date(2026, 4, 20, 18).getTime();
 const range = { fromUnixMs: now - HOUR_MS, toUnixMs: now };
 

@@ -4,6 +4,7 @@ import type {
   ProviderModelObject,
   ProviderRecord,
 } from '../../shared/api/provider_records';
+import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { defaultAddressOf, providerDriverCatalog } from '../models/driver_catalog';
 import { singleMediaCategory } from '../models/model_category';
 import { formatMessage } from '../texts/message_formatter';
@@ -65,7 +66,6 @@ export const getProviderPresetCatalog = (): ProviderPreset[] =>
 export const PROVIDER_GROUPS = ['plugin', 'vendor', 'local'] as const;
 type ProviderGroup = (typeof PROVIDER_GROUPS)[number];
 
-const CORE_PACKAGE = '@tessarin.core';
 const LOCAL_PROVIDER_IDS = ['cliproxyapi', 'cpa', 'ollama', 'custom'];
 const VENDOR_PROVIDER_IDS = [
   'openai',
@@ -93,8 +93,8 @@ export function providerGroupCategory(preset: GroupedPreset): ProviderGroup {
   const source = lowered(preset.extensionPackage);
   const id = lowered(preset.id);
   const isKnown = LOCAL_PROVIDER_IDS.includes(id) || VENDOR_PROVIDER_IDS.includes(id);
-  const isCore = source === CORE_PACKAGE || source.startsWith('@tessarin/core');
-  if ((source !== '' && !isCore) || (source === CORE_PACKAGE && !isKnown)) return 'plugin';
+  const isCore = source === CORE_EXTENSION_ID || source.startsWith('@tessarin/core');
+  if ((source !== '' && !isCore) || (source === CORE_EXTENSION_ID && !isKnown)) return 'plugin';
   if (preset.isLocal || LOCAL_PROVIDER_IDS.includes(id)) return 'local';
   return VENDOR_PROVIDER_IDS.includes(id) ? 'vendor' : 'plugin';
 }

@@ -1,3 +1,4 @@
+import { hasScheme } from '../../shared/addresses';
 /** Where a path in a message may lead: the second place counts when there is nothing at the first. */
 export interface ResolvedPath {
   primary: string;
@@ -19,7 +20,7 @@ function normalize(...paths: string[]): string {
 /** The project path that a relative path, as files are called, means in a file of the base folder. */
 export function resolveResourcePath(path: string, baseDir = ''): ResolvedPath {
   const wanted = path.trim().replaceAll('\\', '/');
-  if (wanted === '' || /^[a-z][a-z0-9+.-]*:\/\//i.test(wanted)) return { primary: withoutDotSlash(wanted) };
+  if (wanted === '' || hasScheme(wanted)) return { primary: withoutDotSlash(wanted) };
   if (/^(\/|[a-z]:\/)/i.test(wanted)) return { primary: normalize(wanted) };
 
   const plain = withoutDotSlash(wanted).replace(/\/+$/, '');

@@ -1,3 +1,4 @@
+import { hasScheme } from '../../shared/addresses';
 /** Something shown in a message that the user wants to mention in the composer. */
 export interface ResourceQuote {
   kind: 'image' | 'video' | 'audio' | 'file';
@@ -22,7 +23,7 @@ export interface QuoteContext {
 /** The path within its project; empty for an address of another kind. */
 function relativeResourcePath(path?: string | null): string {
   const trimmed = path?.trim() ?? '';
-  return /^[a-z][a-z0-9+.-]*:\/\//i.test(trimmed) ? '' : trimmed.replace(/^\.\//, '');
+  return hasScheme(trimmed) ? '' : trimmed.replace(/^\.\//, '');
 }
 
 /**

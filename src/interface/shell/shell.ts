@@ -10,6 +10,7 @@ import {
 } from '../navigation/navigation_history';
 import { returnFocusToEnabled } from '../navigation/panels/focus_return';
 import { router } from '../navigation/router';
+import { askToStopTurn } from '../session_chat/stop_requests';
 import { createPageStorage } from '../stores/page_storage';
 import { workspaceStore } from '../stores/workspace_store';
 import type { Areas, WindowParts } from './areas';
@@ -23,9 +24,6 @@ import { createScreenLoader } from './screen_loader';
 import { createShellNavigation } from './shell_navigation';
 import { installShortcuts } from './shortcuts';
 import { createWorkSelection } from './work_selection';
-
-/** The conversation screens stop their running turn on it. */
-const STOP_TURN_EVENT = 'tessarin:agent-stop-turn';
 
 /** The rules of the window's first picture and of the way through its screens, wired to the page and to the stores. */
 export function createShell(areas: Areas) {
@@ -133,7 +131,7 @@ export function createShell(areas: Areas) {
         }),
         currentParams.listen(activeRoute.noteParameters),
         installShortcuts(currentRouteId.get, {
-          'stop-turn': () => window.dispatchEvent(new Event(STOP_TURN_EVENT)),
+          'stop-turn': askToStopTurn,
           back: () => canGoBack() && goBack(),
           forward: () => canGoForward() && goForward(),
         }),

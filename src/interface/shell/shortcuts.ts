@@ -1,4 +1,5 @@
 import { isEditableTarget } from '../design/editable_target';
+import { isDialogOpen, isLayerOpen } from '../design/open_layers';
 import { isFullscreenRoute } from '../navigation/routes';
 
 type ShortcutAction = 'stop-turn' | 'back' | 'forward';
@@ -32,9 +33,6 @@ export function findShortcut(pressed: ShortcutKey, context: ShortcutContext): Sh
   return null;
 }
 
-const OPEN_DIALOG = '[role="dialog"][aria-modal="true"], [data-slot="dialog-content"]';
-const OPEN_LAYER = '[data-radix-popper-content-wrapper] [data-state="open"]';
-
 export function installShortcuts(
   getRouteId: () => string,
   actions: Readonly<Record<ShortcutAction, () => void>>,
@@ -45,8 +43,8 @@ export function installShortcuts(
       { key, altKey, ctrlKey, metaKey, defaultPrevented, isEditing: isEditableTarget(target) },
       {
         routeId: getRouteId(),
-        isDialogOpen: document.querySelector(OPEN_DIALOG) !== null,
-        isLayerOpen: document.querySelector(OPEN_LAYER) !== null,
+        isDialogOpen: isDialogOpen(),
+        isLayerOpen: isLayerOpen(),
       },
     );
     if (!action) return;

@@ -1,10 +1,10 @@
+import { hasScheme } from '../../shared/addresses';
 import { isRecord, type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { RendererTarget } from '../../shared/api/window_records';
+import { TEXT_RENDERER_ID } from '../../shared/core_extension';
 import { OPEN_ENTITY_EVENT, OPEN_PREVIEW_EVENT } from '../navigation/open_requests';
 import type { SidePanels } from '../rich_content/side_panels';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
-
-const TEXT_RENDERER = '@tessarin.core:text';
 
 const MIME_OF_LANGUAGE: Readonly<JsonRecord> = {
   audio: 'audio/mpeg',
@@ -36,7 +36,7 @@ export function previewTarget(request: TextRecord, context: RequestContext): Ren
   const projectId = firstOf('projectId', 'teamId', 'scopeId') ?? context.activeProjectId;
   const spaceId = request.spaceId || context.spaceId;
   return {
-    ...(location && { [/^[a-z][a-z\d+.-]*:\/\//i.test(location) ? 'uri' : 'path']: location }),
+    ...(location && { [hasScheme(location) ? 'uri' : 'path']: location }),
     ...(title && { title }),
     ...(text !== undefined && { content: text }),
     ...(typeof mime === 'string' && { mime }),
@@ -138,7 +138,7 @@ export function installSidePanelRequests({
     const request = textsOf(event.detail);
     const target = previewTarget(request, getContext());
     if (panels.openTab(target)) return;
-    if (request.text !== undefined && panels.openTab({ ...target, rendererId: TEXT_RENDERER })) return;
+    if (request.text !== undefined && panels.openTab({ ...target, rendererId: TEXT_RENDERER_ID })) return;
     panels.openPreview(event.detail);
   }
 

@@ -5,11 +5,10 @@ import type {
   UsageQuery,
   UsageTimeseries,
 } from '../../shared/api/usage_records';
+import { DAY_MS, HOUR_MS } from '../../shared/durations';
 import { getUsageBreakdown, getUsageOverview, getUsageTimeseries } from '../data/usage_operations';
 
 const LIFETIME_MS = 30_000;
-const HOUR_MS = 60 * 60 * 1000;
-const DAY_MS = 24 * HOUR_MS;
 /** So early in the day the night before still belongs to what the user wants to see. */
 const EARLY_MS = 6 * HOUR_MS;
 

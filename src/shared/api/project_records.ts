@@ -1,5 +1,8 @@
 import type { JsonRecord } from './json_record';
 
+/** The project of everything that belongs to no other. */
+export const DEFAULT_PROJECT_ID = 'default_project';
+
 export interface LinkedDirectory {
   id: string;
   /** The alias: paths that begin with `@` and this name lie in the directory. */

@@ -2,11 +2,11 @@ import type { AppPort } from '../../../platform/app_port';
 import type { WindowPort } from '../../../platform/window_port';
 import type { AppUpdatePrefs } from '../../../shared/api/app_update_records';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
+import { HOUR_MS } from '../../../shared/durations';
 import { updateTexts } from '../../common/texts/update_texts';
 import { pushToPage } from '../window/window_push';
 import type { AppUpdateService } from './app_update_service';
 
-const HOUR_MS = 3_600_000;
 const periods: Record<AppUpdatePrefs['autoCheckInterval'], number> = {
   hourly: HOUR_MS,
   every_4h: 4 * HOUR_MS,

@@ -1,7 +1,7 @@
 import { deflateRawSync, inflateRawSync } from 'node:zlib';
 import type { PerfHistoryBucket } from '../../../shared/api/perf_history';
+import { HOUR_MS } from '../../../shared/durations';
 
-const HOUR_MS = 3_600_000;
 /** What comes in belongs to the present; a late one to the hour before. */
 const OPEN_HOURS = 2;
 

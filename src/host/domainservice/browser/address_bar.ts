@@ -1,8 +1,8 @@
+import { hasScheme } from '../../../shared/addresses';
 import { trimmed } from '../../../shared/api/json_value';
 
 const ADDRESS_BAR_SEARCH_BASE_URL = 'https://www.bing.com/search?q=';
 
-const SCHEME_PATTERN = /^[a-z][a-z0-9+.-]*:\/\//i;
 const HOST_LIKE_PATTERN =
   /^(?:(?:[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\.)+[a-z]{2,63}|localhost|\d{1,3}(?:\.\d{1,3}){3})(?::\d{1,5})?(?:[/?#].*)?$/is;
 /** Hosts that seldom have a certificate. */
@@ -12,7 +12,7 @@ const LOOPBACK_PATTERN = /^(?:localhost|\d{1,3}(?:\.\d{1,3}){3})(?:[:/?#]|$)/i;
 export function resolveAddressBarInput(raw: unknown): string | null {
   const text = trimmed(raw);
   if (!text) return null;
-  if (SCHEME_PATTERN.test(text)) return text;
+  if (hasScheme(text)) return text;
   if (!HOST_LIKE_PATTERN.test(text)) return `${ADDRESS_BAR_SEARCH_BASE_URL}${encodeURIComponent(text)}`;
   return `${LOOPBACK_PATTERN.test(text) ? 'http' : 'https'}://${text}`;
 }

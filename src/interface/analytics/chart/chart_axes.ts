@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../shared/durations';
 import type { ChartRange } from './chart_series';
 
 const NICE_STEPS = [
@@ -23,9 +24,6 @@ export function niceAxisScale(highest: number, preferredStep = 0): AxisScale {
   return { step, max: step * countOf(step) };
 }
 
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
 const TIME_STEPS = [
   ...[1, 2, 5, 10, 15, 30].map((minutes) => minutes * MINUTE_MS),
   ...[1, 2, 3, 4, 6, 12].map((hours) => hours * HOUR_MS),

@@ -1,4 +1,5 @@
 import { memo, type PointerEvent, useMemo, useState } from 'react';
+import { DAY_MS } from '../../../shared/durations';
 import { mergeClasses } from '../../design/merge_classes';
 import { useFormats } from '../../texts/formats';
 import { EmptyNote } from '../parts/panel_section';
@@ -10,7 +11,6 @@ import { FiguresTable } from './figures_table';
 import { useElementWidth } from './use_element_width';
 import { ValueAxis } from './value_axis';
 
-const DAY_MS = 86_400_000;
 const LABEL_WIDTH = 84;
 const TABLE_PERIODS = 12;
 const READOUT_GAP = 10;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { RecentModelCall } from '../../../shared/api/usage_records';
+import { MINUTE_MS } from '../../../shared/durations';
 import { type CacheMissCause, diagnoseCacheMisses } from './cache_misses';
 
-const MINUTE_MS = 60_000;
 const callAt = (minutes: number, fields: Partial<RecentModelCall> = {}): RecentModelCall => ({
   id: `c${minutes}`,
   sessionId: 's',

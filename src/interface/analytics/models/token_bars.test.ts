@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '../../../shared/durations';
 import { formatsOf } from '../../texts/formats';
-import { HOUR_MS, type RangePreset, resolveRangeWindow } from '../query/time_ranges';
+import { type RangePreset, resolveRangeWindow } from '../query/time_ranges';
 import { buildTokenBars, formatBucketSpan, labelTimeAxis, modelTokenLegend, niceAxisMax } from './token_bars';
 
 const now = new Date(2026, 4, 20, 14, 30).getTime();

@@ -1,10 +1,10 @@
 import type { ModelUsageRow, RecentModelCall, UsagePoint } from '../../../shared/api/usage_records';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../shared/durations';
 import { sum } from '../../../shared/sum';
 import type { UsageWindow } from '../../stores/usage_snapshot_store';
 import type { Formats } from '../../texts/formats';
-import { DAY_MS, HOUR_MS, type RangePreset } from '../query/time_ranges';
+import type { RangePreset } from '../query/time_ranges';
 
-const MINUTE_MS = 60_000;
 const SERIES_COLORS = 6;
 
 const floorToHour = (unixMs: number): number => Math.floor(unixMs / HOUR_MS) * HOUR_MS;

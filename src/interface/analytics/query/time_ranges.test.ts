@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { HOUR_MS, resolveRangeWindow } from './time_ranges';
+import { HOUR_MS } from '../../../shared/durations';
+import { resolveRangeWindow } from './time_ranges';
 
 const now = new Date(2026, 4, 20, 14, 30).getTime();
 const hours = (count: number) => now + count * HOUR_MS;

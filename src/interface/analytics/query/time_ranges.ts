@@ -1,7 +1,5 @@
+import { DAY_MS, HOUR_MS } from '../../../shared/durations';
 import { type UsageWindow, usageDayWindow } from '../../stores/usage_snapshot_store';
-
-export const HOUR_MS = 3_600_000;
-export const DAY_MS = 24 * HOUR_MS;
 
 export type RangePreset = 'today' | '1h' | '6h' | '24h' | '7d' | '30d' | 'all' | 'custom';
 

@@ -1,4 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
+import { hasScheme } from '../../../shared/addresses';
 import { changerOf } from '../../stores/change_state';
 import { findActiveTab, type InAppBrowser } from '../in_app_browser';
 
@@ -12,7 +13,7 @@ type Browser = Pick<InAppBrowser, 'state' | 'navigate' | 'newTab'>;
 
 /** An address that names its kind, but none of the web's: the host opens no such page. */
 const isForeign = (text: string): boolean =>
-  /^[a-z][a-z\d+.-]*:\/\//i.test(text) && !(URL.canParse(text) && /^https?:/i.test(text));
+  hasScheme(text) && !(URL.canParse(text) && /^https?:/i.test(text));
 
 /** What stands in the address field: the active tab's address, unless the user is about to go elsewhere. */
 export function createAddressBar(browser: Browser, reportForeign: (address: string) => void) {

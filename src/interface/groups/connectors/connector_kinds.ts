@@ -1,5 +1,6 @@
 import type { ExtensionBundle } from '../../../shared/api/extension_records';
 import type { ConnectorCapability } from '../../../shared/api/team_records';
+import { CORE_EXTENSION_ID } from '../../../shared/core_extension';
 import {
   FEISHU_PLUGIN_ID,
   isFeishuPluginId,
@@ -13,8 +14,6 @@ import type { ConnectorTexts } from './connector_texts';
 export type ConnectorKind = string;
 
 export const WEBHOOK_PLUGIN_ID = '@tessarin.webhook';
-/** Part of the daemon, not a way to the outside. */
-const CORE_PLUGIN_ID = '@tessarin.core';
 export const RSS_PLUGIN_ID = '@tessarin.rss';
 
 export type ScopeField = keyof ConnectorTexts['scopeFields'];
@@ -79,7 +78,8 @@ export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): Insta
       ...(hasEntries(tools) ? (['tools'] as const) : []),
       ...([messageChannels, eventChannels].some(hasEntries) ? (['ingress'] as const) : []),
     ];
-    const hasOwnPlace = id === CORE_PLUGIN_ID || findPreset(connectorKindOf(id)) !== undefined;
+    // The daemon's own part is no way to the outside.
+    const hasOwnPlace = id === CORE_EXTENSION_ID || findPreset(connectorKindOf(id)) !== undefined;
     const isInUse = installed !== false && selected !== false;
     if (!id || !isInUse || hasOwnPlace || capabilities.length === 0 || plugins.has(id)) continue;
     plugins.set(id, { id, name: extensionWords(id)?.name ?? (packageName || id), capabilities });

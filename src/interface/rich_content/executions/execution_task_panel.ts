@@ -2,6 +2,7 @@ import { map, readonlyType } from 'nanostores';
 import { failureDetails } from '../../../shared/api/failure';
 import type { ExecutionTask } from '../../../shared/api/task_records';
 import type { PluginRendererPayload } from '../../../shared/api/window_records';
+import { TEXT_RENDERER_ID } from '../../../shared/core_extension';
 import { isAbsoluteOsPath, openFileInManager } from '../../data/resource_operations';
 import { getTask, listTasks } from '../../data/task_operations';
 import { openPluginRendererWindow } from '../../data/window_operations';
@@ -13,7 +14,6 @@ import { inLocale } from '../../texts/bilingual_text';
 import { type PreviewTarget, toRendererTarget } from '../entities/preview_target';
 
 const LIST_LIMIT = 100;
-const TEXT_RENDERER = '@tessarin.core:text';
 
 type ExecutionTaskView = 'list' | 'detail' | 'preview';
 
@@ -186,7 +186,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
         detail.error?.message && `\n${detail.error.message}`,
       ];
       await client.openPluginRendererWindow({
-        rendererId: TEXT_RENDERER,
+        rendererId: TEXT_RENDERER_ID,
         title: key,
         target: {
           ...(spaceId && { spaceId, projectId: spaceId }),

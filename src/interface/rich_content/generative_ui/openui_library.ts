@@ -1,3 +1,4 @@
+import { CORE_EXTENSION_ID } from '../../../shared/core_extension';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { ActorCard } from './actor_card';
 import { getCardTexts } from './card_texts';
@@ -57,16 +58,14 @@ interface OpenUIComponentEntry {
   isPrimaryPreset?: true;
 }
 
-const PACKAGE_ID = '@tessarin.core';
-
 /** The library as the catalog of capabilities lists it, in the language of the moment. */
 export const listOpenUIComponents = (): OpenUIComponentEntry[] =>
   openUiLibrary.map(({ snakeName, textKey, signature, example, isPrimaryPreset }) => ({
-    id: `${PACKAGE_ID}:${snakeName}`,
+    id: `${CORE_EXTENSION_ID}:${snakeName}`,
     name: snakeName,
     title: getCardTexts()[textKey],
     type: 'openui',
-    packageId: PACKAGE_ID,
+    packageId: CORE_EXTENSION_ID,
     signature,
     description: getCardTexts()[`${textKey}About`],
     example: inLocale(example),

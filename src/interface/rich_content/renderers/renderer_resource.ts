@@ -1,10 +1,10 @@
+import { DEFAULT_PROJECT_ID } from '../../../shared/api/project_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
 import type { readResourceBlob } from '../../data/resource_operations';
 import { parseResourceLocator } from '../../resources/resource_address';
 import type { CachedResource, resourceBlobCache } from '../../resources/resource_blob_cache';
 import { readBlob } from '../resources/acquire_resource';
 
-const DEFAULT_PROJECT_ID = 'default_project';
 const UNKNOWN_TYPE = 'application/octet-stream';
 
 interface ResourceRequest {

@@ -1,4 +1,4 @@
-import { decodeAddress } from '../../../shared/addresses';
+import { decodeAddress, hasScheme } from '../../../shared/addresses';
 import {
   basenameOfPath,
   type MediaKind,
@@ -72,7 +72,7 @@ export function describeResource(
   const rawCaption = caption ?? alt ?? href;
   const fileName = basenameOfPath(locator.path);
   const title = rawCaption.trim();
-  const isName = title !== '' && title !== href && !/^[a-z][a-z\d+.-]*:\/\//i.test(title);
+  const isName = title !== '' && title !== href && !hasScheme(title);
   const displayName = isName ? decodeAddress(title) : fileName;
   const isNamedAttachment = locator.kind === 'attachment' && displayName.includes('.');
   return {

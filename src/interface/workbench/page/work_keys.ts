@@ -1,10 +1,8 @@
 import { isEditableTarget } from '../../design/editable_target';
+import { isDialogOpen, isLayerOpen } from '../../design/open_layers';
 import { WITH_LEAD } from '../../groups/work_view';
 import { WORK_TABS } from './work_header';
 import type { WorkPageController } from './work_page_controller';
-
-const OPEN_DIALOG = '[role="dialog"][aria-modal="true"], [role="alertdialog"], [data-slot="dialog-content"]';
-const OPEN_LAYER = '[data-radix-popper-content-wrapper] [data-state="open"]';
 
 /** Escape leads one step out of what is open, and each of the first tabs has a key. */
 export function followWorkKeys(page: WorkPageController): () => void {
@@ -13,9 +11,9 @@ export function followWorkKeys(page: WorkPageController): () => void {
     const { isDetail, tab, conversation } = page.view.get();
     if (!page.isShown.get() || !isDetail || isComposing) return;
     if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
-    if (document.querySelector(OPEN_DIALOG)) return;
+    if (isDialogOpen()) return;
     if (key === 'Escape') {
-      if (defaultPrevented || isEditableTarget(target) || document.querySelector(OPEN_LAYER)) return;
+      if (defaultPrevented || isEditableTarget(target) || isLayerOpen()) return;
       if (tab === 'conversation' && conversation.type !== 'principal') page.selectConversation(WITH_LEAD);
       else page.backToOverview();
       return;

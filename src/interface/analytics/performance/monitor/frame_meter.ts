@@ -1,9 +1,9 @@
 import { PERF_HISTORY_BUCKET_MS, type PerfFrameBucket } from '../../../../shared/api/perf_history';
 import type { ProcessMetricsSnapshot } from '../../../../shared/api/process_metrics';
+import { MINUTE_MS } from '../../../../shared/durations';
 import { adjustFrameBaseline, DEFAULT_FRAME_MS, initialFrameBaseline } from './frame_baseline';
 import { addFrame, type FrameFigures, type FrameTally, measureFrames, startTally } from './frame_tally';
 
-const MINUTE_MS = 60_000;
 const KEPT_INTERVALS = 120;
 const LONGEST_TYPICAL_INTERVAL_MS = 250;
 const SETTLING_INTERVALS = 30;

@@ -1,7 +1,7 @@
 import { PERF_HISTORY_BUCKET_MS, type PerfHistoryBucket } from '../../../../shared/api/perf_history';
+import { DAY_MS } from '../../../../shared/durations';
 import type { ChartRange } from '../../chart/chart_series';
 
-const DAY_MS = 86_400_000;
 const FUTURE_MS = 60_000;
 
 export interface PerfPeriod {
