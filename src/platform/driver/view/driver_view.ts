@@ -184,7 +184,7 @@ export class DriverView implements ViewPort, PictureSource {
 
   close(): void {
     this.end();
-    this.page.then(({ browser, ...page }) => browser.closePage(page)).catch(() => undefined);
+    this.closePage().catch(() => undefined);
   }
 
   async leave(onQuestion: () => void): Promise<void> {
@@ -348,6 +348,12 @@ export class DriverView implements ViewPort, PictureSource {
     this.navigation.end();
     this.world.leave('The page is closed.');
     this.destroyed.emit();
+  }
+
+  private async closePage(): Promise<void> {
+    const { browser, ...page } = await this.page;
+    await browser.keepWindow();
+    await browser.closePage(page);
   }
 
   private async open(): Promise<OpenedPage> {
@@ -586,7 +592,12 @@ export class DriverView implements ViewPort, PictureSource {
         this.destroyed.subscribe(() => onAnswered(true)),
         this.dialogs.expectLeaving({ onAsked, onAnswered }),
       );
-      this.page.then(({ session }) => session.send('Page.close')).catch(() => undefined);
+      this.page
+        .then(async ({ browser, session }) => {
+          await browser.keepWindow();
+          await session.send('Page.close');
+        })
+        .catch(() => undefined);
     });
     clearTimeout(limit);
     for (const remove of removals) remove();

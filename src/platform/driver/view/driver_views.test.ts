@@ -4,6 +4,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openTestDesktop } from '../../../../tests/test_desktop';
 import { readPackets } from '../../../interface/browser/view/packet_reader';
@@ -190,6 +191,8 @@ it('ends a browser that has had no page for a while, and starts it again for the
   await first.loadUrl(`${site}/cookie`);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   first.close();
+  // Browsers clear up some time after their last page.
+  await pause(1000);
   vi.advanceTimersByTime(10 * 60_000);
   vi.useRealTimers();
   await eventually(() => session.getCookies(site)).toEqual([]); // Nobody is there to ask.

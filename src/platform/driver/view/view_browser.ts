@@ -22,6 +22,7 @@ export class ViewBrowser {
   /** Pages that have appeared and that nobody has claimed yet. */
   private readonly appeared = new Map<string, CDPSession>();
   private openings = 0;
+  private spareWindow: Promise<unknown> | undefined;
   private readonly displays = new Map<string, Promise<number>>();
   private protectedPorts: ReadonlySet<string> = new Set();
 
@@ -52,6 +53,17 @@ export class ViewBrowser {
     await this.root.send('Fetch.enable', {
       patterns: [NO_ADDRESS, ...addresses].map((urlPattern) => ({ urlPattern })),
     });
+  }
+
+  /**
+   * For whoever is about to close a page: with its last window the browser would forget who is logged in, so an empty
+   * one stays from then on.
+   */
+  async keepWindow(): Promise<void> {
+    this.spareWindow ??= this.openPage()
+      .then(({ session }) => session.send('Runtime.runIfWaitingForDebugger'))
+      .catch(() => undefined);
+    await this.spareWindow;
   }
 
   /** Completes when the page has ended. One that is just about to show a document misses the order. */
