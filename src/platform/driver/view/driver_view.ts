@@ -44,7 +44,7 @@ interface DriverViewOptions {
 /** After so long a pause a user is no longer busy with a page. */
 const USE_MS = 5_000;
 /** How long a page may take until it asks whether it may be closed. */
-const QUESTION_LIMIT_MS = 500;
+const QUESTION_LIMIT_MS = 2000;
 /** A page that is busy for so long may be left without its word. */
 const STUCK_MS = 2_000;
 
@@ -580,6 +580,7 @@ export class DriverView implements ViewPort, PictureSource {
 
   /** The browser itself knows which of the page's frames holds something, whoever wrote or drew it. */
   private async closeUnlessKept(onQuestion: () => void): Promise<void> {
+    await this.page.then(({ browser }) => browser.keepWindow()).catch(() => undefined);
     let limit: NodeJS.Timeout | undefined;
     const removals: (() => void)[] = [];
     const isLeft = await new Promise<boolean>((onAnswered) => {
@@ -592,12 +593,7 @@ export class DriverView implements ViewPort, PictureSource {
         this.destroyed.subscribe(() => onAnswered(true)),
         this.dialogs.expectLeaving({ onAsked, onAnswered }),
       );
-      this.page
-        .then(async ({ browser, session }) => {
-          await browser.keepWindow();
-          await session.send('Page.close');
-        })
-        .catch(() => undefined);
+      this.page.then(({ session }) => session.send('Page.close')).catch(() => undefined);
     });
     clearTimeout(limit);
     for (const remove of removals) remove();
