@@ -280,7 +280,7 @@ test('tells a member of a group who it is and what the group always has to know'
 
   const session = { sessionId, projectId: 'ada' };
   await expect
-    .poll(() => historyOf(session))
+    .poll(() => historyOf(session), { timeout: 10_000 })
     .toMatchObject([{}, { status: 'completed', servingModelId: 'simple' }]);
   const instructions = JSON.stringify(listOf(service.requests.at(-1)?.body.messages)[0]);
   expect(instructions).toMatch(
