@@ -55,6 +55,8 @@ export function createConversation(options: ConversationOptions) {
 
     /** The daemon is gone, and with it whatever was running. */
     breakOff(): void {
+      // What it had not heard yet comes back in the queue.
+      clearPendingSteers(state.sessionId.get());
       const text = formatMessage('chat.streamWatchdogInterrupted');
       endRunningAnswers(state, (messages, id) => breakOffAnswer(messages, id, text));
     },
