@@ -1,8 +1,9 @@
+import { MEMORY_TIERS } from '../../shared/api/agent_records';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { Refusal } from '../common/refusal';
 import { oneOf, optionalText, requiredText } from '../common/request_fields';
 import type { ModelFunction } from '../models/model_function';
-import { type AgentStore, MEMORY_TIERS, PROFILE_TEXTS } from './agent_store';
+import { type AgentStore, PROFILE_TEXTS } from './agent_store';
 
 type AgentFunction = ModelFunction<{ agents: AgentStore }>;
 

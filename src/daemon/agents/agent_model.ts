@@ -1,14 +1,12 @@
-import type { Agent } from '../../shared/api/agent_records';
+import { type Agent, MODEL_GROUP_PREFIX } from '../../shared/api/agent_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { type ChosenModel, chooseModel, type ModelServices, readTarget } from '../models/choose_model';
 import type { SessionRecord } from '../sessions/session_records';
 import type { AgentStore } from './agent_store';
 
-const GROUP_PREFIX = 'group:';
-
 /** The agent's model in the form in which requests name one; an empty record means the default. */
 export function modelTargetOf({ model = '' }: Agent): JsonRecord {
-  if (model.startsWith(GROUP_PREFIX)) return { groupId: model.slice(GROUP_PREFIX.length) };
+  if (model.startsWith(MODEL_GROUP_PREFIX)) return { groupId: model.slice(MODEL_GROUP_PREFIX.length) };
   const slash = model.indexOf('/');
   return slash < 0 ? {} : { providerInstanceId: model.slice(0, slash), modelId: model.slice(slash + 1) };
 }

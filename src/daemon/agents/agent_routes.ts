@@ -1,10 +1,10 @@
+import { MEMORY_TIERS } from '../../shared/api/agent_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { oneOf, optionalText, requiredText } from '../common/request_fields';
 import type { SessionStore } from '../sessions/session_store';
 import type { SpaceStore } from '../spaces/space_store';
 import type { RecordRouteTable } from '../wire/method_table';
 import type { AgentStore } from './agent_store';
-import { MEMORY_TIERS } from './agent_store';
 
 interface Parts {
   agents: AgentStore;

@@ -5,8 +5,6 @@ import { Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 
-export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
-
 /** What an agent says of itself. */
 export const PROFILE_TEXTS = ['name', 'signature', 'systemPrompt', 'desiredWork'] as const;
 

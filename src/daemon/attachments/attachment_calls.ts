@@ -1,4 +1,5 @@
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { Refusal } from '../common/refusal';
 import { requiredText } from '../common/request_fields';
 import { requestedSession } from '../sessions/session_methods';
@@ -34,7 +35,7 @@ export const attachmentRoutes: RouteTable<Parts> = {
     const { sessionId } = requireOwner(daemon, parseOwner(form.get('owner')));
     const stored = daemon.attachments.add(sessionId, {
       name: file.name,
-      mimeType: file.type || 'application/octet-stream',
+      mimeType: file.type || UNKNOWN_MEDIA_TYPE,
       bytes: new Uint8Array(await file.arrayBuffer()),
     });
     return {

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
 
@@ -31,7 +32,7 @@ const mediaTypes: Readonly<Record<string, string>> = {
 };
 
 export function mediaTypeOf(path: string): string {
-  return mediaTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
+  return mediaTypes[extname(path).toLowerCase()] ?? UNKNOWN_MEDIA_TYPE;
 }
 
 /** The project's folders, the primary one first. */

@@ -1,14 +1,12 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/api/json_record';
-import type { SpaceRecord } from '../../shared/api/team_records';
+import { type SpaceRecord, UNNAMED_SPACE_ID } from '../../shared/api/team_records';
 import { inSystemLanguage } from '../common/language';
 import { notFound } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 
 /** The space that the windows of this computer work in. */
 const LOCAL_SPACE_ID = 'space_default';
-/** What clients call it when they name no space of their own. */
-const UNNAMED_SPACE_ID = 'spc_default_workstation';
 
 interface SpaceList {
   spaces: SpaceRecord[];

@@ -1,7 +1,7 @@
-import type { ProviderSaveInput } from '../../shared/api/provider_records';
+import { API_KEY_MASK, type ProviderSaveInput } from '../../shared/api/provider_records';
 import { inLocale } from '../texts/bilingual_text';
 import type { CapabilityItem } from './capability_item';
-import { KEY_MASK, typedKeyOf } from './provider_accounts';
+import { typedKeyOf } from './provider_accounts';
 import { type ProviderPreset, presetModelsOfDriver, providerGroupCategory } from './provider_presets';
 
 /** What the user has typed of a new provider. */
@@ -52,7 +52,7 @@ export function buildNewProvider(form: NewProviderForm, preset: ProviderPreset):
         accountId: accountAlias,
         alias: accountAlias,
         ...(apiKey && { key: apiKey }),
-        ...(apiKey && authType === 'api_key' && { maskedKey: KEY_MASK }),
+        ...(apiKey && authType === 'api_key' && { maskedKey: API_KEY_MASK }),
         authType,
         enabled: true,
         preferred: true,

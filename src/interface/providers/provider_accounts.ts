@@ -1,8 +1,10 @@
-import type {
-  CodexImportResult,
-  ProviderAccount,
-  ProviderAccountInput,
-  ProviderRecord,
+import {
+  API_KEY_MASK,
+  type CodexImportResult,
+  type ProviderAccount,
+  type ProviderAccountInput,
+  type ProviderRecord,
+  TOKEN_MASK,
 } from '../../shared/api/provider_records';
 import { getProvidersTexts } from './providers_texts';
 import { hasCredential } from './quota_texts';
@@ -17,10 +19,6 @@ export const ACCOUNT_ROUTING_STRATEGIES = [
 ] as const;
 export const DEFAULT_ROUTING_STRATEGY = 'preferred_first';
 
-/** Stands for a key that is there and never shown. */
-export const KEY_MASK = 'sk-••••';
-const TOKEN_MASK = 'token ••••';
-
 /** The key that someone has typed. What the daemon shows in place of a key is none. */
 export const typedKeyOf = (text = ''): string => (/[•●]|\*{3}/.test(text) ? '' : text.trim());
 
@@ -34,7 +32,7 @@ export function editableProviderAccounts(provider: ProviderRecord): ProviderAcco
     {
       accountId: 'default',
       alias: displayName || getProvidersTexts().mainAccount,
-      ...(!isOauth && { maskedKey: KEY_MASK }),
+      ...(!isOauth && { maskedKey: API_KEY_MASK }),
       authType: isOauth ? 'oauth' : 'api_key',
       enabled: enabled !== false,
       preferred: true,
@@ -97,7 +95,7 @@ export const addKeyAccount = (
     accountId: nextAccountId(accounts, 'account'),
     alias,
     key,
-    maskedKey: KEY_MASK,
+    maskedKey: API_KEY_MASK,
     authType: 'api_key',
   });
 
@@ -111,7 +109,7 @@ export function addImportedAccount(
     accountId: imported.accountId?.trim() || nextAccountId(accounts, 'codex'),
     alias: imported.alias || getProvidersTexts().localCodex,
     key: imported.key,
-    maskedKey: imported.maskedKey || (authType === 'oauth' ? TOKEN_MASK : KEY_MASK),
+    maskedKey: imported.maskedKey || (authType === 'oauth' ? TOKEN_MASK : API_KEY_MASK),
     authType,
   };
   const isKnown = accounts.some(({ accountId }) => accountId === account.accountId);
@@ -122,6 +120,6 @@ export function addImportedAccount(
 /** What an account signs in with, without showing it. */
 export function describeAccountCredential({ maskedKey, key, authType }: ProviderAccountInput): string {
   if (maskedKey?.trim()) return maskedKey;
-  if (key) return KEY_MASK;
+  if (key) return API_KEY_MASK;
   return authType === 'oauth' ? 'OAuth' : getProvidersTexts().keyMissing;
 }

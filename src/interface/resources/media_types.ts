@@ -1,3 +1,4 @@
+import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 export type MediaKind = 'image' | 'video' | 'audio';
 
 /** By extension. */
@@ -28,7 +29,6 @@ const MEDIA_TYPES: Record<MediaKind, ReadonlyMap<string, string>> = {
   ]),
 };
 const MEDIA_KINDS = ['audio', 'image', 'video'] as const;
-const UNKNOWN_TYPE = 'application/octet-stream';
 
 /** Extensions whose language has another name. */
 const LANGUAGES = new Map(
@@ -63,11 +63,11 @@ function extensionOf(path: string): string {
 /** The declared type where it says something, else the type that the file's name tells. */
 export function resolveMimeType(path: string, declaredType = ''): string {
   const declared = declaredType.trim();
-  const isTelling = !['', UNKNOWN_TYPE].includes(baseType(declared));
+  const isTelling = !['', UNKNOWN_MEDIA_TYPE].includes(baseType(declared));
   if (isTelling) return declared;
   const extension = extensionOf(path);
   const known = MEDIA_KINDS.map((kind) => MEDIA_TYPES[kind].get(extension)).find(Boolean);
-  return known ?? (declared || UNKNOWN_TYPE);
+  return known ?? (declared || UNKNOWN_MEDIA_TYPE);
 }
 
 export function mediaKindFromMime(type?: string): MediaKind | 'file' {

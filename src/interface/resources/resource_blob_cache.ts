@@ -2,6 +2,7 @@ import type { DaemonStatusPayload } from '../../shared/api/daemon_status';
 import { Failure, failureDetails, isConnectionCode, messageOf } from '../../shared/api/failure';
 import type { ProjectResourceRequest } from '../../shared/api/resource_records';
 import type { WindowConfig } from '../../shared/api/window_records';
+import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
 import { onDaemonStatusChanged } from '../data/daemon_status';
 import { readAttachment, readProjectResource } from '../data/resource_operations';
 import { getWindowConfig } from '../data/window_operations';
@@ -122,7 +123,7 @@ const isImage = ({ mime, path }: CachedResource) =>
   [mime, resolveMimeType(path)].some((type) => type.toLowerCase().startsWith('image/'));
 
 function guessMimeFromName(filename: string, declaredType?: string | null): string {
-  if (declaredType && declaredType !== 'application/octet-stream') return declaredType;
+  if (declaredType && declaredType !== UNKNOWN_MEDIA_TYPE) return declaredType;
   return resolveMimeType(filename);
 }
 

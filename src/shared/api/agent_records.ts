@@ -1,3 +1,6 @@
+/** How an agent's model begins that is a group of models. */
+export const MODEL_GROUP_PREFIX = 'group:';
+
 /** A skill, tool or role model that the daemon has found for an agent. */
 export interface AgentReference {
   id: string;
@@ -50,7 +53,8 @@ export interface AgentSession {
   projectId?: string;
 }
 
-export type AgentMemoryTier = 'episodic' | 'semantic' | 'procedural';
+export const MEMORY_TIERS = ['episodic', 'semantic', 'procedural'] as const;
+export type AgentMemoryTier = (typeof MEMORY_TIERS)[number];
 
 /** One entry of an agent's long-term memory. */
 export interface AgentMemory {

@@ -59,7 +59,8 @@ export interface BrowserTabsBounds {
   height: number;
 }
 
-export type BrowserProxyScheme = 'http' | 'https' | 'socks5' | 'socks5h';
+export const PROXY_SCHEMES = ['http', 'https', 'socks5', 'socks5h'] as const;
+export type BrowserProxyScheme = (typeof PROXY_SCHEMES)[number];
 
 /** The password stays in the host. */
 export interface BrowserProxyPreset {

@@ -1,5 +1,9 @@
 import type { ModelServiceTier } from './model_records';
 
+/** They stand for a key or a token that is there and never shown. */
+export const API_KEY_MASK = 'sk-••••';
+export const TOKEN_MASK = 'token ••••';
+
 /** One entry of a provider's model catalog; members of the upstream service are carried along. */
 export interface ProviderModelObject {
   id: string;

@@ -1,3 +1,6 @@
+/** Of each file that is put into a shared folder. */
+export const MAX_TEAM_UPLOAD_FILE_BYTES = 50 * 1024 * 1024;
+
 /** A file or folder of a project group's shared folder. */
 export interface TeamWorkspaceEntry {
   /** Inside the shared folder, joined by `/`. */

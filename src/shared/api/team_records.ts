@@ -1,5 +1,8 @@
 import type { JsonRecord } from './json_record';
 
+/** The space of somebody who names none. */
+export const UNNAMED_SPACE_ID = 'spc_default_workstation';
+
 /** A step of a goal's plan. */
 export interface TeamPlanItem {
   id: string;

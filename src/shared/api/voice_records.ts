@@ -1,3 +1,8 @@
+/** Mono, in 16 bits. */
+export const VOICE_SAMPLE_RATE = 16_000;
+/** Two minutes. */
+export const MAX_RECORDING_BYTES = 3_840_000;
+
 export interface MicrophonePermissionStatus {
   status: 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown';
   canRecord: boolean;

@@ -1,16 +1,16 @@
 import { messageOf } from '../../../shared/api/failure';
-import type {
-  MicrophonePermissionStatus,
-  SpeechEngineStatus,
-  VoiceModelDownloadProgress,
-  VoiceModelStatus,
-  VoiceTranscriptionEvent,
+import {
+  MAX_RECORDING_BYTES,
+  type MicrophonePermissionStatus,
+  type SpeechEngineStatus,
+  type VoiceModelDownloadProgress,
+  type VoiceModelStatus,
+  type VoiceTranscriptionEvent,
 } from '../../../shared/api/voice_records';
 import { SpeechModel } from '../../call/speech/speech_model';
 import { BYTES_PER_SECOND, findWhisperCli, transcribe } from '../../call/speech/speech_program';
 import { voiceTexts } from '../../common/texts/voice_texts';
 
-const MAX_RECORDING_BYTES = 3_840_000;
 const SHORTEST_RECORDING_BYTES = 9600;
 const DEFAULT_STT_TIMEOUT_MS = 30_000;
 

@@ -4,11 +4,11 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { VOICE_SAMPLE_RATE } from '../../../shared/api/voice_records';
 import { isMissing } from '../../common/replace_file';
 
-const SAMPLE_RATE = 16_000;
 const BYTES_PER_SAMPLE = 2;
-export const BYTES_PER_SECOND = SAMPLE_RATE * BYTES_PER_SAMPLE;
+export const BYTES_PER_SECOND = VOICE_SAMPLE_RATE * BYTES_PER_SAMPLE;
 
 const RUN_GRACE_MS = 1000;
 const PROBE_LIMIT_MS = 5000;
@@ -38,7 +38,7 @@ function toWav(samples: Buffer): Buffer {
   header.writeUInt32LE(16, 16); // The length of the format's description.
   header.writeUInt16LE(1, 20); // Plain samples.
   header.writeUInt16LE(1, 22); // One channel.
-  header.writeUInt32LE(SAMPLE_RATE, 24);
+  header.writeUInt32LE(VOICE_SAMPLE_RATE, 24);
   header.writeUInt32LE(BYTES_PER_SECOND, 28);
   header.writeUInt16LE(BYTES_PER_SAMPLE, 32);
   header.writeUInt16LE(BYTES_PER_SAMPLE * 8, 34);

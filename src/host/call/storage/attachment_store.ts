@@ -4,6 +4,7 @@ import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../sha
 import { messageOf } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { trimmed } from '../../../shared/api/json_value';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import { isMissing } from '../../common/replace_file';
 
 interface AttachmentStorePlaces {
@@ -107,7 +108,7 @@ export class AttachmentStore {
         `Attachment exceeds ${this.places.maximumBytes} byte limit (size: ${size})`,
       );
     const content = await readFile(path);
-    const mime = (await readAttachmentMime(folder, id)) ?? 'application/octet-stream';
+    const mime = (await readAttachmentMime(folder, id)) ?? UNKNOWN_MEDIA_TYPE;
     return { ok: true, mime, bytes: new Uint8Array(content) };
   }
 }

@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import type { BrowserProxyScheme } from '../../../shared/api/browser_records';
+import { type BrowserProxyScheme, PROXY_SCHEMES } from '../../../shared/api/browser_records';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { atomicWriteJson, readJsonForChange, readJsonRecord } from '../../common/json_file';
@@ -21,10 +21,8 @@ export interface ProxyPresetsDocument {
   presets: StoredProxyPreset[];
 }
 
-const ALLOWED_SCHEMES: readonly BrowserProxyScheme[] = ['http', 'https', 'socks5', 'socks5h'];
-
 export function findProxyScheme(text: string): BrowserProxyScheme | undefined {
-  return ALLOWED_SCHEMES.find((scheme) => scheme === text.trim().toLowerCase());
+  return PROXY_SCHEMES.find((scheme) => scheme === text.trim().toLowerCase());
 }
 
 export function isProxyPort(port: unknown): port is number {

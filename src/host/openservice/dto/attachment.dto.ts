@@ -2,6 +2,7 @@ import { extname } from 'node:path';
 import { TEXT_ATTACHMENT_EXTS } from '../../../shared/api/attachment_budget';
 import type { AttachmentMetadata } from '../../../shared/api/attachment_records';
 import { parseRecord, recordOf } from '../../../shared/api/json_record';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { DaemonAnswer } from '../../call/daemon_http/daemon_request';
 
 const IMAGE_ATTACHMENT_EXTS = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
@@ -14,8 +15,6 @@ export const ATTACHMENT_DIALOG_EXTENSIONS = [
   ...TEXT_ATTACHMENT_EXTS,
   'log',
 ];
-
-const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
 const MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],
@@ -57,7 +56,7 @@ const COMMON_MIME_EXTENSIONS: ReadonlyMap<string, string> = new Map([
 const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
 
 function inferMimeTypeFromExtension(path: string): string {
-  return MIME_TYPES.get(extensionOf(path)) ?? UNKNOWN_MIME_TYPE;
+  return MIME_TYPES.get(extensionOf(path)) ?? UNKNOWN_MEDIA_TYPE;
 }
 
 /** A name for bytes that come without one. */
@@ -67,7 +66,7 @@ export function attachmentNameForMimeType(mimeType: string): string {
 
 /** The media type to send: a given one, unless it says nothing. */
 export function attachmentMimeType(name: string, given: string | undefined): string {
-  return given && given !== UNKNOWN_MIME_TYPE ? given : inferMimeTypeFromExtension(name);
+  return given && given !== UNKNOWN_MEDIA_TYPE ? given : inferMimeTypeFromExtension(name);
 }
 
 export function normalizeAttachmentMetadata(answer: unknown): AttachmentMetadata {
@@ -86,9 +85,9 @@ export function normalizeAttachmentMetadata(answer: unknown): AttachmentMetadata
   };
   if (!metadata.attachmentId || !name || !metadata.contentHash)
     throw new Error('Invalid attachment metadata from daemon.');
-  if (metadata.mimeType === '' || metadata.mimeType === UNKNOWN_MIME_TYPE) {
+  if (metadata.mimeType === '' || metadata.mimeType === UNKNOWN_MEDIA_TYPE) {
     const inferred = inferMimeTypeFromExtension(name);
-    if (inferred !== UNKNOWN_MIME_TYPE) metadata.mimeType = inferred;
+    if (inferred !== UNKNOWN_MEDIA_TYPE) metadata.mimeType = inferred;
   }
   return metadata;
 }

@@ -1,9 +1,6 @@
 import { type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import type { CodexImportResult } from '../../../shared/api/provider_records';
+import { API_KEY_MASK, type CodexImportResult, TOKEN_MASK } from '../../../shared/api/provider_records';
 import { requestTexts } from '../../common/texts/request_texts';
-import { API_KEY_MASK } from './provider_details.dto';
-
-const TOKEN_MASK = 'token ••••';
 
 /** Where a value may stand: the members to try in the answer, its account, its sign-in and that one's tokens. */
 const memberNames = {

@@ -1,14 +1,12 @@
 import { isRecord, type JsonRecord, listOf, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText, lowered, textOrUndefined } from '../../../shared/api/json_value';
-import type {
-  ProviderAccount,
-  ProviderModelObject,
-  ProviderRecord,
+import {
+  API_KEY_MASK,
+  type ProviderAccount,
+  type ProviderModelObject,
+  type ProviderRecord,
 } from '../../../shared/api/provider_records';
 import { nameModel } from './named_answers.dto';
-
-/** Shown in place of a stored key. */
-export const API_KEY_MASK = 'sk-••••';
 
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
   choices.find((choice) => choice === value);

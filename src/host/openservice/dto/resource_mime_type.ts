@@ -1,4 +1,5 @@
 import { extname } from 'node:path';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 
 const RESOURCE_MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['md', 'text/markdown; charset=utf-8'],
@@ -24,5 +25,5 @@ const RESOURCE_MIME_TYPES: ReadonlyMap<string, string> = new Map([
 ]);
 
 export function inferResourceMimeType(path: string): string {
-  return RESOURCE_MIME_TYPES.get(extname(path).slice(1).toLowerCase()) ?? 'application/octet-stream';
+  return RESOURCE_MIME_TYPES.get(extname(path).slice(1).toLowerCase()) ?? UNKNOWN_MEDIA_TYPE;
 }

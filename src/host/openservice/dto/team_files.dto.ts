@@ -1,10 +1,11 @@
 import { recordOf } from '../../../shared/api/json_record';
 import { trimmed } from '../../../shared/api/json_value';
+import { MAX_TEAM_UPLOAD_FILE_BYTES } from '../../../shared/api/team_file_records';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import { bytesOf } from '../../common/byte_array';
 import { requestTexts } from '../../common/texts/request_texts';
 import { requiredId, trimmedText } from './request_checks';
 
-const MAX_TEAM_UPLOAD_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_TEAM_UPLOAD_TOTAL_BYTES = 200 * 1024 * 1024;
 
 /** Forward slashes, none of them at the ends. */
@@ -45,7 +46,7 @@ function checkedFiles(files: readonly unknown[]): UploadFile[] {
     if (bytes.byteLength > MAX_TEAM_UPLOAD_FILE_BYTES) throw new Error(requestTexts().fileTooLarge(name));
     totalBytes += bytes.byteLength;
     if (totalBytes > MAX_TEAM_UPLOAD_TOTAL_BYTES) throw new Error(requestTexts().filesTooLarge);
-    return { name, bytes, type: trimmedText(file, 'mimeType') || 'application/octet-stream' };
+    return { name, bytes, type: trimmedText(file, 'mimeType') || UNKNOWN_MEDIA_TYPE };
   });
 }
 

@@ -1,10 +1,9 @@
 import { capabilitiesBridge } from '../../../shared/api/bridge/capabilities.bridge';
 import { isRecord } from '../../../shared/api/json_record';
+import { UNNAMED_SPACE_ID } from '../../../shared/api/team_records';
 import { nameCapabilities } from '../dto/named_answers.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
-
-const DEFAULT_SPACE_ID = 'spc_default_workstation';
 
 export function registerCapabilitiesIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc }): void {
   gate.handle(capabilitiesBridge.getSpaceCapabilities, async (binding, input) => {
@@ -12,7 +11,7 @@ export function registerCapabilitiesIpc({ gate, rpc }: { gate: IpcGate; rpc: Dae
     if (requested !== undefined && requested !== null && typeof requested !== 'string')
       throw new Error('Invalid spaceId');
     const hub = await rpc.requireHub(binding);
-    const request = { spaceId: requested?.trim() || DEFAULT_SPACE_ID };
+    const request = { spaceId: requested?.trim() || UNNAMED_SPACE_ID };
     return nameCapabilities(await hub.invoke('GetSpaceCapabilitiesAsync', request));
   });
 }

@@ -8,6 +8,7 @@ import {
 } from '../../../shared/api/cutloom_records';
 import { Failure, messageOf } from '../../../shared/api/failure';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
 import {
@@ -47,7 +48,7 @@ async function readMedia(answer: IncomingMessage, path: string): Promise<Cutloom
   if (!bytes) return tooLarge(declared > CUTLOOM_MEDIA_MAX_BYTES ? ` (declared: ${declared})` : '');
   return {
     ok: true,
-    mime: headers['content-type'] ?? 'application/octet-stream',
+    mime: headers['content-type'] ?? UNKNOWN_MEDIA_TYPE,
     byteLength: bytes.byteLength,
     dataBase64: bytes.toString('base64'),
   };

@@ -1,6 +1,7 @@
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { trimmed } from '../../../shared/api/json_value';
 import type { ProjectResourceReadResult, ProjectResourceSibling } from '../../../shared/api/resource_records';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { isSuccess, readText } from '../../call/connect_rpc/connect_request';
 import {
@@ -86,7 +87,7 @@ export class DaemonResources {
     }
     const bytes = await readBoundedBody(answer, MAX_RESOURCE_BYTES);
     if (!bytes) return refuseLargeResource(declaredLength(answer));
-    const mime = headers['content-type'] ?? 'application/octet-stream';
+    const mime = headers['content-type'] ?? UNKNOWN_MEDIA_TYPE;
     log({ status });
     logEvent('debug', 'resource', 'resource loaded', { requestId, ...scope, mime, bytes: bytes.byteLength });
     return { ok: true, mime, etag: headers.etag ?? '', bytes: new Uint8Array(bytes) };

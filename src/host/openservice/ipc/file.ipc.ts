@@ -5,6 +5,7 @@ import { fileBridge } from '../../../shared/api/bridge/file.bridge';
 import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText, optionalTrimmed } from '../../../shared/api/json_value';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import { AttachmentStore } from '../../call/storage/attachment_store';
 import { bytesOf } from '../../common/byte_array';
 import { homeFolder } from '../../common/data_dir';
@@ -90,7 +91,7 @@ export function registerFileIpc({ gate, rpc, host, clipboard, dataDir }: FileIpc
     const content = bytes ? contentOf(bytes) : undefined;
     if (!content) throw new Error('Invalid or missing bytes');
     if (content.byteLength === 0) throw new Failure('Attachment bytes are empty', { code: 'EMPTY_FILE' });
-    const type = optionalTrimmed(mimeType)?.toLowerCase() ?? 'application/octet-stream';
+    const type = optionalTrimmed(mimeType)?.toLowerCase() ?? UNKNOWN_MEDIA_TYPE;
     const name = basename(optionalTrimmed(fileName) ?? '') || attachmentNameForMimeType(type);
     requireBudget(name, content.byteLength);
     return uploadAttachments(binding, rpc, target, [inMemory(name, content)], type);

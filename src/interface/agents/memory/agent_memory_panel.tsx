@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Brain, RefreshCw, Search, SearchX, Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
-import type { AgentMemoryTier } from '../../../shared/api/agent_records';
+import { type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
 import { listAgentMemories, saveAgentMemory } from '../../data/agent_operations';
 import { Button } from '../../design/button';
 import { useKept, useKeptText } from '../../design/collapsible/kept_state';
@@ -13,7 +13,7 @@ import { Textarea } from '../../design/textarea';
 import { SegmentTabs } from '../segment_tabs';
 import { createAgentMemories } from './agent_memories';
 import { MemoryCard } from './memory_card';
-import { filterMemories, isMemoryTier, MEMORY_TIERS } from './memory_entries';
+import { filterMemories, isMemoryTier } from './memory_entries';
 import { useMemoryTexts } from './memory_texts';
 import './agent_memory.css';
 

@@ -1,6 +1,5 @@
-import type { AgentMemory, AgentMemoryTier } from '../../../shared/api/agent_records';
+import { type AgentMemory, type AgentMemoryTier, MEMORY_TIERS } from '../../../shared/api/agent_records';
 
-export const MEMORY_TIERS: readonly AgentMemoryTier[] = ['episodic', 'semantic', 'procedural'];
 export const isMemoryTier = (value: unknown): value is AgentMemoryTier =>
   MEMORY_TIERS.some((tier) => tier === value);
 

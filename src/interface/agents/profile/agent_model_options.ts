@@ -1,3 +1,4 @@
+import { MODEL_GROUP_PREFIX } from '../../../shared/api/agent_records';
 import type { CategorySettings, ModelGroup } from '../../../shared/api/category_settings';
 import type { CatalogModel, ModelIdentity } from '../../../shared/api/model_records';
 import type { ProviderRecord } from '../../../shared/api/provider_records';
@@ -6,7 +7,6 @@ import type { ModelChoice } from '../../stores/model_choice_store';
 import type { AgentsTexts } from '../agents_texts';
 
 export const DEFAULT_MODEL_OPTION = '__default__';
-const GROUP_PREFIX = 'group:';
 const PROTOCOLS: ReadonlySet<unknown> = new Set(['openai-responses', 'openai-compatible', 'anthropic']);
 
 /** A model that an agent can be bound to; a type, so that the picker takes it for one of its records. */
@@ -60,7 +60,7 @@ export function listAgentModelOptions(
     if (available === 0) return [];
     return [
       {
-        id: GROUP_PREFIX + group.id,
+        id: MODEL_GROUP_PREFIX + group.id,
         label: texts.modelGroup(group.name?.trim() || group.id),
         category: texts.modelGroups,
         disabled: false,
@@ -69,8 +69,8 @@ export function listAgentModelOptions(
       },
     ];
   });
-  const isGone = binding.startsWith(GROUP_PREFIX) && !groups.some(({ id }) => id === binding);
-  const goneId = binding.slice(GROUP_PREFIX.length);
+  const isGone = binding.startsWith(MODEL_GROUP_PREFIX) && !groups.some(({ id }) => id === binding);
+  const goneId = binding.slice(MODEL_GROUP_PREFIX.length);
   const goneName = primaries.find(({ id }) => id === goneId)?.name?.trim() || goneId;
   return [
     {
@@ -106,7 +106,8 @@ export function listAgentModelOptions(
 
 /** An agent's binding as the composer knows a choice of model. */
 export function modelChoiceOfBinding(binding = ''): ModelChoice {
-  if (binding.startsWith(GROUP_PREFIX)) return { kind: 'group', groupId: binding.slice(GROUP_PREFIX.length) };
+  if (binding.startsWith(MODEL_GROUP_PREFIX))
+    return { kind: 'group', groupId: binding.slice(MODEL_GROUP_PREFIX.length) };
   const slash = binding.indexOf('/');
   if (slash <= 0) return { kind: 'inherit' };
   return { kind: 'pair', providerName: binding.slice(0, slash), modelId: binding.slice(slash + 1) };

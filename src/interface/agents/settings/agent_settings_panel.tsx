@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Check, LoaderCircle, Save, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
-import type { Agent } from '../../../shared/api/agent_records';
+import { type Agent, MODEL_GROUP_PREFIX } from '../../../shared/api/agent_records';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
 import { Card, CardContent, CardHeader, CardHeading } from '../../design/card';
@@ -118,7 +118,7 @@ function ModelCard({ workspace, agent }: CardProps) {
           workspace.saveAgentProfile(() => ({ model: id === DEFAULT_MODEL_OPTION ? '' : id }))
         }
       />
-      {model.startsWith('group:') && (
+      {model.startsWith(MODEL_GROUP_PREFIX) && (
         <p className="agent-settings-hint">
           {options.find(({ id }) => id === model)?.detail ?? texts.goneGroup}
         </p>

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type { AttachmentUploadResult, RefusedAttachment } from '../../../shared/api/attachment_records';
 import { failureDetails } from '../../../shared/api/failure';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import {
   chooseAndUploadAttachments,
   getPathForDroppedFile,
@@ -11,7 +12,6 @@ import { formatErrorMessage } from '../../design/notify';
 import { createObjectUrlSafe } from '../../resources/image_files';
 import { type Draft, type DraftAttachmentPart, isAttachmentDraftPart } from '../draft/draft_parts';
 
-const DEFAULT_MIME = 'application/octet-stream';
 const isImage = (mimeType: string) => mimeType.startsWith('image/');
 
 export interface UploadTarget {
@@ -37,7 +37,7 @@ function toDraftParts({ result, files }: Uploaded): DraftAttachmentPart[] {
   return result.attachments
     .filter(({ attachmentId }) => attachmentId.trim() !== '')
     .map(({ attachmentId, name, mimeType, sizeBytes }) => {
-      const type = mimeType || DEFAULT_MIME;
+      const type = mimeType || UNKNOWN_MEDIA_TYPE;
       const file = files.find((each) => each.name === name && (isImage(type) || isImage(each.type)));
       const previewUrl = file && createObjectUrlSafe(file);
       return {
@@ -55,7 +55,7 @@ async function uploadBytes(target: UploadTarget, file: File): Promise<Uploaded> 
   const { name, type } = file;
   try {
     const bytes = await file.arrayBuffer();
-    const content = { fileName: name, mimeType: type || DEFAULT_MIME, bytes };
+    const content = { fileName: name, mimeType: type || UNKNOWN_MEDIA_TYPE, bytes };
     return { result: await uploadAttachmentBytes({ ...target, ...content }), files: [file] };
   } catch (error) {
     // The other files still come into the draft.

@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/api/json_record';
 import { finiteOrNull, isNonBlankText } from '../../../shared/api/json_value';
 import type { ChatContentPart, ChatTextPart } from '../../../shared/api/sessions/types';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 
 type DraftTextPart = ChatTextPart;
 
@@ -35,7 +36,6 @@ export interface ComposerSubmission {
 }
 
 const DEFAULT_NAME = 'attachment';
-const DEFAULT_MIME = 'application/octet-stream';
 
 const labelOr = (value: unknown, fallback: string) => (isNonBlankText(value) ? value.trim() : fallback);
 const clamp = (value: number, max: number) => Math.min(Math.max(value, 0), max);
@@ -66,7 +66,7 @@ function normalizePart(element: unknown): DraftPart[] {
       type,
       attachmentId: attachmentId.trim(),
       name: labelOr(element.name, DEFAULT_NAME),
-      mimeType: labelOr(element.mimeType, DEFAULT_MIME),
+      mimeType: labelOr(element.mimeType, UNKNOWN_MEDIA_TYPE),
       ...(size !== null && size >= 0 && { sizeBytes: size }),
       ...(typeof previewUrl === 'string' && /^(?:blob|data):/.test(previewUrl) && { previewUrl }),
     },

@@ -1,4 +1,4 @@
-const VOICE_SAMPLE_RATE = 16_000;
+import { VOICE_SAMPLE_RATE } from '../../../shared/api/voice_records';
 
 /** Brings a block of sound to the rate that the speech engine takes: each sample is the mean of those it covers. */
 export function downsample(samples: Float32Array, rate: number): Float32Array {

@@ -1,8 +1,7 @@
-import type { VoiceChunk } from '../../../shared/api/voice_records';
+import { MAX_RECORDING_BYTES, type VoiceChunk } from '../../../shared/api/voice_records';
 import { downsample, encodePcm } from './pcm';
 
 const FORMAT = 'pcm_16k_s16le_mono';
-const MAX_BYTES = 3_840_000;
 const MAX_DURATION_MS = 120_000;
 const BLOCK_SIZE = 4096;
 const FFT_SIZE = 256;
@@ -87,7 +86,7 @@ export async function startVoiceRecording(callbacks: VoiceRecorderCallbacks): Pr
     processor.onaudioprocess = ({ inputBuffer }) => {
       if (!isRecording) return;
       const audioPayload = encodePcm(downsample(inputBuffer.getChannelData(0), context.sampleRate));
-      if (byteCount + audioPayload.length > MAX_BYTES) {
+      if (byteCount + audioPayload.length > MAX_RECORDING_BYTES) {
         stopAtLimit();
         return;
       }

@@ -1,13 +1,13 @@
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { imageMimeTypeFor } from '../../resources/image_files';
 import type { ResourceQuote } from '../../resources/resource_quote';
 
-const UNKNOWN_TYPE = 'application/octet-stream';
 const IMAGE_NAME = /\.(?:png|jpe?g|gif|webp|svg|bmp|ico|avif)$/i;
 
 /** The type that a part declares, unless it says nothing. */
 export const declaredTypeOf = ({ mimeType }: MessagePart): string | undefined =>
-  mimeType && mimeType !== UNKNOWN_TYPE ? mimeType : undefined;
+  mimeType && mimeType !== UNKNOWN_MEDIA_TYPE ? mimeType : undefined;
 
 /** Whether a file of a message is shown as a picture. */
 export function isImageLikePart(part: MessagePart): boolean {

@@ -1,7 +1,8 @@
 import { map, readonlyType } from 'nanostores';
-import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
+import { MAX_TEAM_UPLOAD_FILE_BYTES, type TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import type { Team } from '../../../shared/api/team_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { UploadTarget } from '../../composer/attachments/draft_uploads';
 import type { DraftPart } from '../../composer/draft/draft_parts';
 import type { revealInFinder } from '../../data/resource_operations';
@@ -31,8 +32,6 @@ import {
   visibleRows,
   type WorkspaceTreeNode,
 } from './workspace_tree';
-
-const MAX_UPLOAD_BYTES = 50 * 1024 * 1024;
 
 interface FilesState {
   entries: readonly TeamWorkspaceEntry[];
@@ -307,7 +306,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   async function upload(files: readonly File[]): Promise<void> {
     if (state.get().isUploading || files.length === 0) return;
     const texts = getFilesTexts();
-    const tooLarge = files.find(({ size }) => size > MAX_UPLOAD_BYTES);
+    const tooLarge = files.find(({ size }) => size > MAX_TEAM_UPLOAD_FILE_BYTES);
     if (tooLarge) {
       change({ error: texts.tooLarge(tooLarge.name), notice: '' });
       return;
@@ -317,7 +316,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     try {
       const contents = files.map(async (file) => ({
         name: file.name,
-        mimeType: file.type || 'application/octet-stream',
+        mimeType: file.type || UNKNOWN_MEDIA_TYPE,
         bytes: new Uint8Array(await file.arrayBuffer()),
       }));
       const { entries } = await client.uploadTeamWorkspaceFiles({

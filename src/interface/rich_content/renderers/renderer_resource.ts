@@ -1,11 +1,10 @@
 import { DEFAULT_PROJECT_ID } from '../../../shared/api/project_records';
 import type { RendererTarget } from '../../../shared/api/window_records';
+import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
 import type { readResourceBlob } from '../../data/resource_operations';
 import { parseResourceLocator } from '../../resources/resource_address';
 import type { CachedResource, resourceBlobCache } from '../../resources/resource_blob_cache';
 import { readBlob } from '../resources/acquire_resource';
-
-const UNKNOWN_TYPE = 'application/octet-stream';
 
 interface ResourceRequest {
   uri?: string;
@@ -105,7 +104,7 @@ export function createRendererResources(client: RendererResourceClient) {
     }
 
     const found = await find(target, uri, path);
-    const mime = found.mime || target.mime || UNKNOWN_TYPE;
+    const mime = found.mime || target.mime || UNKNOWN_MEDIA_TYPE;
     const shownPath = found.path || path || uri || '';
     const { size: byteCount } = found.blob;
     const common = { mime, byteCount, path: shownPath, editable: isEditablePath(shownPath) };

@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import type { ReactNode } from 'react';
+import { PROXY_SCHEMES } from '../../../shared/api/browser_records';
 import { inappBrowser } from '../../browser/in_app_browser';
 import { Button } from '../../design/button';
 import { Checkbox } from '../../design/checkbox';
@@ -7,7 +8,7 @@ import { FormField } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { useMessages } from '../../texts/message_formatter';
-import { PROXY_SCHEMES, type ProxyDraft, type ProxyPresets } from './proxy_presets';
+import type { ProxyDraft, ProxyPresets } from './proxy_presets';
 
 interface ProxyPresetEditorProps {
   presets: ProxyPresets;

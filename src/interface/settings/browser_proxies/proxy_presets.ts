@@ -9,8 +9,6 @@ import { notify } from '../../design/notify';
 import { formatMessage as t } from '../../texts/message_formatter';
 import { createScreenTexts } from '../../texts/screen_texts';
 
-export const PROXY_SCHEMES: readonly BrowserProxyScheme[] = ['http', 'https', 'socks5', 'socks5h'];
-
 const LAST_PORT = 65_535;
 
 const { getTexts: getPortError } = createScreenTexts({

@@ -1,0 +1,2 @@
+/** Of files whose kind nobody knows. */
+export const UNKNOWN_MEDIA_TYPE = 'application/octet-stream';
