@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Agent, AgentMemory, AgentMemoryTier } from '../../shared/api/agent_records';
+import type { Agent, AgentMemory } from '../../shared/api/agent_records';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
