@@ -59,7 +59,7 @@ export function AssistantPage() {
   const isConnected = useStore(chat.isConnected);
   const daemon = useStore(daemonStatus);
   // With the application: mostly it is over before anybody could read of it.
-  const isDaemonStarting = daemon?.state === 'connecting' && !daemon.error;
+  const isDaemonStarting = !daemon || (daemon.state === 'connecting' && !daemon.error);
   const sessionId = useStore(chat.sessionId);
 
   const resourceScope = useMemo(

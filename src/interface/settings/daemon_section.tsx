@@ -85,7 +85,11 @@ export function DaemonSection() {
             className="col-span-full"
             caption={t('settings.space.daemonStatusLabel')}
             value={
-              <Badge variant={isAnswering ? 'success' : 'destructive'} size="2xs" className="font-sans">
+              <Badge
+                variant={isAnswering ? 'success' : 'destructive'}
+                size="2xs"
+                className={status ? 'font-sans' : 'invisible font-sans'}
+              >
                 {t(isAnswering ? 'settings.space.daemonConnected' : lapse)}
               </Badge>
             }

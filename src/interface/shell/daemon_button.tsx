@@ -13,11 +13,12 @@ const STATE_TEXTS = {
   disconnected: 'daemonDisconnected',
 } as const satisfies Record<Exclude<DaemonConnectionState, 'connected'>, keyof ShellTexts>;
 
-/** The rail's way to the daemon's page. Stays silent while the daemon is connected. */
+/** The rail's way to the daemon's page. Stays silent while the daemon is connected, and until the host has told. */
 export function DaemonButton({ isActive, onClick }: { isActive: boolean; onClick(): void }) {
   const formatMessage = useMessages();
   const texts = useShellTexts();
-  const state = useStore(daemonStatus)?.state ?? 'disconnected';
+  const state = useStore(daemonStatus)?.state;
+  if (!state) return null;
   const button = { 'data-testid': 'nav-daemon-status', 'aria-label': `daemon: ${state}`, onClick };
   const current = isActive ? 'page' : undefined;
 

@@ -115,16 +115,12 @@ function DaemonCompanionPage() {
             <Server aria-hidden className="size-icon-md" />
           </span>
           <h1 className="font-semibold text-base">{formatMessage('daemonCompanion.title')}</h1>
-          <Badge
-            variant={badge.variant}
-            size="2xs"
-            testid={`badge-daemon-${badge.id}`}
-            role="status"
-            className={status ? undefined : 'appear-late'}
-          >
-            <span className={mergeClasses('size-control-tight rounded-full', badge.dot)} />
-            {formatMessage(badge.textKey)}
-          </Badge>
+          {(status || hasFailed) && (
+            <Badge variant={badge.variant} size="2xs" testid={`badge-daemon-${badge.id}`} role="status">
+              <span className={mergeClasses('size-control-tight rounded-full', badge.dot)} />
+              {formatMessage(badge.textKey)}
+            </Badge>
+          )}
           <div className="ml-auto flex gap-item-gap">
             <Button
               id="poc-refresh-btn"

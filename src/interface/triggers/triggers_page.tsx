@@ -86,7 +86,8 @@ function Panel({ id, children }: { id: TabId; children: ReactNode }) {
 /** What runs by itself: at set times, and when something happens elsewhere. */
 export function TriggersPage() {
   const t = useMessages();
-  const isConnected = useStore(daemonStatus)?.state === 'connected';
+  const status = useStore(daemonStatus);
+  const isConnected = !status || status.state === 'connected';
   const [controller] = useState(() =>
     createTriggersController({ client, daemonStatus, notify, formatMessage }),
   );

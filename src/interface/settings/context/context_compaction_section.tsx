@@ -28,10 +28,11 @@ export function ContextCompactionSection() {
   );
   useEffect(() => editor.start(), [editor]);
   const { strategy, isSaving, isSlow, isSaved, errorText } = useStore(editor.state);
-  const isConnected = useStore(daemonStatus)?.state === 'connected';
+  const status = useStore(daemonStatus);
+  const isConnected = status?.state === 'connected';
   const disabled = !isConnected;
   // The defaults would pass for what is stored.
-  if (useStore(spaceSettings) === null && isConnected)
+  if (useStore(spaceSettings) === null && (isConnected || !status))
     return <LoadingLine>{t('common.loading')}</LoadingLine>;
 
   return (

@@ -12,18 +12,17 @@ export function ThresholdBanner({ lines, caption }: ThresholdBannerProps) {
   return (
     <aside
       data-testid="data-perf-threshold-banner"
-      className="flex flex-wrap items-start justify-between gap-x-section gap-y-item-gap rounded-lg border border-border-subtle bg-muted/subtle px-card-compact py-card-pad-sm text-muted-foreground text-xs"
+      className="flex flex-col gap-stack rounded-lg border border-border-subtle bg-muted/subtle px-card-compact py-card-pad-sm text-muted-foreground text-xs"
     >
-      <div className="flex min-w-none flex-1 flex-col gap-stack">
-        {lines.map((parts, index) => (
-          <p key={parts[0]}>
-            {index === 0 && (
-              <strong className="mr-item-gap font-medium text-foreground">{texts.thresholds}</strong>
-            )}
-            {parts.join(' · ')}
-          </p>
-        ))}
-      </div>
+      {lines.map((parts, index) => (
+        <p key={parts[0]}>
+          {index === 0 && (
+            <strong className="mr-item-gap font-medium text-foreground">{texts.thresholds}</strong>
+          )}
+          {parts.join(' · ')}
+        </p>
+      ))}
+      {/* On a line of its own: it changes, and must not push the limits about. */}
       <p data-testid="data-performance-range-caption" className="flex items-center gap-control-tight">
         <i aria-hidden className="size-control-tight shrink-0 rounded-full bg-success" />
         {caption}
