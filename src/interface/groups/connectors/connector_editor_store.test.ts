@@ -114,18 +114,16 @@ it('stores a new robot once, though the connector fails at first', async () => {
   editor.changeForm({ name: '客服' });
   expect(editor.isBlocked()).toBe(true);
   editor.pickers.zuli.enter({ appId: ' app ', secret: ' token ' });
+  // Added elsewhere since, and lost if it weren't given back.
+  answers.list = { robots: robots.slice(0, 1) };
   await editor.save();
   expect([editor.state.get().error, editor.pickers.zuli.state.get().credentials.secret]).toEqual([
     'HTTP 500',
     '',
   ]);
   await editor.save();
-  expect(tools.slice(1)).toMatchObject([
-    [
-      '@dravent.zuli:robots.save',
-      { robots: [{ name: '客服', appId: 'app', robotAccessToken: 'token', spaceId: 's1', enabled: true }] },
-    ],
-  ]);
+  const made = { name: '客服', appId: 'app', robotAccessToken: 'token', spaceId: 's1', enabled: true };
+  expect(tools.slice(2)).toMatchObject([['@dravent.zuli:robots.save', { robots: [robots[0], made] }]]);
   expect(onSave.mock.calls.map(([input]) => input.identityId)).toEqual(
     Array(2).fill(expect.stringMatching(/^zuli-/)),
   );

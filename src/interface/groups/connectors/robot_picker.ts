@@ -109,6 +109,12 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
     surroundings.onChosen(robot);
   }
 
+  async function listRobots(): Promise<ConnectorRobot[]> {
+    const robots = readRobots(answerOf(await runTool(tool('list'), {})));
+    if (!robots) throw new Error(getConnectorTexts().noRobotList);
+    return robots;
+  }
+
   return {
     kind,
     state: readonlyType(state),
@@ -130,8 +136,7 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
       const isLatest = startLoad();
       change({ isLoading: true, error: '' });
       try {
-        const robots = readRobots(answerOf(await runTool(tool('list'), {})));
-        if (!robots) throw new Error(getConnectorTexts().noRobotList);
+        const robots = await listRobots();
         if (!isLatest()) return;
         // An empty form has no more to offer than the list.
         const isAdding = state.get().isAdding && (robots.length === 0 || hasTyped());
@@ -169,8 +174,10 @@ export function createRobotPicker(surroundings: RobotPickerSurroundings) {
 
     /** Stores a robot that was entered, and answers the key of the chosen one. */
     async settle(connectorName: string): Promise<string | null> {
-      const { robots, credentials, chosenKey } = state.get();
+      const { credentials, chosenKey } = state.get();
       if (!isEntering() || keepsStored()) return chosenKey || null;
+      // The extension keeps no others than those it is given, and the list here may never have come, or be old.
+      const robots = await listRobots();
       const { appId, secret, domain, robotName } = credentials;
       const shared = { id: newRobotId(kind), appId: appId.trim(), enabled: true };
       const robot: ConnectorRobot =
