@@ -10,6 +10,7 @@ import type { NewMessage, SessionHistory, SessionRecord, StoredMessage } from '.
 import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
+import { RecentMap } from '../state/recent_map';
 import type { ConnectStream } from '../wire/connect_stream';
 import type { EventHub } from '../wire/event_hub';
 import { AgentVoice, type VoiceServices } from './agent_voice';
@@ -25,6 +26,9 @@ import { UnsavedAnswers } from './unsaved_answers';
  * has to reach it there first.
  */
 const ANNOUNCEMENT_LEAD_MS = 20;
+
+/** Each holds what its model was given. */
+const MOST_LATEST_TURNS = 100;
 
 const KEEPING_PERIOD_MS = 1000;
 /** Writing down a long answer takes long, and nothing else happens meanwhile: so much more time is left for the rest. */
@@ -69,7 +73,9 @@ interface Services extends VoiceServices {
 /** Runs the turns, at most one per session. A turn goes on when its caller has left. */
 export class ChatService {
   private readonly turns = new Map<string, Turn>();
-  private readonly latestTurns = new Map<string, Turn>();
+  private readonly latestTurns = new RecentMap<Turn>(MOST_LATEST_TURNS, (sessionId) =>
+    this.turns.has(sessionId),
+  );
   private readonly unfinished: UnfinishedAnswers;
   private readonly unsaved = new UnsavedAnswers();
 

@@ -42,7 +42,7 @@ export async function compact(
   const firstKept = fromSeq ?? history.nextSeq;
   const earlier = { ...history, messages: history.messages.filter(({ seq }) => seq < firstKept) };
   const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
-  if (daemon.sessions.history(session).messages[0] !== history.messages[0]) {
+  if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));
   }
   const instructions = isScripted(chosen.model) ? undefined : describeTask(daemon, session);

@@ -4,6 +4,7 @@ import { isRecord } from '../../shared/api/json_record';
 import { notFound } from '../common/refusal';
 import { JsonFile } from '../state/json_file';
 import { newId } from '../state/new_id';
+import { RecentMap } from '../state/recent_map';
 import type { Compaction, NewMessage, SessionHistory, SessionRecord } from './session_records';
 
 interface SessionIndex {
@@ -14,10 +15,13 @@ const isIndex = (value: unknown): value is SessionIndex => isRecord(value) && Ar
 const isHistory = (value: unknown): value is SessionHistory =>
   isRecord(value) && Array.isArray(value.messages) && Array.isArray(value.compactions);
 
+/** So many are held in memory. */
+const MOST_HISTORIES = 100;
+
 /** Every session in one index; each history in a file of its own, read when it is first needed. */
 export class SessionStore {
   private readonly index: JsonFile<SessionIndex>;
-  private readonly histories = new Map<string, JsonFile<SessionHistory>>();
+  private readonly histories = new RecentMap<JsonFile<SessionHistory>>(MOST_HISTORIES);
   /** Of the index as it was when a session was last looked for: jobs leave thousands of them behind. */
   private byId: { sessions: readonly SessionRecord[]; map: ReadonlyMap<string, SessionRecord> } | undefined;
 

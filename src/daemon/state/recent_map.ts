@@ -1,0 +1,33 @@
+/**
+ * What was used of late. Jobs open sessions by the thousand while the daemon runs for weeks, and hardly anybody comes back
+ * to one of them.
+ */
+export class RecentMap<Value> {
+  private readonly entries = new Map<string, Value>();
+
+  constructor(
+    private readonly most: number,
+    /** Those stay, however long ago they were used. */
+    private readonly isNeeded: (key: string) => boolean = () => false,
+  ) {}
+
+  get(key: string): Value | undefined {
+    const value = this.entries.get(key);
+    if (value !== undefined) this.set(key, value);
+    return value;
+  }
+
+  set(key: string, value: Value): void {
+    // It becomes the last one.
+    this.entries.delete(key);
+    this.entries.set(key, value);
+    for (const old of this.entries.keys()) {
+      if (this.entries.size <= this.most) return;
+      if (old !== key && !this.isNeeded(old)) this.entries.delete(old);
+    }
+  }
+
+  delete(key: string): void {
+    this.entries.delete(key);
+  }
+}
