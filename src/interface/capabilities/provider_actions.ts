@@ -11,6 +11,7 @@ import { announceProviderModels } from '../models/provider_models_event';
 import { listsChatModels } from '../models/wire_protocol';
 import { createModelDiscovery } from '../providers/model_discovery';
 import { findProviderByName } from '../providers/workflow_mapping';
+import { onWindowFocus } from '../stores/page_events';
 import { capabilityCatalog } from './capability_catalog';
 import { getCapabilityTexts } from './capability_texts';
 
@@ -36,11 +37,16 @@ export async function switchProvider(provider: ProviderRecord, enabled: boolean)
   }
 }
 
+/** Ends the waiting for a service that has not told its first models. */
+const waits = new Map<string, () => void>();
+
 /**
  * Asks a new provider's service for its models, so that the user can talk with one at once; says so, or why there is
  * none to be had.
  */
-export async function findFirstModels(name: string): Promise<void> {
+export async function findFirstModels(name: string, { isQuiet = false } = {}): Promise<void> {
+  waits.get(name)?.();
+  waits.delete(name);
   const provider = findProviderByName([...capabilityCatalog.state.get().providers], name);
   if (!provider || provider.authType === 'oauth' || provider.modelObjects.length > 0) return;
   if (!listsChatModels(provider.protocols)) return;
@@ -58,10 +64,16 @@ export async function findFirstModels(name: string): Promise<void> {
   });
   await discovery.discover();
   const { errorText } = discovery.state.get();
+  // The user may leave the window to start it.
+  if (errorText)
+    waits.set(
+      name,
+      onWindowFocus(() => void findFirstModels(name, { isQuiet: true })),
+    );
   const found = findProviderByName([...capabilityCatalog.state.get().providers], name)?.modelObjects.length;
   // Later than the word that the provider is saved, which would cover it.
   setTimeout(() => {
-    if (errorText) notify.error(errorText);
+    if (errorText && !isQuiet) notify.error(errorText);
     else if (found) notify.success(getCapabilityTexts().modelsFound(found));
   });
 }
