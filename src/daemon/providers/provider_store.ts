@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord, type JsonRecord, listOf, parseRecord } from '../../shared/api/json_record';
+import { isText, textOrUndefined } from '../../shared/api/json_value';
 import type { ProviderAccountInput, ProviderSaveInput } from '../../shared/api/provider_records';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
@@ -14,21 +15,20 @@ export type StoredProvider = ProviderSaveInput;
 const isProvider = (value: unknown): value is StoredProvider =>
   isRecord(value) && typeof value.name === 'string';
 
-const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const readList = (isEntry: (entry: unknown) => boolean) => (value: unknown) =>
   Array.isArray(value) ? value.filter(isEntry) : undefined;
-const readTexts = readList((entry) => typeof entry === 'string');
+const readTexts = readList(isText);
 const readRecords = readList(isRecord);
 
 /** The members by which a provider is asked. */
 const readers: Readonly<Record<string, (value: unknown) => unknown>> = {
   accounts: readRecords,
-  baseUrl: readText,
-  key: readText,
+  baseUrl: textOrUndefined,
+  key: textOrUndefined,
   modelObjects: readRecords,
   models: readTexts,
   protocols: readTexts,
-  proxy: readText,
+  proxy: textOrUndefined,
 };
 
 /** People write into the file, too, and null stands in many places where there is nothing: neither says anything. */

@@ -1,4 +1,5 @@
 import { decodeAddress } from '../../../shared/addresses';
+
 /** Where an address goes: into a tab, to the system's own program for it, or nowhere. */
 export type UrlNavigation =
   | { action: 'in-app-tab'; url: string }
