@@ -173,7 +173,8 @@ function Row(props: RowProps) {
         <span className="grid min-w-none flex-1">
           <span className="flex min-w-none items-center gap-item-gap">
             <span className="truncate font-medium">{displayName || label || id}</span>
-            {provider && (
+            {/* Of a group, the badge says it. */}
+            {provider && provider !== 'group' && (
               <span className="truncate font-mono text-2xs text-muted-foreground">{provider}</span>
             )}
             {!isMultiple && isSelected && (

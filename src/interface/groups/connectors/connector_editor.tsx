@@ -85,20 +85,20 @@ function KindStep({ editor, cards }: PartProps & { cards: readonly KindCard[] })
           />
           <ConnectorIcon pluginId={kind} className="mt-micro size-icon-sm shrink-0 text-muted-foreground" />
           <span className="flex min-w-none flex-1 flex-col gap-micro">
-            <span className="flex items-center gap-item-gap-sm">
+            <span className="flex flex-wrap items-center gap-x-item-gap-sm">
               <span className="min-w-none break-words font-medium text-sm">{title}</span>
               {badge && (
                 <Badge variant="secondary" size="2xs">
                   {badge}
                 </Badge>
               )}
-              <Check
-                aria-hidden
-                className="ml-auto size-icon-xs shrink-0 opacity-0 group-has-checked:opacity-100"
-              />
             </span>
             <span className="text-muted-foreground text-xs leading-relaxed">{text}</span>
           </span>
+          <Check
+            aria-hidden
+            className="mt-micro size-icon-xs shrink-0 opacity-0 group-has-checked:opacity-100"
+          />
         </label>
       ))}
     </div>
