@@ -59,7 +59,7 @@ function sessionOfConnector(daemon: Parts, connectorId: string): SessionRecord {
       en: 'The project group has no lead.',
     });
   return (
-    daemon.teamSessions.findByOrigin(team, connectorId) ??
+    daemon.teamSessions.findByOrigin(team, lead, connectorId) ??
     daemon.teamSessions.open(team, lead, connector.name, {
       role: 'topic',
       parentSessionId: `connector:${connectorId}`,

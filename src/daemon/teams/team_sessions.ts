@@ -81,8 +81,10 @@ export class TeamSessions {
     return this.links.find(sessionId)?.role === 'reflection';
   }
 
-  findByOrigin(team: StoredTeam, originSourceId: string): SessionRecord | undefined {
-    return this.linked(team.id).find(({ link }) => link.originSourceId === originSourceId)?.session;
+  findByOrigin(team: StoredTeam, member: StoredMember, originSourceId: string): SessionRecord | undefined {
+    const isWanted = (link: SessionLink) =>
+      link.originSourceId === originSourceId && link.memberId === member.id;
+    return this.linked(team.id).find(({ link }) => isWanted(link))?.session;
   }
 
   /** The members that are answering, each as often as it does. */

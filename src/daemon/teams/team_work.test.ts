@@ -191,4 +191,14 @@ test('notes what comes in at a connector’s address there, whatever it says', a
   const [own, other] = [await make('own'), await make('other')];
   const { event } = await post(`connectors/${own}/webhook`, { connectorId: other, text: 'Hi' });
   expect(event).toMatchObject({ connectorId: own, payload: { text: 'Hi' } });
+
+  // It is for the lead, whoever that is by now.
+  const findReader = async () => {
+    const { session } = await post('connectors/session', { teamId: team.id, connectorId: own });
+    return recordOf(session).agentId;
+  };
+  const readers = [await findReader()];
+  await post('member/lead', { teamId: team.id, memberId: recordOf(listOf(team.members)[1]).id });
+  readers.push(await findReader());
+  expect(readers).toEqual(['ada', 'ben']);
 });
