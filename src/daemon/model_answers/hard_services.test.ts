@@ -124,7 +124,7 @@ test('the first model that the user connects answers where only scripts did, and
     own.call('UpsertProvider', { name, baseUrl: 'http://127.0.0.1:9/v1', models });
   const seen = [await chosen()];
   await add('First', []);
-  await add('First', ['nomic-embed-text', 'talker']);
+  await add('First', ['nomic-embed-text', 'BAAI/bge-m3', 'dall-e-3', 'gpt-3.5-turbo-instruct', 'talker']);
   seen.push(await chosen());
   await add('Second', ['other']);
   seen.push(await chosen());

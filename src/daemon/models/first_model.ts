@@ -4,11 +4,18 @@ import type { SpaceSettings } from '../settings/space_settings';
 import { listConfiguredModels } from './configured_models';
 
 /** Services list these beside the models that one can talk to, and often say nothing of what they are for. */
-const OTHER_KINDS = /embed|rerank|whisper|tts|speech|image|moderation/i;
+const OTHER_KINDS: readonly RegExp[] = [
+  /embed|rerank|moderation|guard|minilm|paraphrase|\b(bge|gte|e5)-/i,
+  /whisper|tts|speech|voice|audio|transcri|realtime|music/i,
+  /image|dall-e|diffusion|flux|kolors|video|sora|\bveo|\bwan\d/i,
+  // These only write on.
+  /babbage|davinci|turbo-instruct/i,
+];
 
 const findAnswering = (providers: readonly StoredProvider[]): CatalogModel | undefined =>
   listConfiguredModels(providers).find(
-    ({ isRuntimeAvailable, modelId }) => isRuntimeAvailable && !OTHER_KINDS.test(modelId),
+    ({ isRuntimeAvailable, modelId }) =>
+      isRuntimeAvailable && !OTHER_KINDS.some((kind) => kind.test(modelId)),
   );
 
 /**
