@@ -43,5 +43,6 @@ export function readMessage(
     mimeType,
   }));
   const textPart = message.trim() === '' ? [] : [{ type: 'text', text: message }];
-  return { text: message, attachmentIds, contentParts: sent.length > 0 ? sent : [...textPart, ...fileParts] };
+  // Clients that name no order show the files first.
+  return { text: message, attachmentIds, contentParts: sent.length > 0 ? sent : [...fileParts, ...textPart] };
 }
