@@ -24,6 +24,8 @@ test('starts with damaged statistics, which it sets aside, and names a damaged c
   // Time zones come and go with the system.
   const schedule = { id: 's', scheduleExpr: '0 9 * * *', timezone: 'Atlantis/Capital', enabled: true };
   write(join(state, 'team_schedules.json'), JSON.stringify([schedule]));
+  const earlier = { id: 'ada', model: 'stand-in/script-swift' };
+  write(join(state, 'agents.json'), JSON.stringify([earlier]));
 
   const daemon = await startDaemon({ dataDir });
   const client = new DaemonClient(daemon);
@@ -33,6 +35,9 @@ test('starts with damaged statistics, which it sets aside, and names a damaged c
   expect(await reports.json()).toMatchObject([
     { toolName: 'usage.json', problem: expect.stringContaining(join(state, keptAs)) },
   ]);
+  expect(await client.getRoute('/api/agents/get?agentId=ada')).toMatchObject({
+    agent: { model: 'Scripts/script-swift' },
+  });
   await expect(client.call('ListProviders')).rejects.toThrow(`damaged: ${config}`);
   await expect(client.call('UpsertProvider', { name: 'a' })).rejects.toThrow(`damaged: ${config}`);
   await expect.poll(() => existsSync(leftover)).toBe(false);

@@ -41,7 +41,7 @@ interface PlayedCall extends ToolCall {
 }
 
 /** What a tool has answered, or why it has not; as the agent reads it. */
-export interface ToolOutcome {
+interface ToolOutcome {
   text: string;
   isError: boolean;
 }

@@ -19,9 +19,11 @@ export interface CatalogModel extends ModelIdentity {
 
 export const SCRIPTED_PROVIDER = 'Scripts';
 
-/** Settings and histories of earlier versions have another name for it. */
+/** What earlier versions called it; histories and clients may do so still. */
+export const EARLIER_SCRIPTED_PROVIDER = 'stand-in';
+
 export const currentNameOf = (provider: string): string =>
-  provider === 'stand-in' ? SCRIPTED_PROVIDER : provider;
+  provider === EARLIER_SCRIPTED_PROVIDER ? SCRIPTED_PROVIDER : provider;
 
 const provider = {
   providerInstanceId: SCRIPTED_PROVIDER,

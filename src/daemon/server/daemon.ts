@@ -20,6 +20,7 @@ import { ProjectEvents } from '../projects/project_events';
 import type { ProjectFolders } from '../projects/project_files';
 import { ProjectStore } from '../projects/project_store';
 import { ProviderStore } from '../providers/provider_store';
+import { EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER } from '../providers/scripted_models';
 import { QueueService } from '../queue/queue_service';
 import { QueueStore } from '../queue/queue_store';
 import { DueClock } from '../schedules/due_clock';
@@ -94,6 +95,9 @@ export class Daemon {
     this.settings = new SpaceSettings(folder);
     this.spaces = new SpaceStore(folder);
     this.agents = new AgentStore(folder, this.spaces.require(null).id);
+    for (const part of [this.settings, this.agents]) {
+      followUp(() => part.renameProvider(EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER));
+    }
     this.teams = new TeamStore(folder);
     this.connectors = new ConnectorStore(folder, reportDamage);
     this.knowledge = new KnowledgeStore(folder);

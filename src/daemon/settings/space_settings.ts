@@ -163,7 +163,8 @@ export class SpaceSettings {
   renameProvider(from: string, to: string): void {
     const rename = (member: string, value: unknown) =>
       value === from && (member === 'providerInstanceId' || member === 'provider') ? to : value;
-    this.store(recordOf(JSON.parse(JSON.stringify(this.all), rename)));
+    const renamed = JSON.stringify(this.all, rename);
+    if (renamed !== JSON.stringify(this.all)) this.store(recordOf(JSON.parse(renamed)));
   }
 
   /** What the default group holds, or the default model alone; null when neither is set. */
