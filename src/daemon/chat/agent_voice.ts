@@ -54,7 +54,7 @@ export interface Execution {
   input: JsonRecord;
 }
 
-type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
+export type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
 
 export interface VoiceServices {
   approvals: ApprovalDesk;

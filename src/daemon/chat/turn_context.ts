@@ -1,15 +1,14 @@
 import type { JsonRecord } from '../../shared/api/json_record';
 import { requestedSession } from '../sessions/session_methods';
-import type { OrderedPart, StoredMessage } from '../sessions/session_records';
+import type { StoredMessage } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
+import type { ToolPart } from './agent_voice';
 import type { ChatService } from './chat_service';
 
 interface Parts {
   chats: ChatService;
   sessions: SessionStore;
 }
-
-type ToolPart = Extract<OrderedPart, { type: 'tool' }>;
 
 function contextMessages(message: StoredMessage): object[] {
   const calls = (message.orderedParts ?? []).filter((part): part is ToolPart => part.type === 'tool');

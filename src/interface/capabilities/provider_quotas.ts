@@ -2,16 +2,12 @@ import { map, readonlyType } from 'nanostores';
 import type { ProviderQuota, ProviderQuotaInput, ProviderRecord } from '../../shared/api/provider_records';
 import { getProviderQuota } from '../data/provider_operations';
 import { formatErrorMessage } from '../design/notify';
+import type { AccountQuota } from '../providers/account_quotas';
 import { failedQuotaResult, providerQuotaApplies } from '../providers/quota_texts';
-
-interface QuotaState {
-  quota: ProviderQuota | null;
-  isLoading: boolean;
-}
 
 /** What is left to each provider; an answer holds until the user asks anew. */
 function createProviderQuotas(read: (input: ProviderQuotaInput) => Promise<ProviderQuota>) {
-  const quotas = map<Record<string, QuotaState | undefined>>({});
+  const quotas = map<Record<string, AccountQuota | undefined>>({});
 
   async function refresh(provider: ProviderRecord): Promise<void> {
     const { name } = provider;

@@ -1,14 +1,8 @@
+import type { ViewBounds } from '../../../platform/view_port';
 import { isRecord } from '../../../shared/api/json_record';
 
 const DEFAULT_SIDEBAR_WIDTH = 224;
 const DEFAULT_TOP_OFFSET = 88;
-
-export interface ViewBounds {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 /** The part of a window's content that a tab's page covers, in whole pixels. */
 export class BrowserViewport {

@@ -8,6 +8,7 @@ import {
   currentItemOf,
   isInProgressStatus,
   openItemsOf,
+  type PlanItems,
   type PlanProgress,
   type PlanQueues,
   planItemsOf,
@@ -17,8 +18,6 @@ import { cleanActionText, cleanDisplayName, summarizeItemText } from './short_te
 import { deriveTeamStatus, type LiveAction, type TeamBoardStatus } from './team_status';
 
 type Profiles = readonly Agent[];
-type PlanItems = readonly TeamPlanItem[];
-
 /** Who is doing what. */
 interface ActionLine {
   text: string;

@@ -16,7 +16,7 @@ const IN_PROGRESS_STATUSES: ReadonlySet<string> = new Set([
 ]);
 const READY_STATUSES: ReadonlySet<string> = new Set(['ready', 'pending', 'queued', 'todo', 'open']);
 
-type PlanItems = readonly TeamPlanItem[];
+export type PlanItems = readonly TeamPlanItem[];
 
 const normalized = (status = '') => status.trim().toLowerCase();
 const idOf = ({ id }: TeamPlanItem) => id.toLowerCase();

@@ -1,7 +1,6 @@
 import { applyExecutionTaskToMessages } from '../executions/execution_parts';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
-
-type Messages = readonly ChatMessage[];
+import type { Messages } from '../records/message_reading';
 
 /** A result that stands as a message of its own, since its call is not on the same page of the history. */
 export const isLateResult = ({ role, task }: ChatMessage): boolean => role === 'tool' || task !== undefined;

@@ -1,8 +1,8 @@
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { changeEach, closeOpenParts } from '../records/message_parts';
+import type { Messages } from '../records/message_reading';
 import { isOfAnswer } from './scene';
 
-type Messages = readonly ChatMessage[];
 type EndMode = Parameters<typeof closeOpenParts>[1];
 
 /** A message to which nothing more comes; one that has failed stays failed. */
