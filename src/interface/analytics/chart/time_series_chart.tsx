@@ -302,11 +302,14 @@ export const TimeSeriesChart = memo(function TimeSeriesChart(props: TimeSeriesCh
       data-point-count={pointCount}
       className={mergeClasses('flex flex-col gap-item-gap')}
     >
+      {series.length > 1 && <Legend series={series} />}
       {pointCount === 0 ? (
-        <EmptyNote className="h-chart">{emptyText}</EmptyNote>
+        // With the room of the legend that comes with the figures.
+        <EmptyNote className={series.length > 0 ? 'h-chart' : 'h-[calc(var(--height-chart)+1.625rem)]'}>
+          {emptyText}
+        </EmptyNote>
       ) : (
         <>
-          {series.length > 1 && <Legend series={series} />}
           <Plot {...props} />
           <PeriodsTable {...props} />
         </>
