@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { recordOf } from '../../shared/api/json_record';
 import { DaemonClient } from '../testing/daemon_client';
 import { SERVICE_KEY, startModelService, type TestModelService } from '../testing/model_service';
 import { startDaemon, type TestDaemon } from '../testing/start_daemon';
@@ -41,6 +42,9 @@ async function reflect(agentId: string, instruction: string) {
 
 test('an agent completes its profile and keeps what it heard, by script', async () => {
   await client.callRoute('/api/agents/save', { agent: { id: 'agt_new', roleModels: ['Ada Lovelace'] } });
+  const group = { title: 'Press', assetFolder: daemon.dataDir };
+  const { id: teamId } = await client.callRoute('/api/v1/teams/create', group);
+  await client.callRoute('/api/v1/teams/member/add', { teamId, agentId: 'agt_new' });
   const incubated = await reflect('agt_new', '执行每日反思：初次孵化。\n用工具 agent.profile.update，search');
   expect(incubated).toMatchObject({
     tools: [['agent.profile.update', false]],
@@ -49,6 +53,12 @@ test('an agent completes its profile and keeps what it heard, by script', async 
       signature: 'Learning from Ada Lovelace, one small thing at a time.',
     },
     memories: [],
+  });
+
+  // Its post had no name of its own either.
+  const { name } = recordOf(incubated.agent);
+  expect(await client.getRoute(`/api/v1/teams/get?teamId=${teamId}`)).toMatchObject({
+    members: [{ title: name }],
   });
 
   const material = JSON.stringify([{ role: 'user', at: '2026-01-02T03:04:05Z', text: 'Draw a map' }]);

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Agent, AgentMemory } from '../../shared/api/agent_records';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 
@@ -50,7 +51,11 @@ export class AgentStore {
   private readonly agents: JsonList<StoredAgent>;
   private readonly memories: JsonList<StoredMemory>;
 
-  constructor(folder: string, firstSpaceId: string) {
+  constructor(
+    folder: string,
+    firstSpaceId: string,
+    private readonly onRenamed: (agent: Agent, from: string) => void,
+  ) {
     this.agents = new JsonList(join(folder, 'agents.json'), {
       noun: { zh: '智能体', en: 'Agent' },
       idOf: ({ id }) => id,
@@ -78,7 +83,10 @@ export class AgentStore {
   save(agent: Agent, spaceId: string): StoredAgent {
     // The id also names the folder of the agent's files.
     if (!/^\w[\w-]*$/.test(agent.id)) throw new Refusal('invalid_argument', `Not an agent's id: ${agent.id}`);
-    return this.agents.put({ ...this.agents.find(agent.id), ...agent, spaceId });
+    const stored = this.agents.find(agent.id);
+    const saved = this.agents.put({ ...stored, ...agent, spaceId });
+    if (stored && stored.name !== saved.name) followUp(() => this.onRenamed(saved, stored.name ?? ''));
+    return saved;
   }
 
   /** Has the agents keep their models when a provider gets another name. */

@@ -94,7 +94,11 @@ export class Daemon {
     this.sessions = new SessionStore(folder);
     this.settings = new SpaceSettings(folder);
     this.spaces = new SpaceStore(folder);
-    this.agents = new AgentStore(folder, this.spaces.require(null).id);
+    this.agents = new AgentStore(folder, this.spaces.require(null).id, (agent, from) => {
+      for (const team of this.teams.renameAgent(agent, from)) {
+        this.projectEvents.addOfTeam(team, 'team.member.updated');
+      }
+    });
     for (const part of [this.settings, this.agents]) {
       followUp(() => part.renameProvider(EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER));
     }

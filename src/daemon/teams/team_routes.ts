@@ -153,7 +153,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const agent = daemon.agents.require(requiredText(request, 'agentId'));
     const team = daemon.teams.addMember(teamOf(daemon, request), {
       agentId: agent.id,
-      title: optionalText(request, 'title') ?? agent.name ?? agent.id,
+      title: optionalText(request, 'title') ?? agent.name ?? '',
       description: textOrEmpty(request.description),
     });
     return announced(daemon, team, 'team.member.updated');

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
+import type { Agent } from '../../shared/api/agent_records';
 import { notFound, Refusal } from '../common/refusal';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
@@ -85,6 +86,19 @@ export class TeamStore {
     }
     const member = { ...post, id: newId('mbr'), isLead: false };
     return this.teams.put({ ...team, members: [...team.members, member] });
+  }
+
+  /** Posts that are called like their agents go on so; answers the groups that have such a post. */
+  renameAgent({ id, name = '' }: Agent, from: string): StoredTeam[] {
+    const isNamedAfter = ({ agentId, title }: StoredMember) => agentId === id && title === from;
+    return this.teams.items
+      .filter(({ members }) => members.some(isNamedAfter))
+      .map((team) => {
+        const members = team.members.map((member) =>
+          isNamedAfter(member) ? { ...member, title: name } : member,
+        );
+        return this.teams.put({ ...team, members });
+      });
   }
 
   requireMember(team: StoredTeam, memberId: string): StoredMember {

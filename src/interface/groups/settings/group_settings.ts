@@ -12,6 +12,7 @@ import {
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
+import type { MemberCandidate } from './roster';
 import { getSettingsTexts } from './settings_texts';
 import { teamSettingsEqual } from './team_settings_equal';
 
@@ -424,7 +425,10 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         });
       }),
 
-    async addMember(agent: { id: string; name: string }, occupiedIds: ReadonlySet<string>): Promise<boolean> {
+    async addMember(
+      agent: Pick<MemberCandidate, 'id' | 'name' | 'post'>,
+      occupiedIds: ReadonlySet<string>,
+    ): Promise<boolean> {
       const texts = getSettingsTexts();
       if (
         occupiedIds.has(agent.id) ||
@@ -433,7 +437,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         change({ error: { text: texts.errors.appointed } });
         return false;
       }
-      const post = { title: agent.name, description: '', agentId: agent.id };
+      const post = { title: agent.post, description: '', agentId: agent.id };
       return enqueue(() =>
         write('add-member', async () => {
           await client.addTeamMember({ ...target, ...post });

@@ -6,6 +6,8 @@ import { getRosterTexts } from './roster_texts';
 export interface MemberCandidate {
   id: string;
   name: string;
+  /** What its post is called at first: like the agent, which may have no name yet. */
+  post: string;
   avatar: string;
   signature: string;
 }
@@ -22,6 +24,7 @@ export const memberCandidates = (
     .map(({ id, name, avatar = '', signature = '' }) => ({
       id,
       name: name?.trim() || getRosterTexts().unnamedAgent,
+      post: name?.trim() ?? '',
       avatar,
       signature,
     }));
