@@ -48,10 +48,18 @@ function followLinks(path: string): string {
 }
 
 export function findPlace(folder: string, path: string): string {
-  if (path.includes('\0')) throw new Refusal('invalid_argument', 'A path has no such characters.');
-  const place = followLinks(resolve(folder, path));
-  if (!isInside(realpathSync(folder), place)) throw leadsOut();
-  return place;
+  try {
+    const place = followLinks(resolve(folder, path));
+    if (isInside(realpathSync(folder), place)) return place;
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    // The system's own words would tell where on the disk the folder lies.
+    throw new Refusal('invalid_argument', {
+      zh: `无法使用路径 ${path}。`,
+      en: `No use can be made of the path ${path}.`,
+    });
+  }
+  throw leadsOut();
 }
 
 function requireStillThere(place: string, opened: Stats): void {

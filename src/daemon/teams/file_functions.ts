@@ -77,6 +77,16 @@ function patchText(team: StoredTeam, input: JsonRecord): string {
   return before + String(input.new_text ?? '') + after;
 }
 
+/** Where a member may write. Git runs what it finds in its own folder, and members run no commands. */
+function findPlaceToWrite({ assetFolder }: StoredTeam, name: string): string {
+  const place = findPlace(assetFolder, name);
+  if (!/[\\/]\.git([\\/]|$)/i.test(place)) return place;
+  throw new Refusal('permission_denied', {
+    zh: 'git 自己的目录不能改动。',
+    en: 'The folder of git itself is not for you to change.',
+  });
+}
+
 /** What is about to happen, in the words of the question whether it may. */
 function describeWriting(
   daemon: GroupParts,
@@ -84,13 +94,13 @@ function describeWriting(
   input: JsonRecord,
   verb: Wording,
 ): Wording {
-  const { assetFolder, title } = teamOf(daemon, session);
+  const team = teamOf(daemon, session);
   const name = requiredText(input, 'path');
   // Nobody is asked about what isn't possible anyway.
-  findPlace(assetFolder, name);
+  findPlaceToWrite(team, name);
   return {
-    zh: `在项目组“${title}”的共享目录中${verb.zh} ${name}。`,
-    en: `${verb.en} ${name} in the shared folder of ${title}.`,
+    zh: `在项目组“${team.title}”的共享目录中${verb.zh} ${name}。`,
+    en: `${verb.en} ${name} in the shared folder of ${team.title}.`,
   };
 }
 
@@ -157,7 +167,8 @@ export const fileFunctions: readonly FileFunction[] = [
     run(daemon, session, input) {
       if (typeof input.content !== 'string') throw new Refusal('invalid_argument', 'content is required.');
       const name = requiredText(input, 'path');
-      writeContained(teamOf(daemon, session).assetFolder, name, input.content);
+      const team = teamOf(daemon, session);
+      writeContained(team.assetFolder, findPlaceToWrite(team, name), input.content);
       return { ok: true, path: name };
     },
   },
@@ -183,7 +194,7 @@ export const fileFunctions: readonly FileFunction[] = [
     run(daemon, session, input) {
       const team = teamOf(daemon, session);
       const name = requiredText(input, 'path');
-      writeContained(team.assetFolder, name, patchText(team, input));
+      writeContained(team.assetFolder, findPlaceToWrite(team, name), patchText(team, input));
       return { ok: true, path: name };
     },
   },
