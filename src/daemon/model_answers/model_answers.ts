@@ -3,7 +3,7 @@ import { mentionedFilesOf } from '../attachments/mentioned_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
 import type { Turn } from '../chat/turn';
-import type { Language, Wording } from '../common/language';
+import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
 import type { FunctionCall, ModelReply } from '../model_client/model_request';
@@ -69,7 +69,7 @@ export class ModelAnswers {
       if (this.turn.waitingSteers.length > 0) return;
       await this.turn.startStep();
     }
-    throw new Error(lostItsWay[languageOf(message.text)].replace('{model}', this.turn.model.modelId));
+    throw new Error(inSystemLanguage(lostItsWay).replace('{model}', this.turn.model.modelId));
   }
 
   /** The first message comes with the conversation before it; later ones are added to what is known by now. */
@@ -165,8 +165,7 @@ export class ModelAnswers {
       }
       if (reply.hasSpoken || !next) {
         const { providerInstanceId: provider, modelId: model } = candidate.model;
-        const language = languageOf(message.text);
-        throw new Error(describeFailure(reply, { provider, model }, (wording) => wording[language]));
+        throw new Error(describeFailure(reply, { provider, model }));
       }
       this.candidates.shift();
       await turn.changeModel(next.model);

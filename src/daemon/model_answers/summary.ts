@@ -1,5 +1,4 @@
 import { chooseSessionModel } from '../agents/agent_model';
-import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
 import type { ChosenModel } from '../models/choose_model';
@@ -70,5 +69,5 @@ export async function summarise(
   if (reply.kind === 'answered' && summary.trim() !== '') return summary.trim();
   const names = { provider: model.providerInstanceId, model: model.modelId };
   const failure = reply.kind === 'answered' ? { kind: 'cut' as const, hasSpoken: false } : reply;
-  throw new Refusal('unavailable', describeFailure(failure, names, inSystemLanguage));
+  throw new Refusal('unavailable', describeFailure(failure, names));
 }

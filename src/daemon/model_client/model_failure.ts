@@ -1,4 +1,4 @@
-import type { Wording } from '../common/language';
+import { inSystemLanguage, type Wording } from '../common/language';
 import type { ServiceFailure } from './model_request';
 
 export type FailureCause = 'key' | 'credit' | 'tooLong' | 'model' | 'busy' | 'down' | 'refused' | FailureKind;
@@ -70,9 +70,8 @@ export const hasOwnReason = (failure: ServiceFailure): boolean =>
 export function describeFailure(
   failure: ServiceFailure,
   { provider, model }: { provider: string; model: string },
-  word: (wording: Wording) => string,
 ): string {
-  const text = word(words[causeOf(failure)])
+  const text = inSystemLanguage(words[causeOf(failure)])
     .replace('{provider}', provider)
     .replace('{model}', model)
     .replace('{origin}', failure.kind === 'moved' ? failure.origin : '');

@@ -94,7 +94,7 @@ async function askForModels(
 ): Promise<Outcome> {
   const fail = (failure: ServiceFailure): Outcome => {
     const service = { provider: providerName || baseUrl, model: '' };
-    const described = describeFailure(failure, service, inSystemLanguage);
+    const described = describeFailure(failure, service);
     return {
       success: false,
       models: [],
