@@ -20,8 +20,7 @@ export interface TriggerForm {
 export function openTriggerForm(trigger: ScheduledTrigger | null, projects: readonly Project[]): TriggerForm {
   return {
     name: trigger?.name ?? '',
-    // What it brings about is read there; no screen lists the conversations of a plain folder.
-    scope: trigger?.targetScope ?? 'assistant',
+    scope: trigger?.targetScope ?? 'project',
     projectId: trigger?.targetProjectId || projects[0]?.id || '',
     prompt: trigger?.prompt ?? '',
     scheduleType: trigger?.scheduleType ?? 'interval',

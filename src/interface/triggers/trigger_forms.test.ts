@@ -26,8 +26,8 @@ it('sends only the schedule that was chosen and leaves a paused trigger paused',
 it.each([
   [{}, true],
   [{ prompt: ' ' }, false],
-  [{ scope: 'project' as const, projectId: '' }, false],
-  [{ projectId: '' }, true],
+  [{ projectId: '' }, false],
+  [{ projectId: '', scope: 'assistant' as const }, true],
   [{ scheduleType: 'cron' as const, cronExpression: ' ' }, false],
   [{ scheduleType: 'daily' as const, dailyTime: '' }, false],
 ])('with %j a trigger can be saved: %s', (changes, isComplete) => {

@@ -46,7 +46,7 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
   await userEvent.keyboard('45{Enter}');
   await expect.element(page.getByText('Every 45 minutes')).toBeVisible();
   expect(sent('createTrigger')).toMatchObject([
-    { targetScope: 'assistant', targetProjectId: null, intervalMinutes: 45, enabled: true },
+    { targetProjectId: 'p1', intervalMinutes: 45, enabled: true },
   ]);
   expect((await axe.run(place, { runOnly: ['wcag2a', 'wcag2aa'] })).violations).toEqual([]);
 
