@@ -8,6 +8,7 @@ const kind = 'browser.attention';
 it.each<[event: JsonRecord, asks: boolean]>([
   [{ eventType: kind, presentToUser: true }, true],
   [{ topic: kind, payload: { presentToUser: true } }, true],
+  [{ topic: 'browser', eventType: kind, presentToUser: true }, true],
   [{ operation: kind, payloadJson: '{"presentToUser":true}' }, true],
   [{ event: kind, payloadJson: '{"presentToUser":' }, false],
   [{ eventType: kind, payload: { presentToUser: 'true' } }, false],

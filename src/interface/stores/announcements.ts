@@ -10,19 +10,26 @@ interface Announcement {
 }
 
 /** The event as an announcement of the topic; null when it is about something else. */
-function readAnnouncement(event: unknown, topic: string): Announcement | null {
+function readAnnouncement(event: unknown, topic: string, members: readonly string[]): Announcement | null {
   if (!isRecord(event)) return null;
-  const subject = event.topic ?? event.eventType ?? event.event ?? event.type ?? event.operation;
+  const subject = members.map((member) => event[member]).find((value) => value != null);
   if (subject !== topic) return null;
   const content = event.payload ?? event.payloadJson;
   const payload = typeof content === 'string' ? parseRecord(content) : content;
   return { event, payload: isRecord(payload) ? payload : undefined };
 }
 
-/** Calls for each announcement of the topic: daemons send them beside a conversation or by themselves. */
-export function onAnnouncement(topic: string, callback: (announcement: Announcement) => void): () => void {
+/**
+ * Calls for each announcement of the topic: daemons send them beside a conversation or by themselves. The first of the
+ * members that is there names what an event is about.
+ */
+export function onAnnouncement(
+  topic: string,
+  members: readonly string[],
+  callback: (announcement: Announcement) => void,
+): () => void {
   const receive = (event: unknown) => {
-    const announcement = readAnnouncement(event, topic);
+    const announcement = readAnnouncement(event, topic, members);
     if (announcement) callback(announcement);
   };
   const removals = [

@@ -23,7 +23,11 @@ export function onRendererUpdated(rendererId: string, listener: (update: JsonRec
     if (event instanceof CustomEvent && isRecord(event.detail)) receive(event.detail);
   };
   pageEvents.addEventListener(UPDATE_EVENT, receiveEvent);
-  const stopAnnouncements = onAnnouncement(UPDATE_TOPIC, ({ event, payload }) => receive(payload ?? event));
+  const stopAnnouncements = onAnnouncement(
+    UPDATE_TOPIC,
+    ['topic', 'eventType', 'type', 'operation'],
+    ({ event, payload }) => receive(payload ?? event),
+  );
   return () => {
     pageEvents.removeEventListener(UPDATE_EVENT, receiveEvent);
     stopAnnouncements();
