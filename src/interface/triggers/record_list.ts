@@ -50,5 +50,3 @@ export function createRecordList<Item extends { id: string }>(read: () => Promis
     remove: (id: string) => changeItems((items) => items.filter((item) => item.id !== id)),
   };
 }
-
-export type RecordList<Item extends { id: string }> = ReturnType<typeof createRecordList<Item>>;

@@ -133,8 +133,6 @@ export function createPluginTabs({ resolveRenderer, openWindow, getLocale }: Plu
   };
 }
 
-export type PluginTabs = ReturnType<typeof createPluginTabs>;
-
 export const pluginTabs = createPluginTabs({
   resolveRenderer,
   openWindow: openPluginRendererWindow,
