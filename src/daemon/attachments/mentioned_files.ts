@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { statSync } from 'node:fs';
+import { readdirSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { listOf, parseRecord, recordOf, textOf } from '../../shared/api/json_record';
 import { toRefusal } from '../common/refusal';
@@ -21,8 +21,30 @@ const isFile = (path: string): boolean => {
   }
 };
 
+interface Root {
+  path: string;
+  /** What lies in it, in small letters as some systems take them for the same. */
+  names: readonly string[];
+}
+
+function openRoot(path: string): Root {
+  try {
+    return { path, names: readdirSync(path).map((name) => name.toLowerCase()) };
+  } catch {
+    return { path, names: [] };
+  }
+}
+
+/** Mostly an @ stands before the name of somebody, and a message may have thousands of them. */
+function mayHold({ names }: Root, text: string): boolean {
+  const beginning = text.toLowerCase();
+  return /^[./\\]/.test(text) || names.some((name) => beginning.startsWith(name));
+}
+
 /** The longest beginning of a text that is a file's path: names may hold blanks, and words may follow without any. */
-function findFile(roots: readonly string[], text: string): { root: string; path: string } | null {
+function findFile(allRoots: readonly Root[], text: string): { root: string; path: string } | null {
+  const roots = allRoots.filter((root) => mayHold(root, text)).map(({ path }) => path);
+  if (roots.length === 0) return null;
   for (let end = text.length; end > 0; end -= 1) {
     if (/^\w\w/.test(text.slice(end - 1, end + 1))) continue;
     const path = text.slice(0, end);
@@ -53,7 +75,7 @@ export function keepMentionedFiles(
   folders: ProjectFolders,
   message: { text: string; attachmentIds: readonly string[] },
 ): MentionedFile[] {
-  const roots = rootsOf(folders);
+  const roots = rootsOf(folders).map(openRoot);
   const attached = message.attachmentIds.map((id) => attachments.require(sessionId, id).content_hash);
   const files = new Map<string, MentionedFile>();
   for (const [, text = ''] of message.text.matchAll(/(?<=^|\s)@(?=(\S.*))/g)) {
