@@ -73,8 +73,8 @@ function partIdOf({ messages, assistantId, event }: Scene, kind: 'txt' | 'thk'):
   const { memberId, turnId, stepIndex } = event;
   if (memberId) return `p_${kind}_mem_${memberId}_${turnId}_${stepIndex}`;
   let index = indexOfMessage(messages, assistantId) - 1;
-  while (messages[index]?.role === 'user') index -= 1;
+  while (index >= 0 && messages[index]?.role === 'user') index -= 1;
   // After a steer the answer goes on under the same id.
-  const [, closed] = messages[index]?.id.split(`${assistantId}_seg_`) ?? [];
+  const closed = index < 0 ? undefined : messages[index]?.id.split(`${assistantId}_seg_`)[1];
   return `p_${kind}_${assistantId}_${stepIndex}${closed ? `_s${closed}` : ''}`;
 }

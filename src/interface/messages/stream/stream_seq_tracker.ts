@@ -69,13 +69,15 @@ export function trackEvent(
   let tracker = given;
   const { turnId, seq = event.ordinal } = event;
   const firstSeq = firstSeqOf(event);
-  if (isLoose(event)) {
+  // Most events are text, and then it is asked only once what they are.
+  const isText = isChunk(event);
+  if (!isText && isLoose(event)) {
     if (!tracker.isTerminal) tracker.looseSeqs = (tracker.looseSeqs ?? new Set()).add(seq);
     return { tracker, verdict: 'accepted' };
   }
 
   const isMember = Boolean(event.memberId);
-  const isTurnEnd = endsAnyTurn(event);
+  const isTurnEnd = !isText && endsAnyTurn(event);
   if (turnId && !isMember) {
     if (tracker.turnId === null) {
       tracker.turnId = turnId;
@@ -91,7 +93,7 @@ export function trackEvent(
   if (firstSeq > nextSeqOf(tracker)) {
     tracker.hasGap = true;
     tracker.desynced = true;
-    if (isChunk(event)) return { tracker, verdict: 'gap' };
+    if (isText) return { tracker, verdict: 'gap' };
   }
   tracker.lastSeenSeq = seq;
   tracker.expectedSeq = seq + 1;
