@@ -39,7 +39,7 @@ export const sizeTokens = {
      control-lg control-xl textarea-compact editor-sm card-bind`,
   ),
   'max-height': names(
-    `empty-md image-preview empty-sm compact-list settings-list dialog-list tool-output dialog-viewport`,
+    `empty-md image-preview empty-sm compact-list settings-list dialog-list drawer-list tool-output dialog-viewport`,
   ),
 };
 

@@ -104,6 +104,7 @@ export function ManualModelEntry({
         <div data-testid="provider-model-picker" className="rounded-lg border border-border-subtle bg-card">
           <ModelPicker
             compactHeight
+            listClassName="max-h-drawer-list"
             options={known}
             value={selected}
             onChange={onSelectedChange}
