@@ -111,6 +111,7 @@ export function createMemberAgents(state: GroupState) {
       try {
         const profile = await getAgent(agentId, spaceId);
         if (!isCurrent() || !isMember()) return;
+        cache.delete(spaceId);
         const profiles = state.profiles.get();
         const index = profiles.findIndex(({ id }) => id === profile.id);
         state.profiles.set(index < 0 ? [...profiles, profile] : profiles.with(index, profile));

@@ -9,10 +9,8 @@ import type { GroupSessions } from './group_sessions';
 import type { GroupSession, GroupState } from './group_state';
 import type { MemberAgents } from './member_agents';
 
-const PROFILE_TOOLS: ReadonlySet<unknown> = new Set([
-  '@tessarin.core:agent.profile.update',
-  '@tessarin/core/agent.profile.update',
-]);
+/** With the extension that brings it, or without. */
+const PROFILE_TOOL = /(?:^|[:/])agent\.profile\.update$/;
 
 interface Services {
   state: GroupState;
@@ -29,30 +27,35 @@ export function createStreamFollower({ state, sessions, agents, goals }: Service
     return isOwn ? { ...event, memberId: null, memberName: null } : event;
   }
 
-  /** Tools may change what the group shows of its members and goals. */
-  function followTool(event: DeliveredStreamEvent, session: GroupSession): void {
-    const agentId = state.findMember(session.memberId)?.agentId;
-    if (PROFILE_TOOLS.has(event.toolName) && agentId && event.agentId === agentId) {
+  /** An agent may have changed its own profile. */
+  function followProfile({ toolName, agentId }: DeliveredStreamEvent): void {
+    if (typeof agentId === 'string' && PROFILE_TOOL.test(String(toolName))) {
       void agents.refreshMemberProfile(agentId);
     }
+  }
+
+  /** Tools may change what the group shows of its members and goals. */
+  function followTool(event: DeliveredStreamEvent, session: GroupSession): void {
+    if (event.agentId === state.findMember(session.memberId)?.agentId) followProfile(event);
     goals.handleGoalToolResult(event, session.conversation.messages.get());
   }
 
   return function follow(envelope: ChatStreamEnvelope): void {
     const session = state.sessions.get(envelope.sessionId);
+    if (!session) sessions.keepForLater(envelope);
+    if (envelope.type !== 'event') return;
+    const hasResult = kindOfEvent(envelope.event) === 'tool_result' && !envelope.event.isError;
     if (!session) {
-      sessions.keepForLater(envelope);
+      // Agents think about themselves outside of their groups, too.
+      if (hasResult) followProfile(envelope.event);
       return;
     }
-    if (envelope.type !== 'event') return;
     const event = withoutOwnMember(envelope.event, session);
     session.conversation.follow({ ...envelope, event });
     if (endsTurn(event)) {
       session.isRunning = false;
       agents.projectAgents();
     }
-    if (kindOfEvent(event) === 'tool_result' && !event.isError && state.ownerOf(session)) {
-      followTool(event, session);
-    }
+    if (hasResult && state.ownerOf(session)) followTool(event, session);
   };
 }
