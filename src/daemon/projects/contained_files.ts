@@ -56,7 +56,7 @@ export function findPlace(folder: string, path: string): string {
     // The system's own words would tell where on the disk the folder lies.
     throw new Refusal('invalid_argument', {
       zh: `无法使用路径 ${path}。`,
-      en: `No use can be made of the path ${path}.`,
+      en: `The path ${path} can’t be used.`,
     });
   }
   throw leadsOut();
