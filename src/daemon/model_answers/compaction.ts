@@ -22,6 +22,8 @@ const clearedMeanwhile = {
   en: 'The conversation has been cleared meanwhile.',
 };
 
+const nothingYet = { zh: '还没有可压缩的内容。', en: 'There is nothing to compact yet.' };
+
 interface CompactionRequest {
   strategy: string;
   focus: string | null;
@@ -41,6 +43,7 @@ export async function compact(
   // The conversation may go on while the summary is being written.
   const firstKept = fromSeq ?? history.nextSeq;
   const earlier = { ...history, messages: history.messages.filter(({ seq }) => seq < firstKept) };
+  if (earlier.messages.length === 0) throw new Refusal('failed_precondition', nothingYet);
   const summary = await summarise(daemon, session, chosen, { history: earlier, focus, signal });
   if (daemon.sessions.history(session).messages[0]?.id !== history.messages[0]?.id) {
     throw new Refusal('aborted', inSystemLanguage(clearedMeanwhile));

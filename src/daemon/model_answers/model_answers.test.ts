@@ -137,6 +137,8 @@ test.each([
 
 test('goes on with the summary that the model has written of a compacted conversation', async () => {
   const session = await openSession();
+  const compacting = client.callRoute('/api/v1/sessions/compact', session);
+  await expect(compacting).rejects.toThrow('There is nothing to compact yet.');
   await chat({ ...session, modelId: 'steady', userPrompt: 'The code is 4711' });
   await client.callRoute('/api/v1/sessions/compact', session);
   await chat({ ...session, modelId: 'steady', userPrompt: 'And then?' });
