@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { acquireAttachment, type CachedResource, releaseResource } from './resource_blob_cache';
+import { holdResource } from './hold_resource';
+import { acquireAttachment } from './resource_blob_cache';
 
 interface AttachmentSource {
   attachmentId: string;
@@ -28,22 +29,11 @@ export function useAttachmentImage(
 
   useEffect(() => {
     if (!isRead) return;
-    let isGone = false;
-    let resource: CachedResource | null = null;
-    acquireAttachment(attachmentId, sessionId)
-      .catch(() => null)
-      .then((acquired) => {
-        if (isGone) {
-          releaseResource(acquired);
-          return;
-        }
-        resource = acquired;
-        setRead({ attachmentId, src: acquired?.blobUrl ?? null });
-      });
-    return () => {
-      isGone = true;
-      releaseResource(resource);
-    };
+    return holdResource(
+      acquireAttachment(attachmentId, sessionId),
+      ({ blobUrl }) => setRead({ attachmentId, src: blobUrl }),
+      () => setRead({ attachmentId, src: null }),
+    );
   }, [attachmentId, sessionId, isRead]);
 
   const known = read?.attachmentId === attachmentId ? read : null;

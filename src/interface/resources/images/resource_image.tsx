@@ -1,13 +1,9 @@
 import { type ComponentProps, useEffect, useState } from 'react';
 import { formatErrorMessage } from '../../design/notify';
 import { inLocale } from '../../texts/bilingual_text';
+import { holdResource } from '../hold_resource';
 import { DEFAULT_AVATAR_DATA_URL } from '../image_files';
-import {
-  acquireProjectResource,
-  type CachedResource,
-  peekProjectResource,
-  releaseResource,
-} from '../resource_blob_cache';
+import { acquireProjectResource, peekProjectResource } from '../resource_blob_cache';
 
 interface ResourceImageProps extends Omit<ComponentProps<'img'>, 'src'> {
   /** The project or agent that owns the file. */
@@ -43,22 +39,11 @@ export function ResourceImage({
 
   useEffect(() => {
     if (isAddress || !path || !owner) return;
-    let isGone = false;
-    let held: CachedResource | null = null;
-    acquireProjectResource(owner, path, { spaceId: space }).then(
-      (resource) => {
-        if (isGone) releaseResource(resource);
-        else {
-          held = resource;
-          setOutcome({ key, url: resource.blobUrl });
-        }
-      },
-      (error) => isGone || setOutcome({ key, error: formatErrorMessage(error) }),
+    return holdResource(
+      acquireProjectResource(owner, path, { spaceId: space }),
+      ({ blobUrl }) => setOutcome({ key, url: blobUrl }),
+      (error) => setOutcome({ key, error: formatErrorMessage(error) }),
     );
-    return () => {
-      isGone = true;
-      releaseResource(held);
-    };
   }, [key, isAddress, owner, path, space]);
 
   const { url, error } = outcome.key === key ? outcome : {};

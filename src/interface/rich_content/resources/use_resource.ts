@@ -1,6 +1,7 @@
 import { type RefCallback, useCallback, useEffect, useState } from 'react';
 import { scrollContainerOf } from '../../design/scroll_container';
-import { type CachedResource, releaseResource } from '../../resources/resource_blob_cache';
+import { holdResource } from '../../resources/hold_resource';
+import type { CachedResource } from '../../resources/resource_blob_cache';
 import { onDaemonReconnected } from '../../stores/daemon_status_store';
 import { acquireResource, describeReadFailure, peekResource } from './acquire_resource';
 import type { ResourceDetails } from './resource_details';
@@ -58,23 +59,11 @@ export function useResource(details: ResourceDetails): [LoadedResource, RefCallb
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that matters of the details.
   useEffect(() => {
     if (!isWanted) return;
-    let held: CachedResource | null = null;
-    let isGone = false;
-    acquireResource(details).then(
-      (resource) => {
-        if (isGone) {
-          releaseResource(resource);
-          return;
-        }
-        held = resource;
-        setLoaded({ key, value: { status: 'ready', resource } });
-      },
-      (error) => isGone || setLoaded({ key, value: { status: 'error', ...describeReadFailure(error) } }),
+    return holdResource(
+      acquireResource(details),
+      (resource) => setLoaded({ key, value: { status: 'ready', resource } }),
+      (error) => setLoaded({ key, value: { status: 'error', ...describeReadFailure(error) } }),
     );
-    return () => {
-      isGone = true;
-      releaseResource(held);
-    };
   }, [key, isWanted, attempt]);
 
   if (loaded.key === key) return [loaded.value, watch];
