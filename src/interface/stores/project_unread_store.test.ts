@@ -50,3 +50,12 @@ it('marks a group until the user looks at it, and again with the next new answer
   unread.forgetTeam('t1');
   expect(marks()).toEqual([false, false, false]);
 });
+
+it('takes a conversation that is looked at again for a recent one, which outlives the clean-up', () => {
+  const ids = Array.from({ length: 45 }, (_, index) => `t${index}`);
+  const storage = createMemoryPageStorage({
+    [KEY]: JSON.stringify(Object.fromEntries(ids.map((id) => [id, 'm']))),
+  });
+  createSeenIdStore(KEY, storage).markSeen('t0', 'm');
+  expect(Object.keys(JSON.parse(storage.all()[KEY] ?? '')).at(-1)).toBe('t0');
+});

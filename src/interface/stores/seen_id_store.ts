@@ -11,6 +11,9 @@ function readSeenIds(text: string | null): SeenIds {
   );
 }
 
+/** The clean-up leaves these, and as many again. */
+const FRESH_COUNT = 20;
+
 /** The last message that the user has seen in each conversation, kept between starts. */
 export function createSeenIdStore(storageKey: string, storage: PageStorage = pageStorage) {
   const seen = atom(readSeenIds(storage.read(storageKey)));
@@ -26,6 +29,9 @@ export function createSeenIdStore(storageKey: string, storage: PageStorage = pag
     storage.write(storageKey, JSON.stringify(Object.fromEntries(ids)));
   }
 
+  /** Conversations on show are marked with each word that comes, which need not be written down each time. */
+  const isFresh = (key: string) => [...seen.get().keys()].slice(-FRESH_COUNT).includes(key);
+
   return {
     seen: readonlyType(seen),
     /** Empty when the user has never looked. */
@@ -33,7 +39,7 @@ export function createSeenIdStore(storageKey: string, storage: PageStorage = pag
     hasSeen: (key: string): boolean => seen.get().has(key),
 
     markSeen(key: string, messageId: string): void {
-      if (messageId === '' || messageId === seen.get().get(key)) return;
+      if (messageId === '' || (messageId === seen.get().get(key) && isFresh(key))) return;
       const latest = new Map(readLatest());
       latest.delete(key); // The oldest are cleared away first, and this is the newest now.
       replace(latest.set(key, messageId));
