@@ -108,6 +108,20 @@ it('tells a folder that has gone from one that cannot be read, and from an empty
   expect(await shown()).toEqual([4, false, '']);
 });
 
+it('says nothing of a listing that fails after a later one has come', async () => {
+  let refuse = () => {};
+  vi.spyOn(client, 'listTeamWorkspaceFiles').mockReturnValueOnce(
+    new Promise((_, reject) => {
+      refuse = () => reject(new Error('late'));
+    }),
+  );
+  const first = store.refresh();
+  await store.refresh();
+  refuse();
+  await first;
+  expect(store.state.get()).toMatchObject({ error: '', isListed: true, isLoading: false });
+});
+
 it('walks the tree by keyboard', () => {
   const keys = [
     'ArrowDown',

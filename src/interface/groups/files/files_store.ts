@@ -234,7 +234,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       }
       followSelection();
     } catch (error) {
-      if (!(await findFolderGone())) fail(error);
+      // A later listing has told more.
+      if (ownLoad > shownLoad && !(await findFolderGone())) fail(error);
     } finally {
       if (ownLoad === loads) change({ isLoading: false });
     }
