@@ -256,13 +256,25 @@ it.each([
   expect([call?.state, approval?.state, approval?.approvalDecision]).toEqual([state, state, null]);
 });
 
-it('keeps the words of a refused message until the daemon is heard of one', async () => {
+it.each([
+  ['the daemon is heard of one', () => play([word])],
+  [
+    'the history has it',
+    async () => {
+      const question = chat.messages.get().findLast(({ role }) => role === 'user');
+      stored = question ? [{ ...question, id: 'm', requestId: null }] : [];
+      await chat.history.load();
+    },
+  ],
+])('keeps the words of a refused message until %s', async (_what, hear) => {
   const draft = {
     clear: () => calls.push('clear'),
     keepForLater: () => calls.push('keep'),
     forget: () => calls.push('forget'),
   };
   await chat.send(textSubmission('Hi'), draft);
-  await play(['error', 'send', 'error', 'send', word, 'error']);
+  await play(['error', 'send', 'error', 'send']);
+  await hear();
+  await play(['error']);
   expect(calls.filter((call) => /clear|keep|forget/.test(call))).toEqual(['clear', 'keep', 'keep', 'forget']);
 });

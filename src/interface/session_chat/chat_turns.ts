@@ -92,8 +92,8 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
   const { client, projectId, isConnected } = options;
   const { state, stream, history } = conversation;
   let stopping: Promise<void> | null = null;
-  /** The draft behind the latest question, as long as no event has shown that the daemon has it. */
-  let unheard: { draft: SentDraft; sessionId: string } | null = null;
+  /** The draft behind the latest question, as long as nothing has shown that the daemon has it. */
+  let unheard: { draft: SentDraft; sessionId: string; questionId: string } | null = null;
   /** Says what the own request asks into the session's running turn. */
   let sayInstead: (() => Promise<boolean>) | null = null;
 
@@ -116,6 +116,16 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
 
   /** Such an answer stays whatever becomes of its turn. */
   const hasOutput = (requestId: string) => partsOfAnswer(requestId).some(({ type }) => type !== 'error');
+
+  function forgetDraft(): void {
+    unheard?.draft.forget(unheard.sessionId);
+    unheard = null;
+  }
+
+  // Of a turn that was cut off at once, only the history tells that the daemon has the question.
+  state.messages.listen((messages) => {
+    if (unheard && messages.some(({ id, storedId }) => storedId && id === unheard?.questionId)) forgetDraft();
+  });
 
   function endRequest(): void {
     watchdog.stop();
@@ -204,7 +214,8 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
     const requestId = makeRequestId();
     sayInstead = () => sayInto(submission, draft, 'message');
     // Whoever asks again sends the same words without a draft.
-    unheard = draft ? { draft, sessionId } : unheard;
+    const sent = draft ? { draft, sessionId } : unheard;
+    unheard = sent && { ...sent, questionId: userMessageIdOf(requestId) };
     state.request.set({ requestId, isInterrupted: false });
     forgetAttempt();
     changeMessages(state, (messages) => [
@@ -338,10 +349,7 @@ export function createChatTurns(conversation: Conversation, options: ChatTurnsOp
       if (!own || envelope.requestId !== own.requestId) return;
       watchdog.noteEvent(own.requestId);
       const sessionId = envelope.sessionId || (state.sessionId.get() ?? '');
-      if (envelope.type === 'event') {
-        unheard?.draft.forget(unheard.sessionId);
-        unheard = null;
-      }
+      if (envelope.type === 'event') forgetDraft();
       const answerId = answerIdOf(own.requestId);
       const isAnswering = state.messages
         .get()
