@@ -15,13 +15,13 @@ const nameBeside = (file: string): string => `${file}.${randomUUID()}.tmp`;
 
 export async function replaceFile(
   file: string,
-  text: string | Iterable<string>,
+  content: string | Uint8Array | Iterable<string>,
   mode?: number,
 ): Promise<void> {
   const temporary = nameBeside(file);
   await mkdir(dirname(file), { recursive: true });
   try {
-    await writeFile(temporary, text, { flag: 'wx', mode, flush: true });
+    await writeFile(temporary, content, { flag: 'wx', mode, flush: true });
     await rename(temporary, file);
   } finally {
     await rm(temporary, { force: true });

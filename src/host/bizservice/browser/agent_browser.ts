@@ -1,4 +1,3 @@
-import { writeFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { PageKeptError, type ViewObstacle } from '../../../platform/view_port';
@@ -21,6 +20,7 @@ import type {
 import { PAGE_LIMIT_MS, type PageReadyOptions } from '../../call/browser/tab_view_adapter';
 import { makeFolder } from '../../common/make_folder';
 import { redactProxyCredentials } from '../../common/proxy_credentials';
+import { replaceFile } from '../../common/replace_file';
 import { browserTexts } from '../../common/texts/browser_texts';
 import { classifyUrlNavigation, isAllowedHttpUrl } from '../../domainservice/browser/navigation_policy';
 import type { InAppBrowserOrchestrator, OpenTab } from './in_app_browser_orchestrator';
@@ -267,7 +267,7 @@ export class AgentBrowser {
     const page = this.resolveAiTarget(sessionId, tabId);
     const { png, width, height } = await page.files.capturePng();
     if (path) makeFolder(dirname(resolve(path)));
-    await writeFile(path, png);
+    await replaceFile(path, png);
     const snapshot = await page.reader.extractPageSnapshot({ includeElements: false, maxChars: 1 });
     return {
       tabId: page.tab.id,

@@ -36,6 +36,8 @@ export interface PageReadyOptions {
 const TOP_EDGE = 40;
 const DEFAULT_VIEWPORT = { width: 1280, height: 800 };
 const POLL_MS = 150;
+/** Between the address that was asked for and the last one; no browser follows a server any further. */
+const MOST_STEPS = 20;
 /** How long a caller waits for a page who doesn't say. */
 export const PAGE_LIMIT_MS = 10_000;
 
@@ -251,7 +253,10 @@ export class TabViewAdapter {
   }
 
   private follow(url: string): void {
-    if (this.redirectChain.at(-1) !== url) this.redirectChain.push(url);
+    if (this.redirectChain.at(-1) === url) return;
+    this.redirectChain.push(url);
+    // Some pages never come to rest.
+    if (this.redirectChain.length > MOST_STEPS) this.redirectChain.splice(1, 1);
   }
 }
 

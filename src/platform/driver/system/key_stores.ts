@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { KeyStore } from './keychain_sealer';
 import { hasProgram, type ProgramResult, powerShellArguments, runProgramNow } from './system_program';
 
@@ -52,7 +52,11 @@ function createWindowsStore(path: string): KeyStore {
   };
   return {
     read: () => (existsSync(path) ? convert('Unprotect', readFileSync(path, 'utf8')) : undefined),
-    write: (secret) => writeFileSync(path, convert('Protect', secret)),
+    write(secret) {
+      // Half a key would be taken for one, for ever.
+      writeFileSync(`${path}.tmp`, convert('Protect', secret));
+      renameSync(`${path}.tmp`, path);
+    },
   };
 }
 

@@ -35,6 +35,9 @@ const pages: Record<string, string> = {
       requestAnimationFrame(() => setTimeout(() => { for (;;); }));
     }, 1000);
   </script>`,
+  '/flood': `<script>
+    for (let n = 0; n < 40; n += 1) try { history.pushState(null, '', '?' + n + 'x'.repeat(20000)); } catch {}
+  </script>`,
   '/alive': `<script>setInterval(() => fetch('/beat'), 50)</script>`,
   '/windows': `<script>
     window.open('/alone');
@@ -260,6 +263,13 @@ async function openInWindow(pixelRatio: number) {
   }
   return { window, view, look };
 }
+
+it('takes no flood of long addresses, with which a page holds up all others', async () => {
+  const view = open();
+  await view.loadUrl(`${site}/flood`);
+  expect(await view.runScript('history.length')).toBeLessThan(20);
+  view.close();
+});
 
 it('shows the next page though the one before never answers again', async () => {
   const { window, view, look } = await openInWindow(1);

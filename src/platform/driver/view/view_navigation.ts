@@ -22,7 +22,9 @@ const EMPTY_PAGE = 'about:blank';
 /** So many pages a browser keeps for the way back. */
 const HISTORY_LENGTH = 50;
 /** More than this, in letters, the host doesn't read of them. */
-const LONGEST_HISTORY = 4_000_000;
+const LONGEST_HISTORY = 400_000;
+/** A page can move faster than the browser tells its history: then only the last moves come with theirs. */
+const MOST_HISTORIES = 3;
 const ENDING_LIMIT_MS = 2_000;
 
 interface Journey {
@@ -66,6 +68,8 @@ export class ViewNavigation {
   private orderedUrl: string | undefined;
   /** What happens is told in its order, each with the history of that moment. */
   private reports: Promise<void> = Promise.resolve();
+  /** How many of them are still to come with a history. */
+  private waitingHistories = 0;
   private readonly settled = new Emitter<[]>();
 
   watch(session: CDPSession, mainFrameId: string): void {
@@ -272,9 +276,11 @@ export class ViewNavigation {
   }
 
   private report(tell: () => unknown, changesHistory = false): void {
+    if (changesHistory) this.waitingHistories += 1;
     this.reports = this.reports
       .then(async () => {
-        if (changesHistory) await this.readHistory();
+        if (changesHistory) this.waitingHistories -= 1;
+        if (changesHistory && this.waitingHistories < MOST_HISTORIES) await this.readHistory();
         await tell();
       })
       .catch(() => undefined);

@@ -36,6 +36,9 @@ const MOST_SUGGESTIONS = 200;
 /** Of longer lists and lines nobody sees the end, and the window would stand still while it draws them. */
 const MOST_OPTIONS = 5_000;
 const LONGEST_OPTION = 200;
+/** So much a page may write into its address in this time. */
+const ADDRESS_PERIOD_MS = 10_000;
+const MOST_LETTERS = 200_000;
 
 interface Box {
   left: number;
@@ -112,7 +115,10 @@ interface PageGlobals {
   navigation: {
     addEventListener(
       name: string,
-      listener: (event: { preventDefault(): void; destination: { url: string } }) => void,
+      listener: (event: {
+        preventDefault(): void;
+        destination: { url: string; sameDocument: boolean };
+      }) => void,
     ): void;
   };
   getSelection(): { rangeCount: number; getRangeAt(index: number): PageRange } | null;
@@ -136,6 +142,8 @@ function watchView(
     mostSuggestions: number;
     mostOptions: number;
     longestOption: number;
+    addressPeriodMs: number;
+    mostLetters: number;
   },
 ): void {
   const waiting = new Map<string, ViewReport>();
@@ -373,10 +381,19 @@ function watchView(
       void page.document.exitFullscreen();
   });
 
-  // The browser keeps every address for the way back, and chokes on those that no server would take.
+  // The browser keeps every address for the way back, and chokes on those that no server would take, and on many
+  // long ones: all pages would stand still with this one.
+  let periodStart = 0;
+  let letters = 0;
   page.navigation.addEventListener('navigate', (event) => {
-    const { url } = event.destination;
-    if (url.length > setup.longestAddress && url.startsWith('http')) event.preventDefault();
+    const { url, sameDocument } = event.destination;
+    if (Date.now() - periodStart > setup.addressPeriodMs) {
+      periodStart = Date.now();
+      letters = 0;
+    }
+    letters += url.length;
+    const isTooMuch = url.length > setup.longestAddress || (sameDocument && letters > setup.mostLetters);
+    if (isTooMuch && url.startsWith('http')) event.preventDefault();
   });
 
   // The browser's own menu would open in a window of its own.
@@ -414,6 +431,8 @@ export function buildViewWatchScript(toolsName: string): string {
     mostSuggestions: MOST_SUGGESTIONS,
     mostOptions: MOST_OPTIONS,
     longestOption: LONGEST_OPTION,
+    addressPeriodMs: ADDRESS_PERIOD_MS,
+    mostLetters: MOST_LETTERS,
   };
   return `(${watchView})(globalThis, ${JSON.stringify(setup)});`;
 }
