@@ -261,8 +261,8 @@ it.each([
   [
     'the history has it',
     async () => {
-      const question = chat.messages.get().findLast(({ role }) => role === 'user');
-      stored = question ? [{ ...question, id: 'm', requestId: null }] : [];
+      const questions = chat.messages.get().filter(({ role }) => role === 'user');
+      stored = questions.map((question, index) => ({ ...question, id: `m${index}`, requestId: null }));
       await chat.history.load();
     },
   ],
