@@ -56,7 +56,7 @@ const tools: readonly (readonly [ids: string, zh: string, en: string, facts?: Kn
   ['+file.hash_patch', '哈希修补文件', 'Hash Patch File', { usage: true }],
   // Agents
   ['agent.profile.read', '读取智能体档案', 'Read Agent Profile', { usage: true }],
-  ['agent.profile.update', '更新智能体档案', 'Update Agent Profile'],
+  ['agent.profile.update', '更新智能体档案', 'Update Agent Profile', { usage: true }],
   ['agent.memory.list', '读取智能体记忆', 'List Agent Memories'],
   ['agent.memory.save', '保存智能体记忆', 'Save Agent Memory'],
   ['+agent.memory.read', '读取智能体记忆', 'Read Agent Memory', { usage: '读取记忆' }],
@@ -70,14 +70,14 @@ const tools: readonly (readonly [ids: string, zh: string, en: string, facts?: Kn
   ['+team.member.list', '查看项目组成员', 'List Project Group Members', { usage: true }],
   ['+team.member.add', '添加项目组成员', 'Add Project Group Member', { icon: 'sparkles', usage: true }],
   ['+team.member.remove', '移出项目组成员', 'Remove Project Group Member', { icon: 'trash', usage: true }],
-  ['+chat.send', '发送房间消息', 'Send Chat Message'],
+  ['+chat.send', '发送房间消息', 'Send Chat Message', { usage: true }],
   [
     '+session.spawn_topic',
     '唤起专家话题会话',
     'Spawn Topic Session',
     { category: 'agent', usage: '创建话题子会话' },
   ],
-  ['knowledge.read', '读取知识文档', 'Read Knowledge Document'],
+  ['knowledge.read', '读取知识文档', 'Read Knowledge Document', { usage: true }],
   // Goals, work, plans and project tasks
   [
     '+goal.read',
