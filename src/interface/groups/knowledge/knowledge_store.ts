@@ -14,6 +14,7 @@ import { createRuns } from '../../stores/latest_run';
 import { hasUnsavedText, type KnowledgeDocSaveInput, type KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
+import { UnsavedKnowledge } from './unsaved_knowledge';
 
 export type KnowledgeFilter = 'all' | KnowledgeKind;
 export type KnowledgeAction = 'save' | 'status' | 'delete' | 'rollback';
@@ -71,13 +72,6 @@ function concernsKnowledge(event: ProjectEvent, teamId: string): boolean {
     type === TOPIC || event.topic === TOPIC || (type === 'project_changed' && event.action === TOPIC);
   const owner = firstText(event.teamId, event.projectId, payload?.teamId, payload?.projectId);
   return isAbout && (owner === undefined || owner === teamId);
-}
-
-/** What was typed and not saved. It outlives the screen: the user may open another one in between. */
-export class UnsavedKnowledge {
-  readonly drafts = new Map<string, KnowledgeDraft>();
-  /** The groups in which a new document was being written last. */
-  readonly creatingTeams = new Set<string>();
 }
 
 /** The documents of a project group, the one on show and its versions. */

@@ -16,15 +16,12 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
+import { createPageStorage } from '../../stores/page_storage';
 import { KnowledgeDocForm } from './knowledge_doc_form';
-import {
-  createKnowledgeStore,
-  type KnowledgeFilter,
-  type KnowledgeStore,
-  UnsavedKnowledge,
-} from './knowledge_store';
+import { createKnowledgeStore, type KnowledgeFilter, type KnowledgeStore } from './knowledge_store';
 import { useKnowledgeTexts } from './knowledge_texts';
 import { KNOWLEDGE_KINDS, kindVariant, readKind, readLoadMode } from './knowledge_words';
+import { UnsavedKnowledge } from './unsaved_knowledge';
 import { KnowledgeVersionHistory } from './version_history';
 
 interface KnowledgeTabProps {
@@ -321,8 +318,9 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   );
 }
 
-/** What is typed lives as long as the window. */
-const unsaved = new UnsavedKnowledge();
+/** What is typed lives as long as the window, also when its page is loaded anew. */
+const unsaved = new UnsavedKnowledge(createPageStorage(() => window.sessionStorage));
+window.addEventListener('pagehide', unsaved.store);
 
 function Workspace({ team, selectedDocId, onSelectedDocIdChange, onOpenGoal }: KnowledgeTabProps) {
   const texts = useKnowledgeTexts();
