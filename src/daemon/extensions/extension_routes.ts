@@ -1,4 +1,4 @@
-import type { InstalledExtension } from '../../shared/api/extension_records';
+import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
@@ -28,7 +28,7 @@ interface Parts {
 }
 
 type ListedExtension = Pick<
-  InstalledExtension,
+  InstalledExtensionDto,
   'id' | 'name' | 'version' | 'isActive' | 'loadedTools' | 'loadedSkills'
 > &
   JsonRecord;

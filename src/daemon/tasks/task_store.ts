@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { ExecutionTask } from '../../shared/api/task_records';
+import type { ExecutionTaskItem } from '../../shared/api/task_records';
 import { inSystemLanguage } from '../common/language';
 import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
@@ -8,7 +8,7 @@ import { JsonList } from '../state/json_list';
 const KEPT_TASKS = 200;
 
 /** The call that started the run, and the turn that it ends with. */
-type TaskState = ExecutionTask & { sessionId?: string; turnId?: string; callId?: string };
+type TaskState = ExecutionTaskItem & { sessionId?: string; turnId?: string; callId?: string };
 export type StoredTask = TaskState & { execId: string; updatedAtUnixMs: number };
 
 /** The runs of tools that went on after their call had returned. */

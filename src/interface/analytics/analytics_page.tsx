@@ -9,15 +9,15 @@ import { type AnalyticsScreen, type AnalyticsState, createAnalyticsScreen } from
 import { createAnalyticsSurroundings } from './analytics_surroundings';
 import { analyticsTabs } from './analytics_tabs';
 import { useAnalyticsTexts } from './analytics_texts';
-import { ContextTab } from './context/context_tab';
-import { FeedbackTab } from './feedback/feedback_tab';
+import { ContextAnalyticsPanel } from './context/context_tab';
+import { FeedbackPanel } from './feedback/feedback_tab';
 import { RangePicker } from './header/range_picker';
 import { RefreshControls } from './header/refresh_controls';
 import { UsageFilters } from './header/usage_filters';
 import { ModelsTab } from './models/models_tab';
-import { PerformanceTab } from './performance/panel/performance_tab';
-import { SkillsTab } from './skills/skills_tab';
-import { ToolsTab } from './tools/tools_tab';
+import { PerformancePanel } from './performance/panel/performance_tab';
+import { SkillStatsPanel } from './skills/skills_tab';
+import { ToolStatsPanel } from './tools/tools_tab';
 
 interface ScreenProps {
   screen: AnalyticsScreen;
@@ -112,7 +112,7 @@ function TabBody({ screen, state }: ScreenProps) {
       return <ModelsTab records={records} range={range} window={window} />;
     case 'context_statistic':
       return (
-        <ContextTab
+        <ContextAnalyticsPanel
           records={records}
           filters={filters}
           histories={screen.histories}
@@ -122,19 +122,23 @@ function TabBody({ screen, state }: ScreenProps) {
         />
       );
     case 'tool_call_statistic':
-      return <ToolsTab records={records} selectedTool={selectedTool} onSelectTool={screen.selectTool} />;
+      return (
+        <ToolStatsPanel records={records} selectedTool={selectedTool} onSelectTool={screen.selectTool} />
+      );
     case 'skill_statistic':
-      return <SkillsTab records={records} />;
+      return <SkillStatsPanel records={records} />;
     case 'feedback_statistic':
       return (
-        <FeedbackTab
+        <FeedbackPanel
           feedbacks={records.breakdown.feedbacks}
           onInspectTool={screen.inspectTool}
           onResolved={screen.refresh}
         />
       );
     case 'performance_statistic':
-      return <PerformanceTab range={range} {...window} scope={state.scope} onScopeChange={screen.setScope} />;
+      return (
+        <PerformancePanel range={range} {...window} scope={state.scope} onScopeChange={screen.setScope} />
+      );
   }
 }
 

@@ -7,7 +7,7 @@ import { daemonStatus } from '../stores/daemon_status_store';
 import { setUsageSnapshot } from '../stores/usage_snapshot_store';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import type { AnalyticsSurroundings } from './analytics_screen';
-import { perfMonitor } from './performance/monitor/start_perf_monitor';
+import { perfMonitorStore } from './performance/monitor/start_perf_monitor';
 import { analyticsCache } from './query/usage_cache';
 
 /** What the screen works with in the application. */
@@ -23,6 +23,6 @@ export const createAnalyticsSurroundings = (): AnalyticsSurroundings => ({
   isRouteActive: () => activeRoute.isRouteActive('data'),
   isConnected: computed(daemonStatus, (status) => !status || status.state === 'connected'),
   spaceId: computed(workspaceStore.state, ({ activeSpaceId }) => activeSpaceId ?? LOCAL_SPACE_ID),
-  hasUnreadPerfDegrade: perfMonitor.hasUnreadPerfDegrade,
-  markPerfDegradeRead: () => perfMonitor.markPerfDegradeRead(),
+  hasUnreadPerfDegrade: perfMonitorStore.hasUnreadPerfDegrade,
+  markPerfDegradeRead: () => perfMonitorStore.markPerfDegradeRead(),
 });

@@ -7,12 +7,12 @@ import { mergeClasses } from '../design/merge_classes';
 import { keepToastsBelow } from '../design/toasts_place';
 import { goBack, goForward, navigationHistory } from '../navigation/navigation_history';
 import { MenuButton } from '../navigation/window_controls';
-import { AddressField } from './address/address_field';
+import { BrowserAddressArea } from './address/address_field';
 import type { BrowserScreen } from './browser_screen';
 import { useBrowserTexts } from './browser_texts';
 import { findActiveTab, inappBrowser } from './in_app_browser';
 import { ProxyBadge } from './proxies/proxy_badge';
-import { TabBar } from './tabs/tab_bar';
+import { InAppBrowserTabBar } from './tabs/tab_bar';
 
 interface BrowserHeaderProps {
   screen: BrowserScreen;
@@ -95,7 +95,7 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
           <span className="flex text-muted-foreground">
             <MenuButton />
           </span>
-          <TabBar screen={screen} onPageWanted={onPageWanted} />
+          <InAppBrowserTabBar screen={screen} onPageWanted={onPageWanted} />
         </div>
       )}
       <div
@@ -110,7 +110,7 @@ export function BrowserHeader({ screen, onPageWanted }: BrowserHeaderProps) {
         </div>
         {hasTabs ? (
           <div data-desktop-no-drag className="flex min-w-none flex-1 items-center gap-stack">
-            <AddressField screen={screen} onLeave={onPageWanted} />
+            <BrowserAddressArea screen={screen} onLeave={onPageWanted} />
             {tab && <ProxyBadge screen={screen} proxy={tab.proxy} />}
           </div>
         ) : (

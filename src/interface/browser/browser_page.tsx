@@ -7,8 +7,8 @@ import { BrowserHeader } from './browser_header';
 import { createBrowserScreen } from './browser_screen';
 import { installBrowserShortcuts } from './browser_shortcuts';
 import { BrowserView, type BrowserViewHandle } from './browser_view';
-import { EmptyBrowser } from './empty_browser';
-import { ExtensionsPanel } from './extensions/extensions_panel';
+import { BrowserEmptyState } from './empty_browser';
+import { BrowserExtensionsPanel } from './extensions/extensions_panel';
 import { findActiveTab, inappBrowser } from './in_app_browser';
 import { CustomProxyDialog } from './proxies/custom_proxy_dialog';
 import { describeBrowserDriver } from './relay/browser_driver';
@@ -78,13 +78,13 @@ export function BrowserPage() {
           <RelayStatusBar relay={screen.relayTabs} onOpenSettings={screen.openProxySettings} />
         )}
         {!isExtensionsOpen && <ErrorBanner />}
-        {isExtensionsOpen && <ExtensionsPanel onClose={screen.toggleExtensions} />}
+        {isExtensionsOpen && <BrowserExtensionsPanel onClose={screen.toggleExtensions} />}
         {isPageShown && (
           <div data-testid="inapp-browser-viewport" className="flex min-h-none flex-1">
             <BrowserView ref={view} className="flex-1" />
           </div>
         )}
-        {!isExtensionsOpen && tabs.length === 0 && <EmptyBrowser screen={screen} />}
+        {!isExtensionsOpen && tabs.length === 0 && <BrowserEmptyState screen={screen} />}
       </div>
       <CustomProxyDialog screen={screen} />
     </div>

@@ -41,7 +41,7 @@ function AddressForm({ screen }: { screen: BrowserScreen }) {
 }
 
 /** The ways to a first tab. */
-export function EmptyBrowser({ screen }: { screen: BrowserScreen }) {
+export function BrowserEmptyState({ screen }: { screen: BrowserScreen }) {
   const t = useMessages();
   const texts = useBrowserTexts();
   const { extensions } = useStore(inappBrowser.state);

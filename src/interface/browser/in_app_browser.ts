@@ -3,7 +3,7 @@ import type {
   BrowserExtensionInstallInput,
   BrowserNewTabInput,
   BrowserOpenTabInput,
-  BrowserProxyPreset,
+  BrowserProxyPresetDto,
   BrowserProxyPresetInput,
   BrowserProxySettings,
   BrowserReopenTabInput,
@@ -43,7 +43,7 @@ export interface InAppBrowserState extends Readonly<BrowserTabsState> {
   readonly extensions: readonly InAppBrowserExtension[];
   readonly extensionsBusy: boolean;
   readonly extensionsError: string | null;
-  readonly proxyPresets: readonly BrowserProxyPreset[];
+  readonly proxyPresets: readonly BrowserProxyPresetDto[];
   /** Without one, new tabs connect directly. */
   readonly defaultProxyPresetId: string | null;
   readonly proxyBusy: boolean;

@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { InstalledExtension } from '../../shared/api/extension_records';
+import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import zuli from '../../shared/extensions/@dravent.zuli/manifest.json';
 import { scriptBridge } from '../data/testing/scripted_bridge';
@@ -66,7 +66,7 @@ it("saves an extension's settings through its own tools", async () => {
   const extension = {
     id: zuli.id,
     settings: zuli.settings,
-  } as Partial<InstalledExtension> as InstalledExtension;
+  } as Partial<InstalledExtensionDto> as InstalledExtensionDto;
   scriptBridge({
     getSpaceCapabilities: async () => ({ snapshot: {} }),
     getProviderDetails: async () => [],

@@ -25,18 +25,18 @@ import {
   findCategory,
   nameCategory,
 } from './capability_categories';
-import { countModels, filterItems, formItemId, listCapabilityItems } from './capability_entries';
+import { countModels, filterItems, formItemId, mergeCapabilityItems } from './capability_entries';
 import { useCapabilityTexts } from './capability_texts';
 import { ItemDrawer } from './drawers/item_drawer';
 import { ProviderDrawer } from './drawers/provider_drawer';
 import { SettingsFormDrawer } from './drawers/settings_form_drawer';
-import { ExpertsPanel } from './experts/experts_panel';
+import { ExpertsEditor } from './experts/experts_panel';
 import { CapabilityCard } from './lists/capability_card';
 import { GENUI_COMPONENT_COUNT, GenuiPanel } from './lists/genui_panel';
 import { ProviderList } from './lists/provider_list';
 import { findFirstModels } from './provider_actions';
 import { followOfficialLogins } from './provider_detail/official_logins';
-import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
+import type { PluginSettingsFormSpec } from './settings_forms/settings_form_spec';
 import { SkillsPanel } from './skills/skills_panel';
 
 const openCategory = (id: CapabilityCategoryId) => {
@@ -100,7 +100,7 @@ async function refresh(refreshedText: string): Promise<void> {
 
 interface ItemGridProps {
   items: readonly CapabilityItem[];
-  forms: readonly SettingsFormSpec[];
+  forms: readonly PluginSettingsFormSpec[];
   empty: ReactNode;
   onOpen(detail: OpenDetail): void;
 }
@@ -141,7 +141,7 @@ export function SpaceMemoryPage() {
   const [detail, setDetail] = useState<OpenDetail | null>(null);
   const [isBinding, setBinding] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the entries are written in the language of the moment.
-  const items = useMemo(() => listCapabilityItems(snapshot, forms), [snapshot, forms, locale]);
+  const items = useMemo(() => mergeCapabilityItems(snapshot, forms), [snapshot, forms, locale]);
   const search = searchText.trim().toLowerCase();
   const closeDetail = () => setDetail(null);
   const openProvider = ({ name }: ProviderRecord) => setDetail({ kind: 'provider', name });
@@ -232,7 +232,7 @@ export function SpaceMemoryPage() {
       case 'search':
         return <SearchModelsCard onNavigateToProviders={openProviders} />;
       case 'experts':
-        return <ExpertsPanel search={search} />;
+        return <ExpertsEditor search={search} />;
       case 'skills':
         return <SkillsPanel skills={filterItems(items, 'skills', search)} empty={nothing} />;
       case 'genui':

@@ -14,14 +14,14 @@ import { onWindowFocus } from '../stores/page_events';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { getCapabilityTexts } from './capability_texts';
-import { readSettingsForm, type SettingsFormSpec } from './settings_forms/settings_form_spec';
+import { type PluginSettingsFormSpec, readSettingsForm } from './settings_forms/settings_form_spec';
 
 interface CapabilityCatalogState {
   snapshot: CapabilitySnapshot | null;
   drivers: readonly ProviderDriverSpec[];
   providers: readonly ProviderRecord[];
   /** What extensions let the user set. */
-  forms: readonly SettingsFormSpec[];
+  forms: readonly PluginSettingsFormSpec[];
   isLoading: boolean;
   loadError: string | null;
   experts: Readonly<Record<string, Expert>>;
@@ -65,7 +65,7 @@ const EMPTY: CapabilityCatalogState = {
   expertsError: null,
 };
 
-const readForms = (extensions: SpaceExtensions | null): SettingsFormSpec[] =>
+const readForms = (extensions: SpaceExtensions | null): PluginSettingsFormSpec[] =>
   (extensions?.installed ?? []).flatMap(({ settings }) => readSettingsForm(settings) ?? []);
 
 /** Everything that the agents of the active space can draw on. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { classifyCapabilityItem } from './capability_categories';
-import { filterItems, listCapabilityItems } from './capability_entries';
+import { filterItems, mergeCapabilityItems } from './capability_entries';
 import { readSettingsForm } from './settings_forms/settings_form_spec';
 
 it.each([
@@ -19,7 +19,7 @@ it.each([
 
 it('lists the settings of extensions before what the space has, and finds entries by their texts', () => {
   const form = readSettingsForm({ loadTool: '@a.b:load', saveTool: '@a.b:save' });
-  const items = listCapabilityItems(
+  const items = mergeCapabilityItems(
     {
       eventSubscriptions: [{ id: 'e', topicOrRule: 'A webhook', subscriptionType: 'webhook', active: true }],
       tools: [{ name: 'weigh', description: 'Weighs things', parametersSchema: { type: 'object' } }],

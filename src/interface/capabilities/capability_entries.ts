@@ -4,13 +4,13 @@ import type { CapabilityItem } from '../providers/capability_item';
 import { snapshotToCapabilityItems } from '../providers/capability_items';
 import { type CapabilityCategoryId, classifyCapabilityItem } from './capability_categories';
 import { getCapabilityTexts } from './capability_texts';
-import type { SettingsFormSpec } from './settings_forms/settings_form_spec';
+import type { PluginSettingsFormSpec } from './settings_forms/settings_form_spec';
 import { getSettingsFormTexts } from './settings_forms/settings_form_texts';
 
-export const formItemId = ({ saveTool }: SettingsFormSpec): string => `plugin-settings:${saveTool}`;
+export const formItemId = ({ saveTool }: PluginSettingsFormSpec): string => `plugin-settings:${saveTool}`;
 
 /** What a form is called and what it is for, in the language of the moment. */
-export function headForm({ kind, title, description }: SettingsFormSpec) {
+export function headForm({ kind, title, description }: PluginSettingsFormSpec) {
   const texts = getCapabilityTexts();
   const { heading } = getSettingsFormTexts().kinds[kind];
   return {
@@ -19,7 +19,7 @@ export function headForm({ kind, title, description }: SettingsFormSpec) {
   };
 }
 
-function describeForm(form: SettingsFormSpec): CapabilityItem {
+function describeForm(form: PluginSettingsFormSpec): CapabilityItem {
   const { title, description } = headForm(form);
   return {
     id: formItemId(form),
@@ -34,9 +34,9 @@ function describeForm(form: SettingsFormSpec): CapabilityItem {
 }
 
 /** The entries of the lists, in the language of the moment: what extensions let the user set, then the rest. */
-export const listCapabilityItems = (
+export const mergeCapabilityItems = (
   snapshot: CapabilitySnapshot | null,
-  forms: readonly SettingsFormSpec[],
+  forms: readonly PluginSettingsFormSpec[],
 ): CapabilityItem[] => [
   ...forms.map(describeForm),
   ...(snapshot ? snapshotToCapabilityItems([], snapshot) : []),

@@ -22,7 +22,7 @@ export async function saveProvider(input: ProviderSaveInput, fallback: string): 
   requireSuccess(await upsertCustomProvider(input), fallback);
 }
 
-export async function switchProvider(provider: ProviderRecord, enabled: boolean): Promise<void> {
+export async function toggleProviderRecord(provider: ProviderRecord, enabled: boolean): Promise<void> {
   const texts = getCapabilityTexts();
   try {
     await saveProvider({ name: provider.name, enabled }, texts.toggleFailed);
@@ -79,7 +79,7 @@ export async function findFirstModels(name: string, { isQuiet = false } = {}): P
 }
 
 /** Answers whether the provider is gone. */
-export async function deleteProvider(provider: ProviderRecord): Promise<boolean> {
+export async function deleteProviderRecord(provider: ProviderRecord): Promise<boolean> {
   const texts = getCapabilityTexts();
   try {
     requireSuccess(await deleteCustomProvider({ name: provider.name }), texts.deleteFailed);

@@ -1,5 +1,5 @@
 import { createEmptyRelayStatus } from '../../shared/api/browser_relay_address';
-import type { BrowserRelayStatus, BrowserRelayTabResult } from '../../shared/api/browser_relay_records';
+import type { BrowserRelayStatus, RelayActionResult } from '../../shared/api/browser_relay_records';
 import { messageOf } from '../../shared/api/failure';
 import type { BrowserRelayTransport } from './browser_relay_operations';
 import { getPage } from './page';
@@ -22,7 +22,7 @@ async function fetchStatus(): Promise<BrowserRelayStatus> {
   return createEmptyRelayStatus();
 }
 
-async function changeTab(action: 'activate' | 'detach', input: object): Promise<BrowserRelayTabResult> {
+async function changeTab(action: 'activate' | 'detach', input: object): Promise<RelayActionResult> {
   try {
     const response = await fetchRelay(`tabs/${action}`, {
       method: 'POST',

@@ -8,7 +8,7 @@ import type {
   BrowserRelayPairingInfo,
   BrowserRelayStatus,
   BrowserRelayTabInput,
-  BrowserRelayTabResult,
+  RelayActionResult,
 } from '../../shared/api/browser_relay_records';
 import { inLocale } from '../texts/bilingual_text';
 import { getBridge } from './bridge_access';
@@ -94,11 +94,11 @@ export async function revealBrowserRelayExtension(folder?: string): Promise<bool
   return folder?.trim() ? revealInFinder(folder) : false;
 }
 
-export async function activateBrowserRelayTab(input: BrowserRelayTabInput): Promise<BrowserRelayTabResult> {
+export async function activateBrowserRelayTab(input: BrowserRelayTabInput): Promise<RelayActionResult> {
   return getBrowserRelayTransport()?.activateTab?.(input) ?? { ok: false, error: inLocale(UNAVAILABLE) };
 }
 
-export async function detachBrowserRelayTab(input: BrowserRelayDetachInput): Promise<BrowserRelayTabResult> {
+export async function detachBrowserRelayTab(input: BrowserRelayDetachInput): Promise<RelayActionResult> {
   return getBrowserRelayTransport()?.detachTab?.(input) ?? { ok: false, error: inLocale(UNAVAILABLE) };
 }
 

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import type { InstalledExtension } from '../../shared/api/extension_records';
+import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ToolRunResult } from '../../shared/api/task_records';
 import { listZuliRobots } from './messenger_robots';
 import { scriptBridge } from './testing/scripted_bridge';
 
-const extension = (settings: JsonRecord | null): InstalledExtension => ({
+const extension = (settings: JsonRecord | null): InstalledExtensionDto => ({
   id: '@dravent.zuli',
   name: '',
   version: '1.0.0',

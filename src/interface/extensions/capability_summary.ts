@@ -1,7 +1,7 @@
 import type { CapabilitySnapshot } from '../../shared/api/capability_records';
 import type { ExtensionBundle } from '../../shared/api/extension_records';
 import { isRecord, type JsonRecord } from '../../shared/api/json_record';
-import { type CapabilityKindId, declaredCapabilities } from './declared_capabilities';
+import { type CapabilityKindId, declaredCapabilityGroups } from './declared_capabilities';
 import {
   dotPackageId,
   labelOfEntry,
@@ -104,7 +104,7 @@ export function summarizeExtensionCapabilities(
   const mountsById = indexMounts(mounts, bundleId);
   const declaredMounts = new Set<ExtensionRuntimeMount>();
 
-  const declared = declaredCapabilities(bundle).map(({ id: kind, entries }): ExtensionCapabilityGroup => {
+  const declared = declaredCapabilityGroups(bundle).map(({ id: kind, entries }): ExtensionCapabilityGroup => {
     const isMountable = kind === 'skill' || kind === 'tool';
     return {
       id: kind,

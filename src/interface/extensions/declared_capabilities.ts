@@ -48,7 +48,7 @@ interface DeclaredCapabilities {
 }
 
 /** What a manifest declares, without the kinds of which it has nothing. */
-export const declaredCapabilities = (manifest: JsonRecord): DeclaredCapabilities[] =>
+export const declaredCapabilityGroups = (manifest: JsonRecord): DeclaredCapabilities[] =>
   CAPABILITY_KINDS.map(({ id, list }) => ({ id, entries: readCapabilityList(manifest, list) })).filter(
     ({ entries }) => entries.length > 0,
   );
@@ -59,7 +59,7 @@ interface CapabilityCount {
 }
 
 export function capabilityCounts(manifest: JsonRecord): CapabilityCount[] {
-  const listed: CapabilityCount[] = declaredCapabilities(manifest).map(({ id, entries }) => ({
+  const listed: CapabilityCount[] = declaredCapabilityGroups(manifest).map(({ id, entries }) => ({
     id,
     count: entries.length,
   }));

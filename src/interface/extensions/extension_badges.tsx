@@ -1,11 +1,11 @@
-import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { Badge } from '../design/badge';
 import { isBuiltinEnabled, isUpdatable } from './extension_bundle';
 import { useExtensionTexts } from './extension_texts';
 
 interface ExtensionBadgesProps {
   bundle: ExtensionBundle;
-  installed: readonly InstalledExtension[];
+  installed: readonly InstalledExtensionDto[];
   isInstalled: boolean;
   /** How the test id of a badge is made from its name. */
   testIdOf(badge: 'builtin' | 'installed' | 'update'): string;

@@ -1,4 +1,4 @@
-import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { extensionWords } from '../texts/extension_words';
@@ -49,7 +49,7 @@ export function toExtensionBundle(manifest: JsonRecord & { id: string; version: 
 }
 
 /** An installed extension that the catalogue doesn't list: nothing is known of what it declares. */
-export function bundleFromInstalled(extension: InstalledExtension): ExtensionBundle {
+export function bundleFromInstalled(extension: InstalledExtensionDto): ExtensionBundle {
   const { id, name, version, description, author } = extension;
   return {
     ...improveBundle({ bundleId: id, version, description, author }),
@@ -87,13 +87,13 @@ const knownVersionOf = ({ installedVersion, version, availableVersion }: Extensi
 export const knownCoordinateOf = (bundle: ExtensionBundle): string =>
   coordinateOf(bundle.bundleId, knownVersionOf(bundle));
 
-export const isExtensionActive = (extension: Partial<InstalledExtension>): boolean =>
+export const isExtensionActive = (extension: Partial<InstalledExtensionDto>): boolean =>
   extension.isActive !== false;
 
 function findInstalledExtension(
   { bundleId, source, version }: ExtensionBundle,
-  installed: readonly InstalledExtension[],
-): InstalledExtension | undefined {
+  installed: readonly InstalledExtensionDto[],
+): InstalledExtensionDto | undefined {
   const key = packageKey(bundleId);
   const names = [bundleId, source, version && coordinateOf(bundleId, version)].filter(isNonBlankText);
   return installed.find(({ id, version: installedVersion }) => {
@@ -106,20 +106,23 @@ function findInstalledExtension(
 
 export function isBundleInstalled(
   bundle: ExtensionBundle,
-  installed: readonly InstalledExtension[],
+  installed: readonly InstalledExtensionDto[],
 ): boolean {
   if (bundle.installed !== undefined) return bundle.installed;
   return bundle.status === 'installed' || findInstalledExtension(bundle, installed) !== undefined;
 }
 
 /** Only the core package is part of the daemon. */
-export function isBuiltinEnabled(bundle: ExtensionBundle, installed: readonly InstalledExtension[]): boolean {
+export function isBuiltinEnabled(
+  bundle: ExtensionBundle,
+  installed: readonly InstalledExtensionDto[],
+): boolean {
   if (!isCorePackage(bundle.bundleId)) return false;
   const extension = findInstalledExtension(bundle, installed);
   return extension !== undefined && isExtensionActive(extension);
 }
 
-export function isUpdatable(bundle: ExtensionBundle, installed: readonly InstalledExtension[]): boolean {
+export function isUpdatable(bundle: ExtensionBundle, installed: readonly InstalledExtensionDto[]): boolean {
   const { updateAvailable, availableVersion, installedVersion } = bundle;
   return Boolean(
     updateAvailable &&

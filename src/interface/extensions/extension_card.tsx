@@ -1,5 +1,5 @@
 import { useStore } from '@nanostores/react';
-import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { Button } from '../design/button';
 import { appLocale } from '../texts/active_locale';
 import { formatBytes } from '../texts/formats';
@@ -14,7 +14,7 @@ import { extensionsStore } from './extensions_store';
 
 interface ExtensionCardProps {
   bundle: ExtensionBundle;
-  installed: readonly InstalledExtension[];
+  installed: readonly InstalledExtensionDto[];
 }
 
 /** One extension of the catalogue. */

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import type { InstalledExtension } from '../../shared/api/extension_records';
+import type { InstalledExtensionDto } from '../../shared/api/extension_records';
 import { BUILTIN_EXTENSION_CATALOGUE as builtin } from './builtin_catalogue';
 import { capabilityCounts, readCapabilityList } from './declared_capabilities';
 import { buildSidebarGroups, filterCatalogue, resolveSelection } from './extension_lists';
 
-const installed = (id: string, version: string, isActive = true): InstalledExtension => ({
+const installed = (id: string, version: string, isActive = true): InstalledExtensionDto => ({
   ...{ id, name: '', version, isActive, is_active: isActive, toolsCount: 0, tools_count: 0 },
   ...{ description: null, author: 'Someone', path: null, settings: null },
   ...{ loadedTools: [], loaded_tools: [], loadedSkills: [], loaded_skills: [] },

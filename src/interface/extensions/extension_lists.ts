@@ -1,4 +1,4 @@
-import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { capabilityLabels } from './capability_labels';
 import { capabilityCounts } from './declared_capabilities';
 import {
@@ -14,7 +14,7 @@ import { packageKey, sameCoordinate } from './package_ids';
 /** The catalogue and the installed extensions of a space. */
 interface ExtensionLists {
   bundles: readonly ExtensionBundle[];
-  installed: readonly InstalledExtension[];
+  installed: readonly InstalledExtensionDto[];
 }
 
 /** The bundles that a search finds, by name, text, tag or by what they bring ("skills"). */

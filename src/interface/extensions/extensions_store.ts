@@ -1,5 +1,5 @@
 import { map, readonlyType } from 'nanostores';
-import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import { listExtensionBundles, listInstalledExtensions } from '../data/extension_operations';
 import { formatErrorMessage } from '../design/notify';
 import { changerOf } from '../stores/change_state';
@@ -14,7 +14,7 @@ interface ExtensionsState {
   selectedBundleId: string | null;
   /** The daemon's catalogue for the active space. */
   bundles: readonly ExtensionBundle[];
-  installed: readonly InstalledExtension[];
+  installed: readonly InstalledExtensionDto[];
   /** Both lists are the daemon's, and not only empty so far. */
   areListsRead: boolean;
   bundlesLoading: boolean;
@@ -28,7 +28,7 @@ interface ExtensionsSurroundings {
     loadExtensions(spaceId: string): Promise<void>;
   };
   getActiveSpaceId(): string | null;
-  listInstalledExtensions(): Promise<InstalledExtension[]>;
+  listInstalledExtensions(): Promise<InstalledExtensionDto[]>;
   listExtensionBundles(input: { spaceId: string }): Promise<ExtensionBundle[]>;
   address: { hash: string };
 }

@@ -1,6 +1,6 @@
 import type { Agent } from '../../shared/api/agent_records';
 import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
-import type { ScheduleRun, Team, TeamPlanItem, TeamSchedule } from '../../shared/api/team_records';
+import type { PlanItem, ScheduleRun, Team, TeamSchedule } from '../../shared/api/team_records';
 import type { LiveAction } from '../groups/board/team_status';
 import type { Experts } from '../groups/member_names';
 
@@ -64,7 +64,7 @@ export const sampleTeams: readonly Team[] = [
   },
 ];
 
-export const samplePlans: Readonly<Record<string, readonly TeamPlanItem[]>> = {
+export const samplePlans: Readonly<Record<string, readonly PlanItem[]>> = {
   team_1: [
     { id: 'goal_root', content: '发布 v2.4：回归测试、灰度与公告', status: 'in_progress' },
     { id: 't1', content: '整理发布说明', status: 'running', assignedTo: 'mbr_2', blockedBy: ['goal_root'] },

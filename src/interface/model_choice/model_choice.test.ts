@@ -14,7 +14,7 @@ import {
   toggleOption,
 } from './picker_options';
 import { findModelBrand } from './provider_brand_icon';
-import { classifyModelCategory, findProviderBrand, type ProviderNames } from './provider_brands';
+import { classifyModelCategory, type ProviderNames, providerBrandOf } from './provider_brands';
 
 it.each<[ProviderNames, string]>([
   [{ brand: 'CPA' }, 'cliproxyapi'],
@@ -30,7 +30,7 @@ it.each<[ProviderNames, string]>([
   [{ provider: 'OpenRouter' }, 'openrouter'],
   [{ provider: 'Local Ollama' }, 'ollama'],
   [{ provider: 'Claude Proxy' }, 'anthropic'],
-])('%j is of the brand %s', (names, brand) => expect(findProviderBrand(names)).toBe(brand));
+])('%j is of the brand %s', (names, brand) => expect(providerBrandOf(names)).toBe(brand));
 
 it.each([
   ['my-codex-proxy', 'x', 'openai'],

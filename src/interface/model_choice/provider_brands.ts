@@ -91,7 +91,7 @@ export interface ProviderNames {
   id?: string | null;
 }
 
-export function findProviderBrand({ brand, provider, id }: ProviderNames): ProviderBrand {
+export function providerBrandOf({ brand, provider, id }: ProviderNames): ProviderBrand {
   const chosen = brand?.trim().toLowerCase() ?? '';
   const alias = matchRule(aliases, chosen) ?? KNOWN_PROVIDER_BRANDS.find((known) => known === chosen);
   if (alias) return alias;

@@ -1,6 +1,6 @@
 import { mergeClasses } from '../design/merge_classes';
 import { BrandSvg, brandGlyphs, brandTiles } from './brand_glyphs';
-import { findProviderBrand, type ProviderBrand, type ProviderNames } from './provider_brands';
+import { type ProviderBrand, type ProviderNames, providerBrandOf } from './provider_brands';
 
 type Glyph = keyof typeof brandGlyphs;
 
@@ -29,7 +29,7 @@ const isTile = (brand: ProviderBrand): brand is keyof typeof brandTiles => Objec
 
 /** The sign of a provider, as its names suggest. */
 export function ProviderIcon({ className, ...names }: ProviderNames & { className?: string }) {
-  const brand = findProviderBrand(names);
+  const brand = providerBrandOf(names);
   if (isTile(brand)) {
     const { background, glyph } = brandTiles[brand];
     return (

@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { BrowserProxyPreset, BrowserProxySettings } from '../../shared/api/browser_records';
+import type { BrowserProxyPresetDto, BrowserProxySettings } from '../../shared/api/browser_records';
 import { createEmptyRelayStatus } from '../../shared/api/browser_relay_address';
 import type { BrowserRelayConfig } from '../../shared/api/browser_relay_records';
 import { setBrowserRelayTransport } from '../data/browser_relay_operations';
@@ -32,7 +32,7 @@ afterEach(() => {
 });
 
 it('keeps proxies, and passwords that it never sees', async () => {
-  const stored: BrowserProxyPreset = {
+  const stored: BrowserProxyPresetDto = {
     id: 'us',
     name: 'US',
     scheme: 'http',

@@ -1,7 +1,7 @@
 import { map } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import type { CapabilitySnapshot, RendererSpec } from '../../shared/api/capability_records';
-import type { ExtensionBundle, InstalledExtension } from '../../shared/api/extension_records';
+import type { ExtensionBundle, InstalledExtensionDto } from '../../shared/api/extension_records';
 import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { Expert } from '../../shared/api/space_settings';
@@ -20,7 +20,7 @@ const LIFETIME_MS = 15_000;
 const MAX_SPACES = 3;
 
 export interface SpaceExtensions {
-  installed: InstalledExtension[];
+  installed: InstalledExtensionDto[];
   bundles: ExtensionBundle[];
 }
 

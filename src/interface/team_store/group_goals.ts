@@ -1,12 +1,12 @@
 import type { DeliveredStreamEvent } from '../../shared/api/sessions/types';
-import type { Team, TeamGoal, TeamPlanItem } from '../../shared/api/team_records';
+import type { PlanItem, Team, TeamGoal } from '../../shared/api/team_records';
 import { isToolCall, type Messages } from '../messages/records/message_reading';
 import { keepSameItems } from '../messages/records/share_unchanged';
 import { inLocale } from '../texts/bilingual_text';
 import { isGoalTool, parseGoalToolPayload } from './goal_payload';
 import type { GroupState, GroupTask } from './group_state';
 
-function toTask(goal: TeamGoal, item: TeamPlanItem, team: Pick<Team, 'members'> | null): GroupTask {
+function toTask(goal: TeamGoal, item: PlanItem, team: Pick<Team, 'members'> | null): GroupTask {
   const description = item.content ?? '';
   const assignee = item.assignedTo?.trim();
   const members = team?.members ?? [];

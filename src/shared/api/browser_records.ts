@@ -18,7 +18,7 @@ export interface BrowserSessionStatus {
   updatedAtUnixMs?: number;
 }
 
-export interface BrowserTabTooltip {
+export interface BrowserTabTooltipPayload {
   visible: boolean;
   offsetX?: number;
   title?: string;
@@ -63,7 +63,7 @@ export const PROXY_SCHEMES = ['http', 'https', 'socks5', 'socks5h'] as const;
 export type BrowserProxyScheme = (typeof PROXY_SCHEMES)[number];
 
 /** The password stays in the host. */
-export interface BrowserProxyPreset {
+export interface BrowserProxyPresetDto {
   id: string;
   name: string;
   scheme: BrowserProxyScheme;
@@ -75,7 +75,7 @@ export interface BrowserProxyPreset {
 }
 
 export interface BrowserProxySettings {
-  presets: BrowserProxyPreset[];
+  presets: BrowserProxyPresetDto[];
   defaultPresetId: string | null;
 }
 

@@ -101,7 +101,7 @@ export interface BrowserRelayDetachInput extends BrowserRelayTabInput {
   all?: boolean;
 }
 
-export interface BrowserRelayTabResult {
+export interface RelayActionResult {
   ok: boolean;
   error?: string | null;
 }

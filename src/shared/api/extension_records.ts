@@ -2,7 +2,7 @@ import type { CapabilitySkill } from './capability_records';
 import type { JsonRecord } from './json_record';
 
 /** An extension that the daemon has installed; the older spellings of its members come along. */
-export interface InstalledExtension {
+export interface InstalledExtensionDto {
   id: string;
   name: string;
   version: string;

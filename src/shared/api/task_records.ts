@@ -10,7 +10,7 @@ export interface TaskListQuery {
 }
 
 /** The run of a tool, as the daemon keeps it. */
-export interface ExecutionTask {
+export interface ExecutionTaskItem {
   execId?: string;
   taskId?: string;
   spaceId?: string;
@@ -33,7 +33,7 @@ export interface ExecutionTask {
 }
 
 export interface TaskList {
-  items?: ExecutionTask[];
+  items?: ExecutionTaskItem[];
 }
 
 /** Either id names the task. */

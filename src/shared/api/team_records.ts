@@ -4,7 +4,7 @@ import type { JsonRecord } from './json_record';
 export const UNNAMED_SPACE_ID = 'spc_default_workstation';
 
 /** A step of a goal's plan. */
-export interface TeamPlanItem {
+export interface PlanItem {
   id: string;
   content?: string;
   status?: string;
@@ -20,7 +20,7 @@ export interface TeamGoal {
   title?: string;
   completionCondition?: string | null;
   projectId?: string;
-  tasks?: TeamPlanItem[];
+  tasks?: PlanItem[];
 }
 
 /** An agent of the space with a post in a project group. */

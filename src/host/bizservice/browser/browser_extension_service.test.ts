@@ -5,13 +5,13 @@ import { join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FakeViewSession } from '../../../platform/testing/fake_views';
-import { extensionIdOfKey } from '../../call/browser/signed_package';
+import { chromeExtensionIdFromKey } from '../../call/browser/signed_package';
 import { BrowserExtensionService } from './browser_extension_service';
 
 const STORE_ID = 'abcdefghijklmnopabcdefghijklmnop';
 const keys = generateKeyPairSync('ec', { namedCurve: 'P-256' });
 const publicKey = keys.publicKey.export({ format: 'der', type: 'spki' });
-const signedId = extensionIdOfKey(publicKey);
+const signedId = chromeExtensionIdFromKey(publicKey);
 
 let folder: string;
 let root: string;

@@ -18,12 +18,12 @@ import type { JsonRecord } from '../../../shared/api/json_record';
 import {
   deriveStorageId,
   downloadWithTimeout,
+  extractZipArchive,
   hasManifest,
   isExtensionArchive,
   locateManifestDirectory,
   parseWebStoreExtensionId,
   readManifest,
-  unpackExtension,
   webStoreCrxUrl,
 } from '../../call/browser/extension_package';
 import { openSignedPackage } from '../../call/browser/signed_package';
@@ -136,7 +136,7 @@ export class BrowserExtensionService {
   private async installFromArchive(bytes: Uint8Array, storageId?: string): Promise<InAppBrowserExtension> {
     const folder = mkdtempSync(join(tmpdir(), 'tessarin-browser-ext-'));
     try {
-      await unpackExtension(bytes, folder);
+      await extractZipArchive(bytes, folder);
       return await this.installFromFolder(folder, storageId);
     } finally {
       rmSync(folder, { recursive: true, force: true });

@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { isIPv6 } from 'node:net';
 import type { LoginChallenge, LoginCredentials, ProxyRules } from '../../../platform/view_port';
 import type {
-  BrowserProxyPreset,
+  BrowserProxyPresetDto,
   BrowserProxyPresetInput,
   BrowserProxySettings,
 } from '../../../shared/api/browser_records';
@@ -231,7 +231,7 @@ function toSettings({ presets, defaultPresetId }: ProxyPresetsDocument): Browser
 }
 
 /** The preset without its password, which never leaves the host. */
-function toPresetDto(stored: StoredProxyPreset): BrowserProxyPreset {
+function toPresetDto(stored: StoredProxyPreset): BrowserProxyPresetDto {
   const { id, name, scheme, host, port, passwordCiphertext, username, bypassRules } = stored;
   return {
     id,

@@ -6,7 +6,7 @@ import type {
   BrowserNewTabInput,
   BrowserReopenTabInput,
   BrowserTabOpResult,
-  BrowserTabTooltip,
+  BrowserTabTooltipPayload,
   InAppBrowserExtension,
   InAppBrowserExtensionsResult,
 } from '../../../shared/api/browser_records';
@@ -275,7 +275,7 @@ export class InAppBrowserOrchestrator {
     this.placeActiveTab();
   }
 
-  showTabTooltip(tooltip: BrowserTabTooltip): void {
+  showTabTooltip(tooltip: BrowserTabTooltipPayload): void {
     void this.activePage()?.view.setTabTooltip(tooltip);
   }
 

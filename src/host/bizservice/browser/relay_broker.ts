@@ -3,7 +3,7 @@ import { createEmptyRelayStatus } from '../../../shared/api/browser_relay_addres
 import type {
   BrowserRelayDetachInput,
   BrowserRelayStatus,
-  BrowserRelayTabResult,
+  RelayActionResult,
 } from '../../../shared/api/browser_relay_records';
 import { messageOf } from '../../../shared/api/failure';
 import { parseRecord } from '../../../shared/api/json_record';
@@ -61,7 +61,7 @@ export class RelayBroker {
     connection: WindowConnection,
     action: 'activate' | 'detach',
     { tabId, connectionId, browserId, all }: BrowserRelayDetachInput,
-  ): Promise<BrowserRelayTabResult> {
+  ): Promise<RelayActionResult> {
     const endpoint = await this.connect(connection);
     if (!endpoint) return { ok: false, error: 'Daemon connection unavailable' };
     const browser = connectionId?.trim() || browserId?.trim();

@@ -18,10 +18,10 @@ import {
 import type { JsonRecord } from '../../../shared/api/json_record';
 import { isNonBlankText, textOrNull } from '../../../shared/api/json_value';
 import {
-  exportRelayExtension,
-  findRelayExtension,
+  exportRelayExtensionDirectory,
   RELAY_EXTENSION_DIR_NAME,
   type RelayExtensionValidation,
+  resolveRelayExtensionSourceDir,
 } from '../../call/browser/relay_extension_files';
 import type { KeychainCipher } from '../../call/storage/keychain_cipher';
 import { atomicWriteJson, readJsonForChange, readJsonRecord } from '../../common/json_file';
@@ -123,7 +123,7 @@ export class RelayExtensionExporter {
   }
 
   exportExtension({ targetDir, overwrite }: BrowserRelayExportInput): BrowserRelayExportResult {
-    const result = exportRelayExtension({
+    const result = exportRelayExtensionDirectory({
       sourceDir: this.findSource().sourceDir,
       targetDir: this.resolveExportTarget(targetDir),
       managedDir: this.defaultExportDir,
@@ -143,7 +143,7 @@ export class RelayExtensionExporter {
   private findSource(): RelayExtensionValidation {
     const { environment = process.env, isPackaged, resourcesPath } = this.options;
     const named = environment.TESSARIN_RELAY_EXTENSION_DIR?.trim();
-    return findRelayExtension([
+    return resolveRelayExtensionSourceDir([
       ...(named ? [named] : []),
       join(resourcesPath, 'extensions', RELAY_EXTENSION_DIR_NAME),
       // An installed application takes nothing from wherever it was started.

@@ -51,7 +51,7 @@ function wordsOfFailure({ isError }: AgUiStreamEvent, kind: StreamEventKind): st
 }
 
 /** For the assistant's page, which gets only some events. There a failed turn is over, too. */
-export function readAssistantFrame(frame: unknown): ReadFrame {
+export function adaptChatStreamEvent(frame: unknown): ReadFrame {
   const event = normalizeAgUiStreamEvent(frame);
   const kind = kindOfEvent(event);
   if (kind && ASSISTANT_EVENT_KINDS.has(kind)) {

@@ -11,7 +11,7 @@ import {
 } from '../../domainservice/stream/active_stream_registry';
 import type { WindowBinding } from '../window/window_binding';
 import { pushToWindow } from '../window/window_push';
-import { type ReadFrame, readAssistantFrame, readChatFrame } from './stream_frame';
+import { adaptChatStreamEvent, type ReadFrame, readChatFrame } from './stream_frame';
 import { sendWaitingChunk } from './stream_pace';
 
 /** Session chats and assistant chats have their own records and their own channel to the page. */
@@ -30,7 +30,7 @@ export const chatLane: StreamLane = {
 export const assistantLane: StreamLane = {
   streamsOf: (binding) => binding.activeAssistantChatStreams,
   events: pushesBridge.onAssistantChatStreamEvent,
-  readFrame: readAssistantFrame,
+  readFrame: adaptChatStreamEvent,
 };
 
 /** The last word of a stream to its window. */

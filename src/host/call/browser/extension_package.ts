@@ -6,7 +6,7 @@ import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
 import { isWrittenInside } from '../../common/contained_path';
 import { textMember } from '../../common/json_file';
 import { browserExtensionTexts } from '../../common/texts/browser_extension_texts';
-import { extensionIdOfKey } from './signed_package';
+import { chromeExtensionIdFromKey } from './signed_package';
 
 const MANIFEST_FILE_NAME = 'manifest.json';
 const CRX_MAGIC = 'Cr24';
@@ -44,7 +44,7 @@ export function isExtensionArchive(bytes: Uint8Array): boolean {
 }
 
 /** Unpacks a packed extension or a ZIP archive into the folder. */
-export async function unpackExtension(bytes: Uint8Array, folder: string): Promise<void> {
+export async function extractZipArchive(bytes: Uint8Array, folder: string): Promise<void> {
   const archive = stripCrxHeader(bytes);
   // Every start of the application would wait for it.
   const { unzipSync } = await import('fflate');
@@ -95,7 +95,7 @@ export function readManifest(folder: string): JsonRecord {
 /** The browser's own id for an extension whose manifest names its key; else one of its name and version. */
 export function deriveStorageId(manifest: JsonRecord): string {
   const key = Buffer.from(textMember(manifest, 'key'), 'base64');
-  if (key.length > 0) return extensionIdOfKey(key);
+  if (key.length > 0) return chromeExtensionIdFromKey(key);
   const name = `${textMember(manifest, 'name')}@${textMember(manifest, 'version')}`;
   return `local-${createHash('sha256').update(name).digest('hex').slice(0, 16)}`;
 }

@@ -85,7 +85,7 @@ function readManifest(folder: string, missing: string[]): Omit<RelayExtensionVal
 }
 
 /** The first candidate that holds the extension; fails with what is wrong with the last one. */
-export function findRelayExtension(candidates: string[]): RelayExtensionValidation {
+export function resolveRelayExtensionSourceDir(candidates: string[]): RelayExtensionValidation {
   const checked = [...new Set(candidates.map((path) => resolve(path)))].map(validateRelayExtensionDir);
   const valid = checked.find(({ error }) => error === undefined);
   if (valid) return valid;
@@ -176,7 +176,7 @@ interface RelayExportRequest {
 }
 
 /** Copies the extension to where the user's browser can load it from. Only an earlier export is ever replaced. */
-export function exportRelayExtension(request: RelayExportRequest): BrowserRelayExportResult {
+export function exportRelayExtensionDirectory(request: RelayExportRequest): BrowserRelayExportResult {
   const { sourceDir, managedDir, overwrite = true } = request;
   const exportedAt = new Date().toISOString();
   const targetDir = resolve(request.targetDir);

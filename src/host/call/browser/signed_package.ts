@@ -13,7 +13,7 @@ const PROOF_KEY = 1;
 const PROOF_SIGNATURE = 2;
 
 /** The first half of the key's digest, in letters from a to p. */
-export function extensionIdOfKey(publicKey: Uint8Array): string {
+export function chromeExtensionIdFromKey(publicKey: Uint8Array): string {
   const digest = createHash('sha256').update(publicKey).digest('hex').slice(0, 32);
   return digest.replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)));
 }
@@ -60,7 +60,7 @@ export function openSignedPackage(bytes: Uint8Array, extensionId: string): Uint8
       .some((proof) => {
         const key = proof.get(PROOF_KEY);
         const signature = proof.get(PROOF_SIGNATURE);
-        if (!key || !signature || extensionIdOfKey(key) !== extensionId) return false;
+        if (!key || !signature || chromeExtensionIdFromKey(key) !== extensionId) return false;
         const verifier = createVerify('sha256').update(SIGNED_TEXT_START).update(signedLength);
         return verifier
           .update(signedHeader)

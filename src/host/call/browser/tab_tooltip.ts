@@ -1,4 +1,4 @@
-import type { BrowserTabTooltip } from '../../../shared/api/browser_records';
+import type { BrowserTabTooltipPayload } from '../../../shared/api/browser_records';
 import type { PageTools } from './page/page_tools';
 
 const TOOLTIP_OVERLAY = {
@@ -14,7 +14,7 @@ const TOOLTIP_OVERLAY = {
       white-space: nowrap; }`,
 };
 
-export const describeTooltip = ({ visible, offsetX, title = '', url = '' }: BrowserTabTooltip) => ({
+export const describeTooltip = ({ visible, offsetX, title = '', url = '' }: BrowserTabTooltipPayload) => ({
   overlay: TOOLTIP_OVERLAY,
   visible,
   left: Math.max(8, Math.round(offsetX ?? 12)),

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ViewBounds, ViewLoadOptions, ViewPort } from '../../../platform/view_port';
 import type { WindowPort } from '../../../platform/window_port';
-import type { BrowserTabTooltip } from '../../../shared/api/browser_records';
+import type { BrowserTabTooltipPayload } from '../../../shared/api/browser_records';
 import { AgentCursor } from './agent_cursor';
 import { runInPage } from './page/page_script';
 import type { PageTools } from './page/page_tools';
@@ -185,7 +185,7 @@ export class TabViewAdapter {
   }
 
   /** Shows a tab's title and address above the page, because the page covers the window there. */
-  async setTabTooltip(tooltip: BrowserTabTooltip): Promise<void> {
+  async setTabTooltip(tooltip: BrowserTabTooltipPayload): Promise<void> {
     if (this.view.isDestroyed) return;
     await runInPage(this.view, showTooltip, describeTooltip(tooltip)).catch(() => undefined);
   }

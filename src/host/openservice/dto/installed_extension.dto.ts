@@ -1,4 +1,4 @@
-import type { InstalledExtension } from '../../../shared/api/extension_records';
+import type { InstalledExtensionDto } from '../../../shared/api/extension_records';
 import { type JsonRecord, recordOf } from '../../../shared/api/json_record';
 import { isText, textOrNull } from '../../../shared/api/json_value';
 
@@ -11,7 +11,7 @@ const isList = (value: unknown): value is unknown[] => Array.isArray(value);
 const isObject = (value: unknown): value is JsonRecord => typeof value === 'object' && value !== null;
 
 /** An installed extension under both spellings of its members, whichever the daemon used. */
-export function toInstalledExtensionDto(item: unknown): InstalledExtension {
+export function toInstalledExtensionDto(item: unknown): InstalledExtensionDto {
   const extension = recordOf(item);
   const isActive = firstOf(isBoolean, extension.isActive, extension.is_active) ?? false;
   const loadedTools = firstOf(isList, extension.loaded_tools, extension.loadedTools)?.filter(isText) ?? [];

@@ -1,4 +1,4 @@
-import type { InstalledExtension } from '../../../shared/api/extension_records';
+import type { InstalledExtensionDto } from '../../../shared/api/extension_records';
 import { Failure } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import type { WindowBinding } from '../../bizservice/window/window_binding';
@@ -7,18 +7,18 @@ import { refusalDetails } from '../dto/daemon_refusal.dto';
 import { toInstalledExtensionDto } from '../dto/installed_extension.dto';
 import type { DaemonRpc } from './handler_ports';
 
-function readList(answer: unknown): InstalledExtension[] {
+function readList(answer: unknown): InstalledExtensionDto[] {
   const { extensions, items } = recordOf(answer);
   return ([answer, extensions, items].find(Array.isArray) ?? []).map(toInstalledExtensionDto);
 }
 
 /** The installed extensions of each daemon; windows that ask at the same time share one read. */
 export class InstalledExtensions {
-  private readonly readsInFlight = new Map<string, Promise<InstalledExtension[]>>();
+  private readonly readsInFlight = new Map<string, Promise<InstalledExtensionDto[]>>();
 
   constructor(private readonly rpc: Pick<DaemonRpc, 'requireHub'>) {}
 
-  async list(binding: WindowBinding): Promise<InstalledExtension[]> {
+  async list(binding: WindowBinding): Promise<InstalledExtensionDto[]> {
     await this.rpc.requireHub(binding);
     const { daemonUrl, token } = binding.connection;
     const key = `${daemonUrl}\0${token}`;
@@ -29,7 +29,7 @@ export class InstalledExtensions {
     return read;
   }
 
-  private async read(binding: WindowBinding): Promise<InstalledExtension[]> {
+  private async read(binding: WindowBinding): Promise<InstalledExtensionDto[]> {
     const answer = await askDaemon(binding.connection, { path: '/api/v1/extensions' }).catch(
       (error: unknown) => ({ isSuccess: false, status: 0, text: '', error }),
     );

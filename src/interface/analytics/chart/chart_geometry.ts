@@ -6,8 +6,8 @@ import {
   type ChartSlots,
   type ChartThreshold,
   divideRange,
+  downsampleMaxPerBucket,
   type PlacedPoint,
-  thinPoints,
   thinStacks,
 } from './chart_series';
 
@@ -78,7 +78,7 @@ export function layOutChart(input: ChartInput, width: number): ChartDrawing {
   const slots = divideRange(range, series);
   const placed = isStacked
     ? thinStacks(series, range, slots)
-    : series.map((each) => thinPoints(each, range, slots));
+    : series.map((each) => downsampleMaxPerBucket(each, range, slots));
   const hasRight = series.some(({ axis }) => axis === 'right');
   const valuesOn = (axis: 'left' | 'right') =>
     placed.flatMap((points, index) =>

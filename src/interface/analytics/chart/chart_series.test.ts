@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { niceAxisScale, timeTicks } from './chart_axes';
-import { type ChartSeries, divideRange, pickAlertMarkers, thinPoints, thinStacks } from './chart_series';
+import {
+  type ChartSeries,
+  divideRange,
+  downsampleMaxPerBucket,
+  pickAlertMarkers,
+  thinStacks,
+} from './chart_series';
 
 test.each([
   [0, 0, 1, 2],
@@ -23,9 +29,9 @@ const seriesOf = (values: readonly number[], fields: Partial<ChartSeries> = {}):
 test('peaks survive where there are more points than places; a rate shows its mean', () => {
   const values = Array.from({ length: 3600 }, (_, index) => (index === 1234 ? 50 : 10));
   const slots = divideRange(range, [seriesOf(values)]);
-  const shown = thinPoints(seriesOf(values), range, slots);
+  const shown = downsampleMaxPerBucket(seriesOf(values), range, slots);
   expect([shown.length, shown[123]?.value]).toEqual([360, 50]);
-  expect(thinPoints(seriesOf(values, { isRate: true }), range, slots)[123]?.value).toBe(14);
+  expect(downsampleMaxPerBucket(seriesOf(values, { isRate: true }), range, slots)[123]?.value).toBe(14);
 });
 
 test('values that stand on each other are those of one moment', () => {

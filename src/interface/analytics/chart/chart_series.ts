@@ -73,7 +73,7 @@ const slotOf = (atUnixMs: number, { fromUnixMs }: ChartRange, { count, lengthMs 
   Math.min(count - 1, Math.max(0, Math.floor((atUnixMs - fromUnixMs) / lengthMs)));
 
 /** One point for each place: the highest one, or the mean of a rate. */
-export function thinPoints(
+export function downsampleMaxPerBucket(
   { points, isRate }: ChartSeries,
   range: ChartRange,
   slots: ChartSlots,

@@ -5,7 +5,7 @@ import { useFormats } from '../../texts/formats';
 import { EmptyNote } from '../parts/panel_section';
 import { timeTicks } from './chart_axes';
 import { CHART_HEIGHT, type ChartDrawing, type ChartInput, layOutChart } from './chart_geometry';
-import { type ChartRange, type ChartSeries, pickAlertMarkers, thinPoints } from './chart_series';
+import { type ChartRange, type ChartSeries, downsampleMaxPerBucket, pickAlertMarkers } from './chart_series';
 import { useChartTexts } from './chart_texts';
 import { FiguresTable } from './figures_table';
 import { useElementWidth } from './use_element_width';
@@ -257,7 +257,7 @@ function Legend({ series }: { series: readonly ChartSeries[] }) {
 /** One value of each series in each period. */
 function summarisePeriods(series: readonly ChartSeries[], range: ChartRange) {
   const slots = { count: TABLE_PERIODS, lengthMs: (range.toUnixMs - range.fromUnixMs) / TABLE_PERIODS };
-  const placed = series.map((each) => thinPoints(each, range, slots));
+  const placed = series.map((each) => downsampleMaxPerBucket(each, range, slots));
   return Array.from({ length: TABLE_PERIODS }, (_, slot) => ({
     start: range.fromUnixMs + slot * slots.lengthMs,
     end: range.fromUnixMs + (slot + 1) * slots.lengthMs,

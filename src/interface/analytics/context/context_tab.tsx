@@ -31,7 +31,7 @@ interface ContextTabProps {
   onSelectTool(toolName: string): void;
 }
 
-export function ContextTab(props: ContextTabProps) {
+export function ContextAnalyticsPanel(props: ContextTabProps) {
   const { records, filters, histories, selectedSession, onSelectSession } = props;
   const texts = useContextTexts();
   const { recentCalls = [], byTool = noTools, compactionStats, memoryObservability } = records.breakdown;

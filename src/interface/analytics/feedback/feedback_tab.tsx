@@ -61,7 +61,7 @@ interface FeedbackTabProps {
 /** It lives as long as the window: who writes a resolution looks at the tool in between. */
 const desk = createFeedbackDesk({ resolveFeedback, writeClipboardText });
 
-export function FeedbackTab(props: FeedbackTabProps) {
+export function FeedbackPanel(props: FeedbackTabProps) {
   const { feedbacks = noFeedbacks, onInspectTool, onResolved } = props;
   const texts = useFeedbackTexts();
   const { formatCount, locale } = useFormats();

@@ -14,7 +14,7 @@ import { useSkillsTexts } from './skills_texts';
 
 const noSkills: SkillUsageRow[] = [];
 
-export function SkillsTab({ records }: { records: UsageRecords }) {
+export function SkillStatsPanel({ records }: { records: UsageRecords }) {
   const texts = useSkillsTexts();
   const { formatCount, formatPercent, formatMoment } = useFormats();
   const { overview, breakdown } = records;

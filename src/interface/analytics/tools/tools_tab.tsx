@@ -14,7 +14,7 @@ interface ToolsTabProps {
   onSelectTool(toolName: string | null): void;
 }
 
-export function ToolsTab({ records, selectedTool, onSelectTool }: ToolsTabProps) {
+export function ToolStatsPanel({ records, selectedTool, onSelectTool }: ToolsTabProps) {
   const { overview, breakdown } = records;
   const { byTool = noTools, recentToolCalls = [], executionObservability } = breakdown;
   const rows = useMemo(() => aggregateToolRows(byTool), [byTool]);

@@ -11,7 +11,7 @@ interface AddressFieldProps {
 }
 
 /** The address of the active tab; Enter leads elsewhere, Escape back. */
-export function AddressField({ screen, onLeave }: AddressFieldProps) {
+export function BrowserAddressArea({ screen, onLeave }: AddressFieldProps) {
   const texts = useBrowserTexts();
   const { addressBar } = screen;
   const { text, isSelectionDue } = useStore(addressBar.state);

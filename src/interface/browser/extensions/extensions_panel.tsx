@@ -121,7 +121,7 @@ function ExtensionRow({ extension }: { extension: InAppBrowserExtension }) {
 }
 
 /** The extensions of the window's browser. */
-export function ExtensionsPanel({ onClose }: { onClose(): void }) {
+export function BrowserExtensionsPanel({ onClose }: { onClose(): void }) {
   const texts = useBrowserTexts();
   const { extensions, extensionsError } = useStore(inappBrowser.state);
   return (

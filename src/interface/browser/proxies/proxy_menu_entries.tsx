@@ -1,11 +1,11 @@
-import type { BrowserProxyPreset } from '../../../shared/api/browser_records';
+import type { BrowserProxyPresetDto } from '../../../shared/api/browser_records';
 import { Badge } from '../../design/badge';
 import { DropdownMenuItem } from '../../design/dropdown_menu';
 import { useMessages } from '../../texts/message_formatter';
 import { formatProxyAddress } from './proxy_address';
 
 interface ProxyMenuEntriesProps {
-  presets: readonly BrowserProxyPreset[];
+  presets: readonly BrowserProxyPresetDto[];
   /** Marks the way that tabs take by themselves; `null` stands for the direct one. */
   defaultPresetId?: string | null;
   /** Begins the test ids. */

@@ -1,7 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import type {
   BrowserRelayStatus,
-  BrowserRelayTabResult,
+  RelayActionResult,
   RelayAttachedTab,
 } from '../../../shared/api/browser_relay_records';
 import { activateBrowserRelayTab, detachBrowserRelayTab } from '../../data/browser_relay_operations';
@@ -25,7 +25,7 @@ export function createRelayTabs() {
   const refresh = () => relay.refresh().catch(() => {}); // What was known stays.
 
   /** One change at a time. */
-  async function change(request: () => Promise<BrowserRelayTabResult>, onDone: () => void): Promise<void> {
+  async function change(request: () => Promise<RelayActionResult>, onDone: () => void): Promise<void> {
     if (isBusy.get()) return;
     isBusy.set(true);
     const { ok, error } = await request().catch((failure) => ({

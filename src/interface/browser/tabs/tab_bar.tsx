@@ -53,7 +53,7 @@ interface TabBarProps {
   onPageWanted(): void;
 }
 
-export function TabBar({ screen, onPageWanted }: TabBarProps) {
+export function InAppBrowserTabBar({ screen, onPageWanted }: TabBarProps) {
   const t = useMessages();
   const texts = useBrowserTexts();
   const { tabs, activeTabId, isVisible, extensions } = useStore(inappBrowser.state);

@@ -36,7 +36,12 @@ import { isUsable } from '../capability_entries';
 import { useCapabilityTexts } from '../capability_texts';
 import type { PanelModelWrite } from '../panels/provider_panel';
 import { ProviderPanelFrame } from '../panels/provider_panel_frame';
-import { deleteProvider, findFirstModels, saveProvider, switchProvider } from '../provider_actions';
+import {
+  deleteProviderRecord,
+  findFirstModels,
+  saveProvider,
+  toggleProviderRecord,
+} from '../provider_actions';
 import { onSignedIn } from '../provider_detail/official_logins';
 import { describePanel } from '../provider_detail/panel_descriptor';
 import { createProviderDetail } from '../provider_detail/provider_detail';
@@ -152,7 +157,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
           testid="detail-header-switch"
           aria-label={displayName}
           checked={isEnabled}
-          onCheckedChange={(next) => switchProvider(provider, next)}
+          onCheckedChange={(next) => toggleProviderRecord(provider, next)}
         />
       }
       footer={
@@ -168,7 +173,7 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
               testid="btn-delete-provider-detail"
               label={texts.deleteProvider}
               onConfirm={async () => {
-                if (await deleteProvider(provider)) onClose();
+                if (await deleteProviderRecord(provider)) onClose();
               }}
             />
           }

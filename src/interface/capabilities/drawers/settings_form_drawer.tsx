@@ -10,11 +10,11 @@ import { headForm } from '../capability_entries';
 import { useCapabilityTexts } from '../capability_texts';
 import { PluginSettingsForm } from '../settings_forms/plugin_settings_form';
 import { createSettingsForm } from '../settings_forms/settings_form';
-import type { SettingsFormSpec } from '../settings_forms/settings_form_spec';
+import type { PluginSettingsFormSpec } from '../settings_forms/settings_form_spec';
 import { DetailDrawer, SaveButtons } from './detail_drawer';
 
 interface SettingsFormDrawerProps {
-  spec: SettingsFormSpec;
+  spec: PluginSettingsFormSpec;
   onClose(): void;
 }
 

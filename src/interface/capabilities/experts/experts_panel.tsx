@@ -10,7 +10,7 @@ import { useCapabilityTexts } from '../capability_texts';
 import { ExpertDialog } from './expert_dialog';
 
 /** The experts of the space: names with their duties. */
-export function ExpertsPanel({ search }: { search: string }) {
+export function ExpertsEditor({ search }: { search: string }) {
   const t = useMessages();
   const texts = useCapabilityTexts();
   const { experts, areExpertsLoading, expertsError } = useStore(capabilityCatalog.state);

@@ -12,7 +12,7 @@ import { ProviderGroupCard } from '../../providers/provider_group_card';
 import { useProvidersTexts } from '../../providers/providers_texts';
 import { capabilityCatalog } from '../capability_catalog';
 import { useCapabilityTexts } from '../capability_texts';
-import { deleteProvider, switchProvider } from '../provider_actions';
+import { deleteProviderRecord, toggleProviderRecord } from '../provider_actions';
 import { providerQuotas } from '../provider_quotas';
 
 const shownName = ({ displayName, name }: ProviderRecord) => (displayName || name).trim();
@@ -20,7 +20,7 @@ const shownName = ({ displayName, name }: ProviderRecord) => (displayName || nam
 /** A provider that is switched on or off goes to another list. */
 function toggle(provider: ProviderRecord, isEnabled: boolean): void {
   keepFocusPlace();
-  void switchProvider(provider, isEnabled);
+  void toggleProviderRecord(provider, isEnabled);
 }
 
 interface DisabledRowProps {
@@ -65,7 +65,7 @@ function DisabledRow({ provider, onConfigure }: DisabledRowProps) {
         testid={`btn-delete-provider-${name}`}
         label={texts.delete}
         subject={title}
-        onConfirm={() => deleteProvider(provider)}
+        onConfirm={() => deleteProviderRecord(provider)}
       />
     </li>
   );

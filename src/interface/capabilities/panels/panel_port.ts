@@ -3,7 +3,7 @@ import type { AnswerPanel } from './provider_panel';
 const HAND_OVER = { type: 'tessarin-panel-port', apiVersion: 1 };
 
 /** Gives the panel in a frame its way to the page; the returned function takes it away again. */
-export function connectPanel(frame: HTMLIFrameElement, answer: AnswerPanel): () => void {
+export function attachPanelPort(frame: HTMLIFrameElement, answer: AnswerPanel): () => void {
   const { port1: own, port2: theirs } = new MessageChannel();
   own.onmessage = async ({ data }: MessageEvent<unknown>) => {
     const reply = await answer(data);

@@ -7,7 +7,7 @@ import { formatErrorMessage } from '../../design/notify';
 import { ScriptedFrame } from '../../resources/scripted_frame';
 import { sealExtensionDocument } from '../../rich_content/renderers/sealed_document';
 import { useCapabilityTexts } from '../capability_texts';
-import { connectPanel } from './panel_port';
+import { attachPanelPort } from './panel_port';
 import { createPanelRequests, type PanelModelWrite, type ProviderPanelDescriptor } from './provider_panel';
 
 const API_VERSION = 1;
@@ -57,7 +57,7 @@ export function ProviderPanelFrame({ panel, onSaveModelConfig }: ProviderPanelFr
       saveModelConfig: (write) => latest.current.onSaveModelConfig(write),
       invokeAction: invokeProviderPanelAction,
     });
-    disconnect.current = connectPanel(frame, answer);
+    disconnect.current = attachPanelPort(frame, answer);
   }
 
   function describeProblem(): string | null {

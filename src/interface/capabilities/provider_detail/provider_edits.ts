@@ -5,7 +5,7 @@ import type {
   ProviderRecord,
   ProviderSaveInput,
 } from '../../../shared/api/provider_records';
-import { findProviderBrand } from '../../model_choice/provider_brands';
+import { providerBrandOf } from '../../model_choice/provider_brands';
 import { defaultAddressOf } from '../../models/driver_catalog';
 import { buildProviderModelObjects } from '../../models/provider_model_objects';
 import {
@@ -40,7 +40,7 @@ export function openProviderEdits(provider: ProviderRecord, driver?: ProviderDri
   return {
     name,
     displayName: displayName ?? '',
-    icon: findProviderBrand({ brand, provider: name }),
+    icon: providerBrandOf({ brand, provider: name }),
     endpoint: baseUrl || (driver ? defaultAddressOf(driver) : ''),
     proxy: proxy ?? '',
     apiKey: '',

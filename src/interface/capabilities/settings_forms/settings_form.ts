@@ -4,7 +4,7 @@ import { isNonBlankText } from '../../../shared/api/json_value';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
-import type { SettingsFormSpec } from './settings_form_spec';
+import type { PluginSettingsFormSpec } from './settings_form_spec';
 import { getSettingsFormTexts } from './settings_form_texts';
 
 export interface SettingsFormRow {
@@ -37,7 +37,7 @@ const idOf = ({ values }: SettingsFormRow): string => textOf(values, 'id', 'appI
 type RunTool = (tool: string, input?: JsonRecord) => Promise<unknown>;
 
 /** The entries that an extension keeps, as the user edits them. */
-export function createSettingsForm(spec: SettingsFormSpec, runTool: RunTool) {
+export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunTool) {
   const state = atom<SettingsFormState>({
     rows: [],
     isLoading: true,

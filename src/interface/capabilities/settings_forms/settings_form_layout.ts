@@ -1,5 +1,5 @@
 import { LOCAL_SPACE_ID } from '../../stores/workspace_store';
-import type { SettingsFormField, SettingsFormSpec } from './settings_form_spec';
+import type { PluginSettingsFormSpec, SettingsFormField } from './settings_form_spec';
 import type { SettingsFormTexts } from './settings_form_texts';
 
 export interface FormInput extends Omit<SettingsFormField, 'kind'> {
@@ -38,7 +38,10 @@ const FIXED_KINDS: Readonly<Record<string, FormInput['kind'] | undefined>> = {
 };
 
 /** What an entry shows. The robots' fields are fixed, whatever their manifests list. */
-export function layOutForm({ kind, fields }: SettingsFormSpec, texts: SettingsFormTexts): SettingsFormLayout {
+export function layOutForm(
+  { kind, fields }: PluginSettingsFormSpec,
+  texts: SettingsFormTexts,
+): SettingsFormLayout {
   const firstSwitch = fields.find((field) => field.kind === 'switch')?.name ?? null;
   if (kind === 'generic') {
     const inputs = fields

@@ -13,7 +13,7 @@ export interface SettingsFormField {
 type SettingsFormKind = 'feishu' | 'zuli' | 'generic';
 
 /** A list of entries that an extension keeps itself: its tools read and write them. */
-export interface SettingsFormSpec {
+export interface PluginSettingsFormSpec {
   kind: SettingsFormKind;
   loadTool: string;
   saveTool: string;
@@ -63,7 +63,7 @@ function kindOf(saveTool: string): SettingsFormKind {
 }
 
 /** The form that an extension's manifest declares; nothing for one that can't be read and written. */
-export function readSettingsForm(settings: JsonRecord | null | undefined): SettingsFormSpec | null {
+export function readSettingsForm(settings: JsonRecord | null | undefined): PluginSettingsFormSpec | null {
   const { loadTool, saveTool, statePath, spec } = settings ?? {};
   if (!isNonBlankText(loadTool) || !isNonBlankText(saveTool)) return null;
   const { root, elements } = recordOf(spec);

@@ -14,8 +14,8 @@ import {
 import {
   applyChange,
   changeBetween,
-  cursorAtPlace,
   type DraftChange,
+  draftCursorAtOffset,
   draftLength,
   movePlace,
   replaceDraftRange,
@@ -128,7 +128,7 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
     const before = draft.get();
     const place = Math.min(mark.place, draftLength(before));
     const caret = movePlace(field?.caret() ?? place, { start: place, removed: [], added: parts });
-    const after = insertDraftPartsAt(before, cursorAtPlace(before, place), parts);
+    const after = insertDraftPartsAt(before, draftCursorAtOffset(before, place), parts);
     commit(after, 'other', { place: caret, takesFocus: true }, mark);
   }
 
@@ -205,7 +205,7 @@ export function createDraftEditor(onEdit: (draft: Draft) => void = () => {}) {
       const mark: Mark = { place: field?.caret() ?? draftLength(parts), conversation, order: lastOrder };
       marks.add(mark);
       return {
-        ...cursorAtPlace(parts, mark.place),
+        ...draftCursorAtOffset(parts, mark.place),
         insert(value) {
           if (marks.delete(mark)) insertAt(mark, normalizeComposerDraftParts(value));
         },

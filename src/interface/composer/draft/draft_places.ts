@@ -41,7 +41,7 @@ export function replaceDraftRange(parts: Draft, start: number, end: number, adde
 }
 
 /** The place as screens know it; between a text and an attachment it is the end of the text. */
-export function cursorAtPlace(parts: Draft, place: number): DraftCursor {
+export function draftCursorAtOffset(parts: Draft, place: number): DraftCursor {
   let rest = place;
   for (const [partIndex, part] of parts.entries()) {
     if (part.type === 'text' && rest <= part.text.length) return { partIndex, textOffset: rest };

@@ -2,7 +2,7 @@ import { Paperclip } from 'lucide-react';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
-import { quoteOfAttachment } from './attachment_part';
+import { quoteAttachment } from './attachment_part';
 import { QuoteButton } from './quote_button';
 import './file_cards.css';
 
@@ -16,7 +16,7 @@ export function AttachmentChip({ part }: { part: MessagePart }) {
       <Paperclip aria-hidden />
       <span className="truncate">{name}</span>
       {size && <small>({size})</small>}
-      <QuoteButton testId="message-attachment-quote-btn" makeQuote={() => quoteOfAttachment(part, name)} />
+      <QuoteButton testId="message-attachment-quote-btn" makeQuote={() => quoteAttachment(part, name)} />
     </div>
   );
 }

@@ -24,7 +24,7 @@ export function inlineImageOf(part: MessagePart): string | undefined {
 }
 
 /** A file, as the composer takes it up. */
-export function quoteOfAttachment(part: MessagePart, name: string): ResourceQuote {
+export function quoteAttachment(part: MessagePart, name: string): ResourceQuote {
   const mimeType = declaredTypeOf(part);
   const { attachmentId } = part;
   const kind = (['video', 'audio'] as const).find((media) => mimeType?.startsWith(`${media}/`)) ?? 'file';

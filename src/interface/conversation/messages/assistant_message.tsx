@@ -19,10 +19,10 @@ import {
   placeOfItem,
   readMessageItems,
 } from './message_items';
-import { MessageMenu } from './message_menu';
+import { MessageContextMenu } from './message_menu';
 import { memberLabelOf, readableNarrative, speakerOf } from './message_names';
 import type { MessageViewProps } from './message_props';
-import { TurnErrorCard } from './turn_error_card';
+import { MessageErrorCard } from './turn_error_card';
 
 /** What an agent did and said. */
 export function AssistantMessage(props: MessageViewProps) {
@@ -81,7 +81,7 @@ export function AssistantMessage(props: MessageViewProps) {
         />
       )}
       {!(isMemberInDrawer && isCollapsed) && (
-        <MessageMenu readText={hasWords(visibleParts) ? () => copyTextOf(visibleParts) : null}>
+        <MessageContextMenu readText={hasWords(visibleParts) ? () => copyTextOf(visibleParts) : null}>
           {(openMenu) => (
             <div
               className="message-body"
@@ -109,12 +109,12 @@ export function AssistantMessage(props: MessageViewProps) {
                 !run.suppressStreamingIndicator && <GeneratingPlaceholder message={message} />}
               <Handoff parts={visibleParts} />
               {error && (
-                <TurnErrorCard error={error} hasCalls={parts.some(({ type }) => type === 'tool-call')} />
+                <MessageErrorCard error={error} hasCalls={parts.some(({ type }) => type === 'tool-call')} />
               )}
               {display.isCanonicalSummary && <SummaryMark />}
             </div>
           )}
-        </MessageMenu>
+        </MessageContextMenu>
       )}
     </article>
   );

@@ -22,7 +22,7 @@ interface MessageMenuProps {
 }
 
 /** Copies a message by a secondary click on its words. */
-export function MessageMenu({ readText, children }: MessageMenuProps) {
+export function MessageContextMenu({ readText, children }: MessageMenuProps) {
   const translate = useMessages();
   const [place, setPlace] = useState<Place | null>(null);
   const { copied, copy } = useCopy();

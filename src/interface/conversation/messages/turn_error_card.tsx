@@ -24,7 +24,7 @@ const isModelConnectionError = (error: string): boolean =>
   /stream|eof|50[234]|responses|openai|connection|model service|连接|模型服务/i.test(error);
 
 /** Why a turn has failed. */
-export function TurnErrorCard({ error, hasCalls }: { error: string; hasCalls: boolean }) {
+export function MessageErrorCard({ error, hasCalls }: { error: string; hasCalls: boolean }) {
   const inLocale = useInLocale();
   const translate = useMessages();
   const { visible, raw } = describeMessageError(error);

@@ -13,7 +13,7 @@ import type {
   BundlePreview,
   ExtensionBundle,
   ExtensionOutcome,
-  InstalledExtension,
+  InstalledExtensionDto,
   SkillDetail,
   SkillList,
 } from '../../../shared/api/extension_records';
@@ -76,7 +76,7 @@ const snapshot = record<CapabilitySnapshot>({
 });
 export const spaceCapabilities = record<SpaceCapabilitiesAnswer>({ snapshot: nullable(snapshot) });
 
-export const installedExtension = record<InstalledExtension>({
+export const installedExtension = record<InstalledExtensionDto>({
   ...each(name, 'id', 'name', 'version'),
   ...each(no, 'isActive', 'is_active'),
   ...each(required(number, 0), 'toolsCount', 'tools_count'),

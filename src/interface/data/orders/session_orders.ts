@@ -13,7 +13,7 @@ import type {
   SessionHistoryPage,
   SessionRecord,
 } from '../../../shared/api/sessions/types';
-import type { ExecutionTask, TaskList, ToolRunResult } from '../../../shared/api/task_records';
+import type { ExecutionTaskItem, TaskList, ToolRunResult } from '../../../shared/api/task_records';
 import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_order';
 
 const name = required(text, '');
@@ -80,7 +80,7 @@ export const projectEvents = record<RecentProjectEvents>({
   events: required(list(projectEvent), []),
 });
 
-export const task = record<ExecutionTask>({
+export const task = record<ExecutionTaskItem>({
   ...each(text, 'execId', 'taskId', 'spaceId', 'toolId', 'mode', 'status'),
   ...each(number, 'createdAtUnixMs', 'updatedAtUnixMs', 'startedAtUnixMs', 'finishedAtUnixMs'),
   input: anyRecord,

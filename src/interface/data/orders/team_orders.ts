@@ -13,6 +13,7 @@ import type {
 } from '../../../shared/api/team_knowledge_records';
 import type {
   ConnectorEvent,
+  PlanItem,
   ScheduleRun,
   SpaceRecord,
   Team,
@@ -21,7 +22,6 @@ import type {
   TeamGoal,
   TeamMember,
   TeamMessageAnswer,
-  TeamPlanItem,
   TeamSchedule,
 } from '../../../shared/api/team_records';
 import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_order';
@@ -34,7 +34,7 @@ const member = record<TeamMember>({
   ...each(text, 'agentId', 'title', 'description'),
   isLead: flag,
 });
-const planItem = record<TeamPlanItem>({
+const planItem = record<PlanItem>({
   id: name,
   ...each(text, 'content', 'status'),
   ...each(nullable(text), 'assignedTo', 'completionCondition'),

@@ -1,14 +1,13 @@
 import { describe, expect, it } from 'vitest';
-import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem, Team } from '../../../shared/api/team_records';
 import { assigneeDisplayName } from '../member_names';
 import { buildProjectCardModel } from './card_model';
 import { buildGoalTaskQueues, planProgress } from './plan_items';
 import { cleanActionText, isInternalId, summarizeItemText } from './short_texts';
 import { deriveTeamStatus, toolVerbPhrase } from './team_status';
 
-const makeItems = (
-  ...items: (readonly [id: string, status: string, blockedBy?: string[]])[]
-): TeamPlanItem[] => items.map(([id, status, blockedBy]) => ({ id, status, blockedBy }));
+const makeItems = (...items: (readonly [id: string, status: string, blockedBy?: string[]])[]): PlanItem[] =>
+  items.map(([id, status, blockedBy]) => ({ id, status, blockedBy }));
 const makeTeam = (fields: Partial<Team> = {}): Team => ({ id: 't1', assetFolder: '/shared', ...fields });
 
 describe('the status of a group', () => {

@@ -1,5 +1,5 @@
 import type { Agent } from '../../../shared/api/agent_records';
-import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem, Team } from '../../../shared/api/team_records';
 import { leadOf } from '../../team_store/group_state';
 import { assigneeDisplayName, type Experts, leadDisplayName, memberDisplayName } from '../member_names';
 import { getBoardTexts } from './board_texts';
@@ -133,7 +133,7 @@ function buildCardQueues(
     content: cleanActionText(item.content ?? ''),
   }));
   const queues = buildGoalTaskQueues(items, leadOf(team)?.agentId);
-  const isLeft = ({ id }: TeamPlanItem) => id !== activeItemId;
+  const isLeft = ({ id }: PlanItem) => id !== activeItemId;
   const goals = queues.goalQueue.filter(isLeft);
   const tasks = queues.taskQueue.filter(isLeft);
   const goalQueue = goals.slice(0, Math.max(0, goalLimit));

@@ -1,4 +1,4 @@
-import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem, Team } from '../../../shared/api/team_records';
 
 const COMPLETED_STATUSES: ReadonlySet<string> = new Set([
   'completed',
@@ -16,11 +16,11 @@ const IN_PROGRESS_STATUSES: ReadonlySet<string> = new Set([
 ]);
 const READY_STATUSES: ReadonlySet<string> = new Set(['ready', 'pending', 'queued', 'todo', 'open']);
 
-export type PlanItems = readonly TeamPlanItem[];
+export type PlanItems = readonly PlanItem[];
 
 const normalized = (status = '') => status.trim().toLowerCase();
-const idOf = ({ id }: TeamPlanItem) => id.toLowerCase();
-const isBlocked = ({ blockedBy }: TeamPlanItem) => Boolean(blockedBy?.length);
+const idOf = ({ id }: PlanItem) => id.toLowerCase();
+const isBlocked = ({ blockedBy }: PlanItem) => Boolean(blockedBy?.length);
 
 const isCompletedStatus = (status?: string): boolean => COMPLETED_STATUSES.has(normalized(status));
 export const isInProgressStatus = (status?: string): boolean => IN_PROGRESS_STATUSES.has(normalized(status));
@@ -32,18 +32,18 @@ function statusRank(status?: string): number {
   return normalized(status) === '' || READY_STATUSES.has(normalized(status)) ? 1 : 3;
 }
 
-const sortPlanItemsByStatus = (items: PlanItems): TeamPlanItem[] =>
+const sortPlanItemsByStatus = (items: PlanItems): PlanItem[] =>
   [...items].sort((a, b) => statusRank(a.status) - statusRank(b.status));
 
-export const openItemsOf = (items: PlanItems): TeamPlanItem[] =>
+export const openItemsOf = (items: PlanItems): PlanItem[] =>
   items.filter(({ status }) => !isCompletedStatus(status));
 
 /** The item of which a card speaks first. */
-export const currentItemOf = (openItems: PlanItems): TeamPlanItem | undefined =>
+export const currentItemOf = (openItems: PlanItems): PlanItem | undefined =>
   openItems.find(({ status }) => isInProgressStatus(status)) ?? openItems[0];
 
 /** The given items, or the tasks of the group's goals. */
-export function planItemsOf(team: Team, items: PlanItems = []): TeamPlanItem[] {
+export function planItemsOf(team: Team, items: PlanItems = []): PlanItem[] {
   if (items.length > 0) return [...items];
   return (team.goals ?? []).flatMap(({ tasks = [] }) =>
     tasks.map(({ id, content, status, assignedTo, blockedBy, unmetBlockedBy }) => ({
@@ -57,11 +57,11 @@ export function planItemsOf(team: Team, items: PlanItems = []): TeamPlanItem[] {
 }
 
 export interface PlanQueues {
-  goalQueue: TeamPlanItem[];
-  taskQueue: TeamPlanItem[];
+  goalQueue: PlanItem[];
+  taskQueue: PlanItem[];
 }
 
-function split(items: PlanItems, isGoal: (item: TeamPlanItem) => boolean): PlanQueues {
+function split(items: PlanItems, isGoal: (item: PlanItem) => boolean): PlanQueues {
   return { goalQueue: items.filter(isGoal), taskQueue: items.filter((item) => !isGoal(item)) };
 }
 
@@ -71,7 +71,7 @@ export function buildGoalTaskQueues(items: PlanItems, leadAgentId?: string): Pla
   if (open.some(isBlocked) && !open.every(isBlocked)) {
     return split(open, (item) => !isBlocked(item) || idOf(item).endsWith('_root'));
   }
-  const isGoal = (item: TeamPlanItem) =>
+  const isGoal = (item: PlanItem) =>
     idOf(item).includes('root') || (Boolean(leadAgentId) && item.assignedTo === leadAgentId);
   return open.some(isGoal) ? split(open, isGoal) : split(open, (item) => item === open[0]);
 }

@@ -1,7 +1,7 @@
 import { Ellipsis, FolderX } from 'lucide-react';
 import { type DragEvent, useRef } from 'react';
 import type { Agent } from '../../../shared/api/agent_records';
-import type { TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem } from '../../../shared/api/team_records';
 import { KineticWorkIcon } from '../../conversation/activity/kinetic_work_icon';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -134,7 +134,7 @@ function Progress({ card: { team, model } }: Pick<ProjectCardProps, 'card'>) {
 }
 
 interface QueueItemProps {
-  item: TeamPlanItem;
+  item: PlanItem;
   limit: number;
   testId: string;
   isMoving: boolean;
@@ -174,7 +174,7 @@ function Queues({ card, profiles, experts, plansByTeamId }: ProjectCardProps) {
   const stuckId = status.blocked
     ? currentItemOf(openItemsOf(planItemsOf(team, plansByTeamId[team.id])))?.id
     : undefined;
-  const stateOf = (item: TeamPlanItem) => ({
+  const stateOf = (item: PlanItem) => ({
     item,
     isMoving: status.executing && isInProgressStatus(item.status),
     isStuck: item.id === stuckId,

@@ -2,7 +2,7 @@ import { useStore } from '@nanostores/react';
 import { ChevronDown, ChevronRight, Plus, Settings2, Users } from 'lucide-react';
 import { type DragEvent, useEffect, useLayoutEffect, useState } from 'react';
 import type { Agent } from '../../../shared/api/agent_records';
-import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem, Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
 import {
   DropdownMenu,
@@ -34,7 +34,7 @@ import type { LiveAction } from './team_status';
 
 export interface OverviewBoardProps {
   teams: readonly Team[];
-  plansByTeamId: Readonly<Record<string, readonly TeamPlanItem[]>>;
+  plansByTeamId: Readonly<Record<string, readonly PlanItem[]>>;
   liveActionsByTeamId: Readonly<Record<string, LiveAction>>;
   profiles: readonly Agent[];
   experts: Experts;

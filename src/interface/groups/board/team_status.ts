@@ -1,4 +1,4 @@
-import type { Team, TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem, Team } from '../../../shared/api/team_records';
 import type { BadgeProps } from '../../design/badge';
 import { type BoardTexts, getBoardTexts } from './board_texts';
 import { openItemsOf, planItemsOf } from './plan_items';
@@ -25,7 +25,7 @@ const badgeVariants = {
   idle: 'outline',
 } as const;
 
-function statusOf(team: Team, liveAction?: LiveAction, planItems?: readonly TeamPlanItem[]) {
+function statusOf(team: Team, liveAction?: LiveAction, planItems?: readonly PlanItem[]) {
   if (team.enabled === false) return 'disabled';
   const isActing = Boolean(liveAction?.memberName.trim() && cleanActionText(liveAction.verbPhrase));
   if (isActing || (team.busyMemberCount ?? 0) > 0) return 'running';
@@ -39,7 +39,7 @@ function statusOf(team: Team, liveAction?: LiveAction, planItems?: readonly Team
 export function deriveTeamStatus(
   team: Team,
   liveAction?: LiveAction,
-  planItems?: readonly TeamPlanItem[],
+  planItems?: readonly PlanItem[],
 ): TeamBoardStatus {
   const status = statusOf(team, liveAction, planItems);
   return {

@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../shared/api/json_record';
 import type { TeamConnector, TeamConnectorInput } from '../../../shared/api/team_records';
 import { type ConnectorEditorSurroundings, createConnectorEditor } from './connector_editor_store';
 import { buildConnectorInput, readConnectorForm } from './connector_form';
-import { findConnectorPlugins } from './connector_kinds';
+import { loadConnectorPlugins } from './connector_kinds';
 
 const makeConnector = (fields: Partial<TeamConnector>): TeamConnector => ({
   id: 'c1',
@@ -45,7 +45,7 @@ it('offers the extensions that bring tools or channels', () => {
     { bundleId: '@tessarin.rss', tools: [{}] },
     { bundleId: '@tessarin.core', tools: [{}] },
   ];
-  expect(findConnectorPlugins(bundles)).toEqual([
+  expect(loadConnectorPlugins(bundles)).toEqual([
     { id: 'mail', name: 'Mail', capabilities: ['tools', 'ingress'] },
   ]);
 });

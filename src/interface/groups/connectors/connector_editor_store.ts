@@ -12,9 +12,9 @@ import { buildConnectorInput, type ConnectorForm, readConnectorForm } from './co
 import {
   type ConnectorKind,
   capabilitiesOfKind,
-  findConnectorPlugins,
   findPreset,
   type InstalledConnectorPlugin,
+  loadConnectorPlugins,
   RSS_PLUGIN_ID,
 } from './connector_kinds';
 import { getConnectorTexts } from './connector_texts';
@@ -113,7 +113,7 @@ export function createConnectorEditor(surroundings: ConnectorEditorSurroundings)
     open(): () => void {
       isOpen = true;
       surroundings.listExtensionBundles(spaceId ? { spaceId } : undefined).then(
-        (bundles) => state.setKey('plugins', findConnectorPlugins(bundles)),
+        (bundles) => state.setKey('plugins', loadConnectorPlugins(bundles)),
         () => {}, // Without the list there are the cards.
       );
       if (connector) enterStep(2);

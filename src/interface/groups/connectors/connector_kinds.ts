@@ -70,7 +70,7 @@ export function capabilitiesOfKind(
 
 const hasEntries = (value: unknown): boolean => Array.isArray(value) && value.length > 0;
 
-export function findConnectorPlugins(bundles: readonly ExtensionBundle[]): InstalledConnectorPlugin[] {
+export function loadConnectorPlugins(bundles: readonly ExtensionBundle[]): InstalledConnectorPlugin[] {
   const plugins = new Map<string, InstalledConnectorPlugin>();
   for (const bundle of bundles) {
     const { bundleId: id, installed, selected, packageName, tools, messageChannels, eventChannels } = bundle;

@@ -27,7 +27,7 @@ import './member_chat.css';
 const INSPECT_EVENT = 'tessarin:inspect-principal-session';
 
 /** A conversation of a project group: the lead's, in which the user writes, or what a member has worked on. */
-export function MemberChat({
+export function MemberChatPanel({
   team,
   spaceId,
   memberId,

@@ -33,7 +33,7 @@ function useSessionId({ team, session }: Pick<MemberSessionProps, 'team' | 'sess
 }
 
 /** What goes on inside an agent: one of its sessions with everything that reached it and that it did. */
-export function MemberSession(props: MemberSessionProps) {
+export function AgentSessionWorkspace(props: MemberSessionProps) {
   const { team, spaceId, session, agentName, roleTitle, onBackToChannel } = props;
   const texts = useWorkTexts();
   const sessionId = useSessionId(props);

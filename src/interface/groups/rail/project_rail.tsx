@@ -20,8 +20,8 @@ import { useMessages } from '../../texts/message_formatter';
 import { ConnectorActivityPanel } from '../activity/connector_activity_panel';
 import { ScheduleActivityPanel } from '../activity/schedule_activity_panel';
 import { ConnectorEditor } from '../connectors/connector_editor';
-import { MemberChat } from '../conversation/member_chat';
-import { MemberSession } from '../conversation/member_session';
+import { MemberChatPanel } from '../conversation/member_chat';
+import { AgentSessionWorkspace } from '../conversation/member_session';
 import type { Experts } from '../member_names';
 import { ScheduleEditor } from '../schedules/schedule_editor';
 import type { GroupConversation } from '../work_view';
@@ -213,7 +213,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
     const member = team.members?.find(({ agentId }) => agentId && agentId === session.agentId);
     const agentName = member ? faceOf(member).name : (session.agentId ?? '');
     return (
-      <MemberSession
+      <AgentSessionWorkspace
         key={session.sessionId}
         team={team}
         spaceId={spaceId}
@@ -225,7 +225,7 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
     );
   }
   return (
-    <MemberChat
+    <MemberChatPanel
       team={team}
       spaceId={spaceId}
       memberId={conversation.type === 'agent' ? conversation.memberId : null}

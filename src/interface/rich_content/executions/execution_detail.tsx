@@ -1,5 +1,5 @@
 import { withoutCode } from '../../../shared/api/failure';
-import type { ExecutionTask } from '../../../shared/api/task_records';
+import type { ExecutionTaskItem } from '../../../shared/api/task_records';
 import { readTerminalText } from '../../messages/terminal_text';
 import { ImagePreviewDialog } from '../../resources/images/image_preview_dialog';
 import { useInLocale } from '../../texts/bilingual_text';
@@ -25,7 +25,7 @@ function Section({ title, testId, text }: { title: string; testId: string; text?
 }
 
 /** One execution: what was run, what came of it and what went wrong. */
-export function ExecutionDetail({ task, nowMs }: { task: ExecutionTask; nowMs: number }) {
+export function ExecutionDetail({ task, nowMs }: { task: ExecutionTaskItem; nowMs: number }) {
   const inLocale = useInLocale();
   const { result, error, validation } = task;
   const state = [statusLabel(task), modeLabel(task), durationText(task, nowMs)].filter(Boolean);

@@ -1,4 +1,4 @@
-import type { ExecutionTask } from '../../../shared/api/task_records';
+import type { ExecutionTaskItem } from '../../../shared/api/task_records';
 import { skillNameFromPath } from '../../messages/tool_text';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import { formatDurationMs, formatElapsedSeconds } from '../../texts/formats';
@@ -36,25 +36,25 @@ const nameOf = (names: Readonly<Record<string, BilingualText>>, value = '', fall
   return name ? inLocale(name) : fallback;
 };
 
-export const statusLabel = ({ status = '' }: ExecutionTask) => nameOf(statuses, status, status);
-export const modeLabel = ({ mode }: ExecutionTask) => nameOf(modes, mode);
-export const validationLabel = ({ validation }: ExecutionTask) => nameOf(validations, validation?.status);
-export const isActive = ({ status = '' }: ExecutionTask) => ACTIVE_STATUSES.has(status);
+export const statusLabel = ({ status = '' }: ExecutionTaskItem) => nameOf(statuses, status, status);
+export const modeLabel = ({ mode }: ExecutionTaskItem) => nameOf(modes, mode);
+export const validationLabel = ({ validation }: ExecutionTaskItem) => nameOf(validations, validation?.status);
+export const isActive = ({ status = '' }: ExecutionTaskItem) => ACTIVE_STATUSES.has(status);
 
-export function toolLabel({ toolId = '' }: ExecutionTask): string {
+export function toolLabel({ toolId = '' }: ExecutionTaskItem): string {
   const known = tools.find(([end]) => toolId.endsWith(end));
   return known ? inLocale(known[1]) : toolId.slice(toolId.lastIndexOf(':') + 1);
 }
 
 /** How long an execution took, or has taken by now. */
-export function durationText(task: ExecutionTask, nowMs: number): string {
+export function durationText(task: ExecutionTaskItem, nowMs: number): string {
   const start = task.startedAtUnixMs || task.createdAtUnixMs;
   const end = isActive(task) ? nowMs : task.finishedAtUnixMs || task.updatedAtUnixMs;
   if (!start || !end || end < start) return '';
   return isActive(task) ? formatElapsedSeconds(end - start) : formatDurationMs(end - start);
 }
 
-export function commandText({ input }: ExecutionTask): string {
+export function commandText({ input }: ExecutionTaskItem): string {
   const command = input?.command ?? input?.cmd ?? input?.script;
   if (Array.isArray(command)) return command.filter((part) => typeof part === 'string').join(' ');
   return typeof command === 'string' && command.trim() ? command : '';

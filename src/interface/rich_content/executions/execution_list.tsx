@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { withoutCode } from '../../../shared/api/failure';
-import type { ExecutionTask } from '../../../shared/api/task_records';
+import type { ExecutionTaskItem } from '../../../shared/api/task_records';
 import { Badge } from '../../design/badge';
 import { useInLocale } from '../../texts/bilingual_text';
 import { detailsText, durationText, modeLabel, statusLabel, toolLabel } from './execution_labels';
 import { executionKey } from './execution_task_panel';
 
 interface ExecutionListProps {
-  items: readonly ExecutionTask[];
+  items: readonly ExecutionTaskItem[];
   nowMs: number;
   onOpen(executionId: string): void;
 }

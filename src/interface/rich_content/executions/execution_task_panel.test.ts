@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ExecutionTask, TaskList } from '../../../shared/api/task_records';
+import type { ExecutionTaskItem, TaskList } from '../../../shared/api/task_records';
 import { commandText, durationText, previewTitle, toolLabel } from './execution_labels';
 import { canRevealPreview, createExecutionTaskPanel } from './execution_task_panel';
 
-const task = (execId: string, fields: Partial<ExecutionTask> = {}): ExecutionTask => ({
+const task = (execId: string, fields: Partial<ExecutionTaskItem> = {}): ExecutionTaskItem => ({
   execId,
   spaceId: 's1',
   mode: 'async',
@@ -22,7 +22,7 @@ function createQuestions<Answer>() {
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 let lists = createQuestions<TaskList>();
-let details = createQuestions<ExecutionTask>();
+let details = createQuestions<ExecutionTaskItem>();
 let windows: unknown[] = [];
 let panel = createPanel();
 

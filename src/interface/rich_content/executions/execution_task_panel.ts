@@ -1,6 +1,6 @@
 import { map, readonlyType } from 'nanostores';
 import { failureDetails } from '../../../shared/api/failure';
-import type { ExecutionTask } from '../../../shared/api/task_records';
+import type { ExecutionTaskItem } from '../../../shared/api/task_records';
 import type { PluginRendererPayload } from '../../../shared/api/window_records';
 import { TEXT_RENDERER_ID } from '../../../shared/core_extension';
 import { isAbsoluteOsPath, openFileInManager } from '../../data/resource_operations';
@@ -23,8 +23,8 @@ export interface ExecutionTaskPanelState {
   spaceId: string | null;
   selectedExecutionId: string | null;
   /** The newest first. */
-  items: readonly ExecutionTask[];
-  detail: ExecutionTask | null;
+  items: readonly ExecutionTaskItem[];
+  detail: ExecutionTaskItem | null;
   preview: PreviewTarget | null;
   loading: boolean;
   detailLoading: boolean;
@@ -48,10 +48,10 @@ interface ExecutionTaskClient {
 }
 
 /** What tells an execution from others; empty when nothing does. */
-export const executionKey = ({ execId, taskId }: ExecutionTask): string =>
+export const executionKey = ({ execId, taskId }: ExecutionTaskItem): string =>
   execId?.trim() || taskId?.trim() || '';
 
-const byNewest = (left: ExecutionTask, right: ExecutionTask) =>
+const byNewest = (left: ExecutionTaskItem, right: ExecutionTaskItem) =>
   (right.updatedAtUnixMs ?? 0) - (left.updatedAtUnixMs ?? 0) ||
   (right.createdAtUnixMs ?? 0) - (left.createdAtUnixMs ?? 0);
 
@@ -85,7 +85,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
   const startListRead = createRuns();
   const startDetailRead = createRuns();
 
-  function merge(record: ExecutionTask): void {
+  function merge(record: ExecutionTaskItem): void {
     const { spaceId, items } = state.get();
     const key = executionKey(record);
     if (key === '' || (spaceId && record.spaceId !== spaceId)) return;
@@ -159,7 +159,7 @@ export function createExecutionTaskPanel(client: ExecutionTaskClient) {
     },
 
     /** Takes what the daemon reports of an execution. */
-    applyUpdate(record: ExecutionTask): void {
+    applyUpdate(record: ExecutionTaskItem): void {
       merge(record);
       const { selectedExecutionId, detail } = state.get();
       const key = executionKey(record);

@@ -26,7 +26,7 @@ function Word({ text, position }: FreshWord) {
  * The text that is being written: its newest words fade in. Those of one frame share a fade, since each one that begins
  * takes the page as long as drawing a line.
  */
-export function FreshText({ text }: { text: string }) {
+export function StreamTypewriterText({ text }: { text: string }) {
   const shown = useRef<FreshWords | null>(null);
   shown.current = revealWords(shown.current, text, performance.now());
   const { settled, words } = shown.current;

@@ -10,7 +10,7 @@ import { reachableScroller } from '../elements/reachable_scroller';
 import { fetchedPart } from '../fetched_part';
 import { MarkdownLink } from '../links/markdown_link';
 import { MathFormula } from '../math/math_formula';
-import { FreshText } from './fresh_text';
+import { StreamTypewriterText } from './fresh_text';
 import type { ListItem, MarkdownElement, MarkdownNodes, TableCell } from './markdown_tree';
 
 /** Whether the block around may still grow: what is open in it then waits for its end. */
@@ -141,7 +141,7 @@ const Rule = () => !useContext(WithoutRules) && <hr />;
 const NodeView = memo(function NodeView({ node }: { node: MarkdownElement }) {
   switch (node.type) {
     case 'freshText':
-      return <FreshText text={node.text} />;
+      return <StreamTypewriterText text={node.text} />;
     case 'paragraph': {
       const content = <NodeList nodes={node.children} />;
       return node.hasResource ? <div className="resource-block-wrapper">{content}</div> : <p>{content}</p>;

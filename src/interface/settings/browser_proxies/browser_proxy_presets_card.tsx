@@ -1,7 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { Pencil, Plus, Shield, Trash2 } from 'lucide-react';
 import { useEffect } from 'react';
-import type { BrowserProxyPreset } from '../../../shared/api/browser_records';
+import type { BrowserProxyPresetDto } from '../../../shared/api/browser_records';
 import { inappBrowser } from '../../browser/in_app_browser';
 import { formatProxyAddress } from '../../browser/proxies/proxy_address';
 import { Badge } from '../../design/badge';
@@ -11,13 +11,13 @@ import { SavedMark } from '../../design/message_lines';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { useMessages } from '../../texts/message_formatter';
 import { SettingRow, SettingsCard } from '../settings_card';
-import { ProxyPresetEditor } from './proxy_preset_editor';
+import { BrowserProxyPresetEditor } from './proxy_preset_editor';
 import { createProxyPresets, type ProxyPresets } from './proxy_presets';
 
 /** The choice of no proxy at all. */
 const DIRECT = '__direct__';
 
-const describePreset = (preset: BrowserProxyPreset) => `${preset.name} (${formatProxyAddress(preset)})`;
+const describePreset = (preset: BrowserProxyPresetDto) => `${preset.name} (${formatProxyAddress(preset)})`;
 
 function DefaultProxy({ presets }: { presets: ProxyPresets }) {
   const t = useMessages();
@@ -61,7 +61,7 @@ function DefaultProxy({ presets }: { presets: ProxyPresets }) {
   );
 }
 
-function PresetRow({ preset, presets }: { preset: BrowserProxyPreset; presets: ProxyPresets }) {
+function PresetRow({ preset, presets }: { preset: BrowserProxyPresetDto; presets: ProxyPresets }) {
   const t = useMessages();
   const { defaultProxyPresetId, proxyBusy } = useStore(inappBrowser.state);
   const { id, name, scheme, host, port, username, hasPassword } = preset;
@@ -166,9 +166,9 @@ export function BrowserProxyPresetsCard() {
         </ul>
       )}
       {draft && (
-        <ProxyPresetEditor key={draft.id} presets={presets} draft={draft}>
+        <BrowserProxyPresetEditor key={draft.id} presets={presets} draft={draft}>
           {errorLine}
-        </ProxyPresetEditor>
+        </BrowserProxyPresetEditor>
       )}
     </SettingsCard>
   );

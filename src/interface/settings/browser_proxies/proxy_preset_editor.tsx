@@ -17,7 +17,7 @@ interface ProxyPresetEditorProps {
   children: ReactNode;
 }
 
-export function ProxyPresetEditor({ presets, draft, children }: ProxyPresetEditorProps) {
+export function BrowserProxyPresetEditor({ presets, draft, children }: ProxyPresetEditorProps) {
   const t = useMessages();
   const { proxyBusy } = useStore(inappBrowser.state);
   const { change } = presets;

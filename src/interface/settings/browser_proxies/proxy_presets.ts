@@ -1,6 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import type {
-  BrowserProxyPreset,
+  BrowserProxyPresetDto,
   BrowserProxyPresetInput,
   BrowserProxyScheme,
 } from '../../../shared/api/browser_records';
@@ -113,7 +113,7 @@ export function createProxyPresets(browser: Browser) {
       username = '',
       hasPassword,
       bypassRules = '',
-    }: BrowserProxyPreset) =>
+    }: BrowserProxyPresetDto) =>
       edit({ ...NEW_PRESET, id, name, scheme, host, port: String(port), username, hasPassword, bypassRules }),
     close: () => edit(null),
 

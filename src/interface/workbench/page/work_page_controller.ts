@@ -1,6 +1,6 @@
 import { atom, computed } from 'nanostores';
 import type { ProjectEvent } from '../../../shared/api/project_records';
-import type { Team, TeamCreateInput, TeamPlanItem } from '../../../shared/api/team_records';
+import type { PlanItem, Team, TeamCreateInput } from '../../../shared/api/team_records';
 import type { Draft } from '../../composer/draft/draft_parts';
 import { onChatStreamEvent } from '../../data/chat_operations';
 import { onProjectEventChanged } from '../../data/project_activity_operations';
@@ -135,7 +135,7 @@ export function createWorkPageController(spaceId: string) {
     liveActionsByTeamId: liveActions.liveActionsByTeamId,
     plansByTeamId: computed([catalogue.teams, selectedTeam, store.goals], (teams, selected, goals) =>
       Object.fromEntries(
-        teams.map((team): [string, readonly TeamPlanItem[]] => {
+        teams.map((team): [string, readonly PlanItem[]] => {
           const own = team === selected && goals.length > 0 ? goals : (team.goals ?? []);
           return [team.id, own.flatMap(({ tasks = [] }) => tasks)];
         }),

@@ -6,7 +6,7 @@ import type {
   BrowserRelayPairingInfo,
   BrowserRelayStatus,
   BrowserRelayTabInput,
-  BrowserRelayTabResult,
+  RelayActionResult,
 } from '../browser_relay_records';
 import { listener, packedRequest, request } from './table_entry';
 
@@ -25,6 +25,6 @@ export const browserRelayBridge = {
     'desktop:browser-relay-export',
   ),
   revealExportDir: request<string | undefined, boolean>('desktop:browser-relay-reveal-dir'),
-  activateTab: request<BrowserRelayTabInput, BrowserRelayTabResult>('desktop:browser-relay-activate-tab'),
-  detachTab: request<BrowserRelayDetachInput, BrowserRelayTabResult>('desktop:browser-relay-detach-tab'),
+  activateTab: request<BrowserRelayTabInput, RelayActionResult>('desktop:browser-relay-activate-tab'),
+  detachTab: request<BrowserRelayDetachInput, RelayActionResult>('desktop:browser-relay-detach-tab'),
 };

@@ -3,7 +3,7 @@ import type {
   BundlePreview,
   ExtensionBundle,
   ExtensionOutcome,
-  InstalledExtension,
+  InstalledExtensionDto,
   SkillDetail,
   SkillList,
 } from '../extension_records';
@@ -64,7 +64,7 @@ export const extensionBridge = {
   ),
   loadExtension: byDaemon(relayedRequest<string | { id: string }, unknown>('desktop:extension-load')),
   unloadExtension: byDaemon(relayedRequest<string | { id: string }, unknown>('desktop:extension-unload')),
-  listInstalledExtensions: request<void, InstalledExtension[]>('desktop:extension-installed-list'),
+  listInstalledExtensions: request<void, InstalledExtensionDto[]>('desktop:extension-installed-list'),
   loadPluginRendererAsset: request<PluginRendererAssetInput, PluginRendererAsset>(
     'desktop:load-plugin-renderer-asset',
   ),

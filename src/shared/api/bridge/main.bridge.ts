@@ -1,4 +1,4 @@
-import type { BrowserSessionStatus, BrowserTabTooltip } from '../browser_records';
+import type { BrowserSessionStatus, BrowserTabTooltipPayload } from '../browser_records';
 import type { DaemonInfo } from '../daemon_status';
 import { packedRequest, relayedRequest, request } from './table_entry';
 
@@ -21,5 +21,5 @@ export const mainBridge = {
   restartDaemon: request<void, boolean>('desktop:restart-daemon'),
   getBrowserSessionStatus: relayedRequest<void, BrowserSessionStatus>('desktop:browser-session-status'),
   listBrowserTargets: relayedRequest<void, BrowserSessionStatus[]>('desktop:browser-list-targets'),
-  inAppBrowserSetTabTooltip: request<BrowserTabTooltip, void>('desktop:browser-tab-tooltip'),
+  inAppBrowserSetTabTooltip: request<BrowserTabTooltipPayload, void>('desktop:browser-tab-tooltip'),
 };

@@ -11,7 +11,7 @@ import type { DaemonStatusPayload } from '../daemon_status';
 import type { ProcessMetricsSnapshot } from '../process_metrics';
 import type { ProjectEvent } from '../project_records';
 import type { ChatStreamEnvelope, QueueState } from '../sessions/types';
-import type { ExecutionTask } from '../task_records';
+import type { ExecutionTaskItem } from '../task_records';
 import type { VoiceModelDownloadProgress, VoiceTranscriptionEvent } from '../voice_records';
 import type { FilePreviewPayload, PluginRendererPayload } from '../window_records';
 import { listener } from './table_entry';
@@ -22,7 +22,7 @@ export const pushesBridge = {
   onAssistantChatStreamEvent: listener<ChatStreamEnvelope>('desktop:assistant-chat-stream-event'),
   onQueueUpdated: listener<QueueState>('desktop:queue-updated'),
   onProjectEventChanged: listener<ProjectEvent>('desktop:project-event-changed'),
-  onTaskEvent: listener<ExecutionTask>('desktop:task-event'),
+  onTaskEvent: listener<ExecutionTaskItem>('desktop:task-event'),
   onBrowserSessionChanged: listener<BrowserSessionStatus>('desktop:browser-session-changed'),
   onInAppBrowserTabsUpdated: listener<BrowserTabsState>('desktop:browser-tabs-updated'),
   onFilePreviewPayload: listener<FilePreviewPayload>('desktop:file-preview-payload'),

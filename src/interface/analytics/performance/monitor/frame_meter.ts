@@ -2,7 +2,7 @@ import { PERF_HISTORY_BUCKET_MS, type PerfFrameBucket } from '../../../../shared
 import type { ProcessMetricsSnapshot } from '../../../../shared/api/process_metrics';
 import { MINUTE_MS } from '../../../../shared/durations';
 import { adjustFrameBaseline, DEFAULT_FRAME_MS, initialFrameBaseline } from './frame_baseline';
-import { addFrame, type FrameFigures, type FrameTally, measureFrames, startTally } from './frame_tally';
+import { addFrame, computeFrameStats, type FrameFigures, type FrameTally, startTally } from './frame_tally';
 
 const KEPT_INTERVALS = 120;
 const LONGEST_TYPICAL_INTERVAL_MS = 250;
@@ -124,12 +124,12 @@ export class FrameMeter {
   }
 
   private reportMinute(now: number): void {
-    const figures = this.minute && measureFrames(this.minute, MINUTE_MS, now);
+    const figures = this.minute && computeFrameStats(this.minute, MINUTE_MS, now);
     if (this.minute && figures) this.listener.onMinute(this.minute.startUnixMs, figures);
   }
 
   private reportBucket(now: number, isFinal: boolean): void {
-    const figures = this.bucket && measureFrames(this.bucket, PERF_HISTORY_BUCKET_MS, now);
+    const figures = this.bucket && computeFrameStats(this.bucket, PERF_HISTORY_BUCKET_MS, now);
     if (!this.bucket || !figures) return;
     this.listener.onBucket(
       { bucketStartUnixMs: this.bucket.startUnixMs, ...judgeShortTime(figures) },

@@ -41,7 +41,11 @@ export function addFrame(tally: FrameTally, periodMs: number, intervalMs: number
 }
 
 /** Nothing as long as there are too few frames to tell a rate. */
-export function measureFrames(tally: FrameTally, periodMs: number, now: number): FrameFigures | undefined {
+export function computeFrameStats(
+  tally: FrameTally,
+  periodMs: number,
+  now: number,
+): FrameFigures | undefined {
   const wallMs = Math.min(tally.startUnixMs + periodMs, now) - tally.firstFrameAtMs;
   const { frames, expectedFrames, sampledDurationMs } = tally;
   if (wallMs <= 0 || frames < 2) return undefined;

@@ -1,5 +1,5 @@
 /** In the order in which charts show them. */
-export const processKinds = [
+export const PROCESS_KIND_ORDER = [
   'main',
   'renderer',
   'gpu',
@@ -10,7 +10,7 @@ export const processKinds = [
   'sandbox',
   'unknown',
 ] as const;
-export type ProcessKind = (typeof processKinds)[number];
+export type ProcessKind = (typeof PROCESS_KIND_ORDER)[number];
 
 const kindsByType: Readonly<Record<string, ProcessKind>> = {
   Browser: 'main',

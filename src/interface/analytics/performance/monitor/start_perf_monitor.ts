@@ -9,7 +9,7 @@ import { PerfMonitor } from './perf_monitor';
 const host = getPage()?.reraviziVesktop ?? {};
 
 /** The monitor of this window. */
-export const perfMonitor = new PerfMonitor({
+export const perfMonitorStore = new PerfMonitor({
   host,
   isVisible: () => !document.hidden,
   log: logBridgeWarning,
@@ -18,7 +18,7 @@ export const perfMonitor = new PerfMonitor({
 function followLongTasks(): () => void {
   const observer = new PerformanceObserver((list) => {
     const latest = list.getEntries().at(-1);
-    if (latest && !document.hidden) perfMonitor.addLongTask(latest.duration);
+    if (latest && !document.hidden) perfMonitorStore.addLongTask(latest.duration);
   });
   observer.observe({ type: 'longtask' });
   return () => observer.disconnect();
@@ -26,7 +26,7 @@ function followLongTasks(): () => void {
 
 function followUse(): () => void {
   const inputs = ['pointermove', 'pointerdown', 'wheel', 'keydown'] as const;
-  const noteUse = () => perfMonitor.noteUse();
+  const noteUse = () => perfMonitorStore.noteUse();
   for (const name of inputs) window.addEventListener(name, noteUse, { capture: true, passive: true });
   const stopFollowingAnswers = onChatStreamEvent(noteUse);
   return () => {
@@ -37,26 +37,26 @@ function followUse(): () => void {
 
 /** Lets the monitor see what goes on in the window, until the answer is called. */
 export function startPerfMonitor(): () => void {
-  const followVisibility = () => perfMonitor.handleVisibility();
+  const followVisibility = () => perfMonitorStore.handleVisibility();
   document.addEventListener('visibilitychange', followVisibility);
   const removals = [
     followFrames(window, {
-      onFrame: (timestamp) => perfMonitor.frames.countFrame(timestamp, Date.now()),
-      needsMore: () => !perfMonitor.frames.isSettled,
-      onPause: () => perfMonitor.frames.pause(Date.now()),
+      onFrame: (timestamp) => perfMonitorStore.frames.countFrame(timestamp, Date.now()),
+      needsMore: () => !perfMonitorStore.frames.isSettled,
+      onPause: () => perfMonitorStore.frames.pause(Date.now()),
     }),
     followLongTasks(),
     followUse(),
-    subscribeBridgeCallTimings((timing) => perfMonitor.addCall(timing)),
-    host.onProcessMetrics?.((snapshot) => perfMonitor.ingestProcessMetrics(snapshot)) ?? (() => {}),
+    subscribeBridgeCallTimings((timing) => perfMonitorStore.addCall(timing)),
+    host.onProcessMetrics?.((snapshot) => perfMonitorStore.ingestProcessMetrics(snapshot)) ?? (() => {}),
     () => document.removeEventListener('visibilitychange', followVisibility),
   ];
   host
     .getProcessMetrics?.()
-    .then((snapshot) => perfMonitor.ingestProcessMetrics(snapshot))
+    .then((snapshot) => perfMonitorStore.ingestProcessMetrics(snapshot))
     .catch(() => {});
   return () => {
     for (const remove of removals) remove();
-    perfMonitor.stop();
+    perfMonitorStore.stop();
   };
 }

@@ -11,7 +11,7 @@ import { snapCeilingFps } from '../monitor/frame_baseline';
 import { useMonitorTexts } from '../monitor/monitor_texts';
 import { PERF_THRESHOLDS } from '../monitor/perf_thresholds';
 import { processKindOf } from '../monitor/process_kinds';
-import { perfMonitor } from '../monitor/start_perf_monitor';
+import { perfMonitorStore } from '../monitor/start_perf_monitor';
 import type { PerfSelection } from './perf_period';
 import { selectRecords } from './perf_records';
 import { buildFrameChart, buildProcessSeries } from './perf_series';
@@ -43,7 +43,7 @@ function ProcessFigures() {
   const texts = usePerformanceTexts();
   const { processKinds } = useMonitorTexts();
   const { formatCount, formatDecimal } = useFormats();
-  const snapshot = useStore(perfMonitor.processSnapshot);
+  const snapshot = useStore(perfMonitorStore.processSnapshot);
   const entries = snapshot?.entries ?? [];
   const cpu = highestBy(entries, 'cpuPercent');
   const wakeups = highestBy(entries, 'idleWakeupsPerSecond');
@@ -142,7 +142,7 @@ function ProcessCharts({ selection: { buckets, range } }: Pick<PerfViewProps, 's
 
 function FrameSection({ selection: { buckets, range } }: Pick<PerfViewProps, 'selection'>) {
   const texts = usePerformanceTexts();
-  const baselineMs = useStore(perfMonitor.frameBaselineMs);
+  const baselineMs = useStore(perfMonitorStore.frameBaselineMs);
   const chart = useMemo(() => buildFrameChart(buckets, baselineMs, texts), [buckets, baselineMs, texts]);
   const latest = buckets.findLast(({ frame }) => frame)?.frame;
   const ceiling = Math.round(latest?.ceilingFps ?? snapCeilingFps(1000 / baselineMs));
@@ -175,7 +175,7 @@ function FrameSection({ selection: { buckets, range } }: Pick<PerfViewProps, 'se
 /** The application itself: its processes, its frames and its waits for the host. */
 export function ApplicationView({ selection, fromUnixMs, caption }: PerfViewProps) {
   const texts = usePerformanceTexts();
-  const records = useStore(perfMonitor.records);
+  const records = useStore(perfMonitorStore.records);
   const { endUnixMs } = selection;
   const bridge = selectRecords(records, ['bridge'], fromUnixMs, endUnixMs);
   const own = selectRecords(records, ['renderer', 'process'], fromUnixMs, endUnixMs);

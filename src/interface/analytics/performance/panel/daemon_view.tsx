@@ -6,7 +6,7 @@ import { TimeSeriesChart } from '../../chart/time_series_chart';
 import { FigureGrid } from '../../parts/figure_card';
 import { EmptyNote, PanelSection } from '../../parts/panel_section';
 import { PERF_THRESHOLDS } from '../monitor/perf_thresholds';
-import { perfMonitor } from '../monitor/start_perf_monitor';
+import { perfMonitorStore } from '../monitor/start_perf_monitor';
 import type { PerfViewProps } from './application_view';
 import { selectRecords } from './perf_records';
 import { buildDaemonSeries } from './perf_series';
@@ -20,7 +20,7 @@ const { daemonSlowRequestMs, bridgeSlowRequestMs, daemonFailureStreak } = PERF_T
 export function DaemonView({ selection, fromUnixMs, caption }: PerfViewProps) {
   const texts = usePerformanceTexts();
   const { buckets, range, endUnixMs } = selection;
-  const records = selectRecords(useStore(perfMonitor.records), ['daemon'], fromUnixMs, endUnixMs);
+  const records = selectRecords(useStore(perfMonitorStore.records), ['daemon'], fromUnixMs, endUnixMs);
   const series = useMemo(() => buildDaemonSeries(buckets, texts), [buckets, texts]);
   const thresholds = useMemo(() => [{ value: daemonSlowRequestMs, label: texts.daemonLine }], [texts]);
   return (

@@ -5,7 +5,7 @@ import {
 } from '../../../../shared/api/perf_history';
 import type { ChartArea, ChartPoint, ChartSeries, ChartThreshold } from '../../chart/chart_series';
 import { roundTo, snapCeilingFps } from '../monitor/frame_baseline';
-import { type ProcessKind, processKindOf, processKinds } from '../monitor/process_kinds';
+import { PROCESS_KIND_ORDER, type ProcessKind, processKindOf } from '../monitor/process_kinds';
 import type { PerformanceTexts } from './performance_texts';
 
 const kindColors: Readonly<Record<ProcessKind, string>> = {
@@ -75,7 +75,7 @@ export function buildProcessSeries(
     }
   }
   const seriesOf = (metric: keyof ProcessSeries): ChartSeries[] =>
-    processKinds.flatMap((kind) => {
+    PROCESS_KIND_ORDER.flatMap((kind) => {
       const own = points.get(kind);
       return own ? { name: kindNames[kind], colorToken: kindColors[kind], points: own[metric] } : [];
     });

@@ -4,7 +4,7 @@ import { ChoiceButtons } from '../../../design/choice_buttons';
 import { useFormats } from '../../../texts/formats';
 import type { PerfScope } from '../../analytics_tabs';
 import type { RangePreset } from '../../query/time_ranges';
-import { perfMonitor } from '../monitor/start_perf_monitor';
+import { perfMonitorStore } from '../monitor/start_perf_monitor';
 import { ApplicationView } from './application_view';
 import { DaemonView } from './daemon_view';
 import { type PerfPeriod, selectHistory } from './perf_period';
@@ -20,7 +20,7 @@ interface PerformanceTabProps extends Omit<PerfPeriod, 'isLive'> {
 function useRangeCaption({ range, fromUnixMs, toUnixMs }: PerformanceTabProps, hasSamples: boolean): string {
   const texts = usePerformanceTexts();
   const { formatCount, formatMonthDay, formatClock } = useFormats();
-  const { isLoaded, droppedCorruptLines } = useStore(perfMonitor.shownHistory.shown);
+  const { isLoaded, droppedCorruptLines } = useStore(perfMonitorStore.shownHistory.shown);
   const moment = (unixMs: number) => `${formatMonthDay(unixMs)} ${formatClock(unixMs)}`;
   const rangeLabel =
     range === 'custom' ? `${moment(fromUnixMs)} – ${moment(toUnixMs)}` : texts.rangeLabels[range];
@@ -34,12 +34,12 @@ function useRangeCaption({ range, fromUnixMs, toUnixMs }: PerformanceTabProps, h
   return [texts.running, rangeLabel, history].join(' · ');
 }
 
-export function PerformanceTab(props: PerformanceTabProps) {
+export function PerformancePanel(props: PerformanceTabProps) {
   const { fromUnixMs, toUnixMs, range, scope, onScopeChange } = props;
   const texts = usePerformanceTexts();
-  useEffect(() => perfMonitor.shownHistory.watch(fromUnixMs, toUnixMs), [fromUnixMs, toUnixMs]);
+  useEffect(() => perfMonitorStore.shownHistory.watch(fromUnixMs, toUnixMs), [fromUnixMs, toUnixMs]);
 
-  const { buckets } = useStore(perfMonitor.shownHistory.shown);
+  const { buckets } = useStore(perfMonitorStore.shownHistory.shown);
   const isLive = range !== 'custom';
   const selection = useMemo(
     () => selectHistory(buckets, { fromUnixMs, toUnixMs, isLive }, Date.now()),
