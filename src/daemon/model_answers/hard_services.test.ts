@@ -147,6 +147,24 @@ test('the first model that the user connects answers where only scripts did, and
   ]);
 });
 
+test('what was meant for a provider reaches it under its new name, until another one gets the old', async () => {
+  const service = await addService('Early', { firstWordAfterMs: 300 });
+  const session = await openSession();
+  const turn = chat(session, 'Early', 'First');
+  await expect.poll(() => service.requests.length).toBe(1);
+  const target = { providerInstanceId: 'Early', modelId: 'steady' };
+  await client.call('EnqueueQueueItem', { ...session, content: 'Second', ...target });
+  await client.call('UpsertProvider', { name: 'Late', originalName: 'Early' });
+  await turn;
+  await expect.poll(() => service.requests.length, { timeout: 5000 }).toBe(2);
+
+  const other = await addService('Early', {});
+  await chat(await openSession(), 'Early', 'Third');
+  await client.call('DeleteProvider', { name: 'Early' });
+  await expect(chat(await openSession(), 'Early', 'Fourth')).rejects.toThrow('No provider offers it');
+  expect([service.requests.length, other.requests.length]).toEqual([2, 1]);
+});
+
 test('neither key nor conversation follow a redirect to another origin', async () => {
   const stranger = await startModelService();
   endings.push(() => stranger.stop());

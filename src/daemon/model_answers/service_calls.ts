@@ -73,7 +73,7 @@ export class ServiceCalls {
   /** The reply of the first account that the service doesn't turn down. */
   async ask(candidate: ModelCandidate, question: Question, hear: HearPiece): Promise<ModelReply> {
     const name = candidate.model.providerInstanceId;
-    const provider = this.providers.find(name);
+    const provider = this.providers.findNamed(name);
     if (!provider) throw notFound({ zh: '供应商', en: 'Provider' }, name);
     const own = ownProtocolOf(provider);
     const accounts = this.accounts.order(provider);

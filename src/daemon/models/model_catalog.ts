@@ -15,10 +15,11 @@ export function requireModel(
   providerInstanceId: string | null,
   modelId: string,
 ): CatalogModel {
+  const named = providerInstanceId === null ? null : currentNameOf(providerInstanceId);
+  const wanted = named === null ? null : (providers.findNamed(named)?.name ?? named);
   const models = listModels(providers).filter(
     (candidate) =>
-      candidate.modelId === modelId &&
-      (providerInstanceId === null || candidate.providerInstanceId === currentNameOf(providerInstanceId)),
+      candidate.modelId === modelId && (wanted === null || candidate.providerInstanceId === wanted),
   );
   const model = models.find(({ isRuntimeAvailable }) => isRuntimeAvailable) ?? models[0];
   if (model?.isRuntimeAvailable) return model;

@@ -24,6 +24,7 @@ const readRecords = readList(isRecord);
 const readers: Readonly<Record<string, (value: unknown) => unknown>> = {
   accounts: readRecords,
   baseUrl: textOrUndefined,
+  formerNames: readTexts,
   key: textOrUndefined,
   modelObjects: readRecords,
   models: readTexts,
@@ -65,6 +66,11 @@ export class ProviderStore {
     return this.list().find((provider) => provider.name === name);
   }
 
+  /** The provider that a name stands for: waiting messages, running turns and open pages may know an earlier one. */
+  findNamed(name: string): StoredProvider | undefined {
+    return this.find(name) ?? this.list().find(({ formerNames }) => formerNames?.includes(name));
+  }
+
   replace(providers: readonly unknown[]): void {
     const before = this.list();
     const kept = providers.map((provider) =>
@@ -87,8 +93,14 @@ export class ProviderStore {
     }
     const stored = providers[index];
     requireAddresses(changes);
-    const saved = withStoredKeys({ ...stored, ...changes }, stored);
-    this.replace(stored ? providers.with(index, saved) : [...providers, saved]);
+    const names = [...(stored?.formerNames ?? []), ...(stored ? [stored.name] : [])];
+    const saved = withoutFormerName(
+      withStoredKeys({ ...stored, ...changes, formerNames: [...new Set(names)] }, stored),
+      changes.name,
+    );
+    // From now on the name means this provider alone.
+    const others = providers.map((provider) => withoutFormerName(provider, saved.name));
+    this.replace(stored ? others.with(index, saved) : [...others, saved]);
     if (stored && stored.name !== saved.name) followUp(() => this.onRename(stored.name, saved.name));
     return saved;
   }
@@ -119,6 +131,11 @@ export class ProviderStore {
     }
     return config;
   }
+}
+
+function withoutFormerName(provider: StoredProvider, name: string): StoredProvider {
+  const formerNames = provider.formerNames?.filter((former) => former !== name);
+  return { ...provider, formerNames: formerNames?.length ? formerNames : undefined };
 }
 
 const ADDRESS = /^https?:\/\/[^\s/]/i;

@@ -1,8 +1,30 @@
 import { expect, it } from 'vitest';
+import type { ProviderRecord } from '../../shared/api/provider_records';
 import type { ModelChoiceCommand } from '../stores/model_choice_store';
 import { createAssistantModels } from './assistant_models';
 
 const model = (modelId: string) => ({ providerInstanceId: 'p', modelId, wireProtocol: 'openai-compatible' });
+
+const renamed: ProviderRecord = {
+  name: 'New',
+  formerNames: ['Old'],
+  displayName: null,
+  type: 'custom',
+  providerType: 'custom',
+  protocols: [],
+  models: ['other'],
+  modelObjects: [{ id: 'other' }],
+  credentialStatus: 'configured',
+  loginStatus: null,
+  authType: 'api_key',
+  supportsDeviceFlow: false,
+  isCustom: true,
+  enabled: true,
+  routingStrategy: null,
+  supportsQuota: false,
+  isLocal: false,
+  groupCategory: null,
+};
 
 it('tells the model that answers from the one that would without a choice', async () => {
   const primaries = [
@@ -15,7 +37,7 @@ it('tells the model that answers from the one that would without a choice', asyn
     storage: { read: () => null, write: () => {}, remove: () => {} },
     getCategorySettings: async () => ({ categories: { text: { primaries, defaultGroupId: 'g1' } } }),
     getCategoryModelCatalog: async () => ({ items: [] }),
-    loadProviders: async () => [],
+    loadProviders: async () => [renamed],
   });
   await models.load();
   const answeringWith = (choice: ModelChoiceCommand) => {
@@ -26,4 +48,7 @@ it('tells the model that answers from the one that would without a choice', asyn
   expect(answeringWith({ kind: 'reset' })).toEqual(['swift', 'swift']);
   expect(answeringWith({ kind: 'pair', providerName: 'p', modelId: 'other' })).toEqual(['other', 'swift']);
   expect(answeringWith({ kind: 'group', groupId: 'g2' })).toEqual(['thorough', 'swift']);
+
+  models.select({ kind: 'pair', providerName: 'Old', modelId: 'other' });
+  expect(models.choice.get()).toEqual({ kind: 'pair', providerName: 'New', modelId: 'other' });
 });

@@ -80,11 +80,22 @@ function chosenModel(
   return group ? modelOf(group) : null;
 }
 
+/** The choice with the present name of its provider, which may have had another when it was made. */
+function withPresentName(
+  choice: ModelChoiceCommand,
+  providers: readonly ProviderRecord[],
+): ModelChoiceCommand {
+  if (choice.kind !== 'pair' || providers.some(({ name }) => name === choice.providerName)) return choice;
+  const renamed = providers.find(({ formerNames }) => formerNames?.includes(choice.providerName));
+  return renamed ? { ...choice, providerName: renamed.name } : choice;
+}
+
 /** Which model the assistant uses and which ones there are. */
 export function createAssistantModels(surroundings: ModelsSurroundings) {
   const { choices, storage } = surroundings;
-  const choice = atom<ModelChoiceCommand>({ kind: 'inherit' });
+  const chosen = atom<ModelChoiceCommand>({ kind: 'inherit' });
   const known = atom<TextModels>({ settings: null, error: null, providers: [] });
+  const choice = computed([chosen, known], (made, { providers }) => withPresentName(made, providers));
   const catalog = atom<readonly CatalogEntry[]>([]);
   const models = computed([known, catalog], (all, entries) => ({
     ...all,
@@ -118,33 +129,33 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
 
   function resolve(): ModelChoice {
     const scope = { projectId: ASSISTANT_PROJECT_ID, sessionId };
-    const chosen = choices.resolveModelChoice(scope);
-    if (chosen.kind !== 'inherit') return chosen;
+    const stored = choices.resolveModelChoice(scope);
+    if (stored.kind !== 'inherit') return stored;
     const kept = parseModelChoice(storage.read(CHOICE_KEY) ?? '');
     if (kept) choices.saveModelChoice({ ...scope, choice: kept });
-    return kept ?? chosen;
+    return kept ?? stored;
   }
 
   return {
-    choice: readonlyType(choice),
+    choice,
     models,
     displayNames: readonlyType(displayNames),
     defaultModel,
     answering: computed(
       [choice, models, defaultModel],
-      (chosen, { settings }, byDefault) => chosenModel(chosen, settings ?? {}) ?? byDefault,
+      (current, { settings }, byDefault) => chosenModel(current, settings ?? {}) ?? byDefault,
     ),
 
     showSession(nextId: string | null): void {
       sessionId = nextId;
-      choice.set(resolve());
+      chosen.set(resolve());
     },
 
-    select(chosen: ModelChoiceCommand): void {
-      choice.set(chosen);
-      choices.saveModelChoice({ projectId: ASSISTANT_PROJECT_ID, sessionId, choice: chosen });
-      if (chosen.kind === 'reset') storage.remove(CHOICE_KEY);
-      else storage.write(CHOICE_KEY, JSON.stringify(chosen));
+    select(next: ModelChoiceCommand): void {
+      chosen.set(next);
+      choices.saveModelChoice({ projectId: ASSISTANT_PROJECT_ID, sessionId, choice: next });
+      if (next.kind === 'reset') storage.remove(CHOICE_KEY);
+      else storage.write(CHOICE_KEY, JSON.stringify(next));
     },
 
     async load(): Promise<void> {

@@ -41,6 +41,8 @@ export interface ProviderAccount {
 /** A configured provider instance, joined with what its driver says. */
 export interface ProviderRecord {
   name: string;
+  /** Whoever still calls it so means this provider. */
+  formerNames?: string[];
   displayName: string | null;
   type: string;
   providerType: string;

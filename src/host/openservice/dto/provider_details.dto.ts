@@ -100,8 +100,10 @@ function toProviderRecord(name: string, listed: JsonRecord, drivers: readonly un
   const accounts = normalizeAccounts(listed.accounts);
   const extensionPackage = textOf(listed, 'extensionPackage') || textOf(driver, 'extensionPackage');
   const icon = textOrUndefined(listed.icon);
+  const formerNames = listOf(listed.formerNames).filter(isNonBlankText);
   return {
     name,
+    ...(formerNames.length > 0 && { formerNames }),
     displayName: textOrUndefined(listed.displayName) || null,
     type,
     providerType: type,

@@ -45,6 +45,7 @@ export const provider = record<ProviderRecord>({
   ...each(required(text, null), 'displayName', 'routingStrategy', 'groupCategory'),
   ...each(text, 'driverKey', 'extensionPackage', 'officialProvider', 'icon', 'baseUrl', 'proxy'),
   ...each(required(texts, []), 'protocols', 'models'),
+  formerNames: texts,
   modelObjects: required(list(providerModel, 'id'), []),
   credentialStatus: required(oneOf('configured', 'expired', 'not_configured'), 'not_configured'),
   loginStatus: required(oneOf('logged_in', 'not_logged_in', 'login_expired'), null),
