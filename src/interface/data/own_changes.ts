@@ -15,5 +15,6 @@ export function withOwnChanges<Value extends object>(latest: Value, before: Valu
     const isNested = isRecord(value) && isRecord(then) && isRecord(now);
     Object.assign(merged, { [name]: isNested ? withOwnChanges(now, then, value) : value });
   }
+  for (const name of Object.keys(before)) if (!Object.hasOwn(own, name)) Reflect.deleteProperty(merged, name);
   return merged;
 }

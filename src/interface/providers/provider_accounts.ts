@@ -6,6 +6,7 @@ import {
   type ProviderRecord,
   TOKEN_MASK,
 } from '../../shared/api/provider_records';
+import { withOwnChanges } from '../data/own_changes';
 import { getProvidersTexts } from './providers_texts';
 import { hasCredential } from './quota_texts';
 
@@ -115,6 +116,39 @@ export function addImportedAccount(
   const isKnown = accounts.some(({ accountId }) => accountId === account.accountId);
   if (!isKnown) return addAccount(accounts, account);
   return accounts.map((other) => (other.accountId === account.accountId ? { ...other, ...account } : other));
+}
+
+/** An id that counts the accounts, which another window may have given to one of its own. */
+const COUNTED_ID = /^(account|codex)-\d+$/;
+
+/** The accounts as the daemon has them now, with what was edited since they were opened. */
+export function joinAccounts(
+  edited: readonly ProviderAccountInput[],
+  opened: readonly ProviderAccountInput[],
+  stored: readonly ProviderAccountInput[],
+): readonly ProviderAccountInput[] {
+  const find = (accounts: readonly ProviderAccountInput[], id: string) =>
+    accounts.find(({ accountId }) => accountId === id);
+  const taken = [...stored, ...edited.filter(({ accountId }) => !find(stored, accountId))];
+  const joined: ProviderAccountInput[] = [];
+  for (const account of edited) {
+    const { accountId, alias, key } = account;
+    const [before, latest] = [find(opened, accountId), find(stored, accountId)];
+    const [, prefix] = COUNTED_ID.exec(accountId) ?? [];
+    if (before && latest) joined.push(withOwnChanges(latest, before, account));
+    else if (latest && prefix && latest.alias !== alias) {
+      const renamed = { ...account, accountId: nextAccountId(taken, prefix) };
+      taken.push(renamed);
+      joined.push(renamed);
+    }
+    // Without a key it only stood for a sign-in, or has been removed elsewhere.
+    else if (key || latest) joined.push(account);
+  }
+  const added = stored.filter(({ accountId }) => !find(opened, accountId) && !find(joined, accountId));
+  const all = [...joined, ...added];
+  const preferredId = edited.find(isPreferredAccount)?.accountId;
+  const isOther = preferredId !== opened.find(isPreferredAccount)?.accountId;
+  return preferredId && isOther && find(all, preferredId) ? preferAccount(all, preferredId) : all;
 }
 
 /** What an account signs in with, without showing it. */

@@ -1,6 +1,7 @@
 import { Bot, Folder, Radio, Rss } from 'lucide-react';
 import { useState } from 'react';
 import type { TriggerEventSource } from '../../shared/api/trigger_records';
+import { withOwnChanges } from '../data/own_changes';
 import { Checkbox } from '../design/checkbox';
 import { ChoiceTiles } from '../design/choice_tiles';
 import { FormField, RequiredStar } from '../design/form_field';
@@ -84,7 +85,8 @@ export function EventSourceDialog({
 }: EventSourceDialogProps) {
   const t = useMessages();
   const texts = useTriggerTexts();
-  const [entered, setEntered] = useState(() => openEventSourceForm(source, projects));
+  const [opened] = useState(() => openEventSourceForm(source, projects));
+  const [entered, setEntered] = useState(opened);
   const change = (changes: Partial<EventSourceForm>) => setEntered((current) => ({ ...current, ...changes }));
   const isProject = entered.target === 'project';
   const projectSessions = useProjectSessions(isProject && !source ? entered.projectId : null);
@@ -96,7 +98,15 @@ export function EventSourceDialog({
   const save = () =>
     onSave(
       source
-        ? { isEdit: true, data: toEventSourceUpdate(form, source.id) }
+        ? {
+            isEdit: true,
+            edited: source,
+            applyTo: (latest) =>
+              toEventSourceUpdate(
+                withOwnChanges(openEventSourceForm(latest, projects), opened, form),
+                source.id,
+              ),
+          }
         : { isEdit: false, data: toNewEventSource(form) },
     );
 

@@ -10,7 +10,13 @@ import { useMessages } from '../texts/message_formatter';
 import { DialogForm } from './dialog_form';
 import { NumberField } from './number_field';
 import { ProjectField } from './project_field';
-import { isTriggerFormComplete, openTriggerForm, type TriggerForm, toTriggerInput } from './trigger_form';
+import {
+  isTriggerFormComplete,
+  openTriggerForm,
+  type TriggerForm,
+  toTriggerInput,
+  withEntered,
+} from './trigger_form';
 import type { TriggerSubmission } from './triggers_controller';
 
 interface ScheduledTriggerDialogProps {
@@ -31,12 +37,17 @@ export function ScheduledTriggerDialog({
   onClose,
 }: ScheduledTriggerDialogProps) {
   const t = useMessages();
-  const [form, setForm] = useState(() => openTriggerForm(trigger, projects));
+  const [opened] = useState(() => openTriggerForm(trigger, projects));
+  const [form, setForm] = useState(opened);
   const change = (changes: Partial<TriggerForm>) => setForm((current) => ({ ...current, ...changes }));
 
   function save() {
-    const data = toTriggerInput(form, localTimezone, trigger?.enabled ?? true);
-    return onSave(trigger ? { isEdit: true, data: { id: trigger.id, ...data } } : { isEdit: false, data });
+    if (!trigger) return onSave({ isEdit: false, data: toTriggerInput(form, localTimezone, true) });
+    const applyTo = (latest: ScheduledTrigger) => {
+      const changed = withEntered(openTriggerForm(latest, projects), opened, form);
+      return { id: trigger.id, ...toTriggerInput(changed, localTimezone, latest.enabled ?? true) };
+    };
+    return onSave({ isEdit: true, edited: trigger, applyTo });
   }
   const zoneHint = t('triggers.localTimezoneLabel', { tz: localTimezone });
 

@@ -1,6 +1,7 @@
 import { isNonBlankText } from '../../shared/api/json_value';
 import type { Project } from '../../shared/api/project_records';
 import type { CreateTriggerInput, ScheduledTrigger } from '../../shared/api/trigger_records';
+import { withOwnChanges } from '../data/own_changes';
 import { DEFAULT_DAILY_TIME, DEFAULT_INTERVAL_MINUTES } from './trigger_times';
 
 const DEFAULT_CRON = '0 9 * * 1-5';
@@ -56,6 +57,22 @@ export const toTriggerInput = (
   cronExpression: form.scheduleType === 'cron' ? form.cronExpression.trim() : null,
   timeZoneId,
 });
+
+const targetOf = ({ scope, projectId }: TriggerForm) => ({ scope, projectId });
+const timingOf = ({ scheduleType, intervalMinutes, dailyTime, cronExpression }: TriggerForm) => ({
+  ...{ scheduleType, intervalMinutes, dailyTime, cronExpression },
+});
+
+/** The form as it would open now, with what was entered since; where the prompt goes and when are one thing each. */
+export function withEntered(latest: TriggerForm, opened: TriggerForm, entered: TriggerForm): TriggerForm {
+  const isChanged = (partOf: (form: TriggerForm) => object) =>
+    JSON.stringify(partOf(entered)) !== JSON.stringify(partOf(opened));
+  return {
+    ...withOwnChanges(latest, opened, entered),
+    ...(isChanged(targetOf) && targetOf(entered)),
+    ...(isChanged(timingOf) && timingOf(entered)),
+  };
+}
 
 /** What the projects are called in a choice, in their order; those of one name are told apart by their ids. */
 export function projectOptionLabels(projects: readonly Project[], unknown: string): string[] {

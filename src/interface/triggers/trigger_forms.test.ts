@@ -1,7 +1,13 @@
 import { expect, it } from 'vitest';
 import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
 import { openEventSourceForm, toEventSourceUpdate, toNewEventSource } from './event_source_form';
-import { isTriggerFormComplete, openTriggerForm, projectOptionLabels, toTriggerInput } from './trigger_form';
+import {
+  isTriggerFormComplete,
+  openTriggerForm,
+  projectOptionLabels,
+  toTriggerInput,
+  withEntered,
+} from './trigger_form';
 
 const projects = [{ id: 'p1', name: 'First' }];
 const texts = { name: ' Check ', prompt: ' look ' };
@@ -67,4 +73,12 @@ it('sends of an event source what its kind has and what may change', () => {
     ...common,
     ...{ sourceType: 'websocket', targetType: 'project', projectId: 'p1', sessionId: 'a' },
   });
+});
+
+it('edits a trigger as another window has left it, with its times as one thing', () => {
+  const opened = { ...openTriggerForm(null, []), name: 'Old', prompt: 'Old' };
+  const latest: typeof opened = { ...opened, prompt: 'New', scheduleType: 'daily', dailyTime: '07:00' };
+  expect(withEntered(latest, opened, { ...opened, name: 'Mine' })).toEqual({ ...latest, name: 'Mine' });
+  const retimed = { ...opened, intervalMinutes: 7 };
+  expect(withEntered(latest, opened, retimed)).toEqual({ ...retimed, prompt: 'New' });
 });

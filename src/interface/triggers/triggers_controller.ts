@@ -62,10 +62,25 @@ export interface TriggerTargets {
   assistantSessions: readonly AssistantSessionSummary[];
 }
 
+/** A record is stored whole, so an edit is made to it as it is by then: another window may have changed the rest. */
+interface Edit<Stored, Input> {
+  isEdit: true;
+  edited: Stored;
+  applyTo(latest: Stored): Input;
+}
+
 export type TriggerSubmission =
-  { isEdit: false; data: CreateTriggerInput } | { isEdit: true; data: UpdateTriggerInput };
+  { isEdit: false; data: CreateTriggerInput } | Edit<ScheduledTrigger, UpdateTriggerInput>;
 export type EventSourceSubmission =
-  { isEdit: false; data: CreateEventSourceInput } | { isEdit: true; data: UpdateEventSourceInput };
+  { isEdit: false; data: CreateEventSourceInput } | Edit<TriggerEventSource, UpdateEventSourceInput>;
+
+/** What has been deleted meanwhile is sent as it was, for the daemon to refuse. */
+async function applyEdit<Stored extends { id: string }, Input>(
+  { edited, applyTo }: Edit<Stored, Input>,
+  list: () => Promise<Stored[]>,
+): Promise<Input> {
+  return applyTo((await list()).find(({ id }) => id === edited.id) ?? edited);
+}
 
 /** The triggers screen: its lists and what the user does with their entries. */
 export function createTriggersController({
@@ -137,9 +152,12 @@ export function createTriggersController({
     /** For a form that lets the user choose one: conversations begin while the screen is open. */
     loadTargets,
 
-    async saveTrigger({ isEdit, data }: TriggerSubmission): Promise<boolean> {
+    async saveTrigger(submission: TriggerSubmission): Promise<boolean> {
       const isSaved = await act(
-        async () => void (await (isEdit ? client.updateTrigger(data) : client.createTrigger(data))),
+        async () =>
+          void (await (submission.isEdit
+            ? client.updateTrigger(await applyEdit(submission, client.listTriggers))
+            : client.createTrigger(submission.data))),
         'triggers.saveSuccess',
         'triggers.saveFailed',
       );
@@ -173,9 +191,12 @@ export function createTriggersController({
         'triggers.deleteFailed',
       ),
 
-    async saveEventSource({ isEdit, data }: EventSourceSubmission): Promise<boolean> {
+    async saveEventSource(submission: EventSourceSubmission): Promise<boolean> {
       const isSaved = await act(
-        async () => void (await (isEdit ? client.updateEventSource(data) : client.createEventSource(data))),
+        async () =>
+          void (await (submission.isEdit
+            ? client.updateEventSource(await applyEdit(submission, client.listEventSources))
+            : client.createEventSource(submission.data))),
         'triggers.eventSourceSaved',
         'triggers.saveFailed',
       );

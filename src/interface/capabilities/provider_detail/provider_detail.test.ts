@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type {
+  ProviderAccount,
   ProviderDriverSpec,
   ProviderRecord,
   ProviderSaveInput,
@@ -67,6 +68,47 @@ it.each<[Partial<ProviderEdits>, ProviderSaveInput | null]>([
   expect(detail.hasChanges()).toBe(sent !== null);
   expect(await detail.save()).toEqual(sent);
   expect(saveProvider.mock.calls).toEqual(sent ? [[sent]] : []);
+});
+
+it('keeps the accounts and models that another window has added', async () => {
+  const account = (accountId: string, alias: string, isPreferred = false): ProviderAccount => ({
+    ...{
+      accountId,
+      alias,
+      authType: 'api_key',
+      enabled: true,
+      preferred: isPreferred,
+      isDefault: isPreferred,
+    },
+  });
+  const main = account('default', 'Main', true);
+  let provider: ProviderRecord = { ...own, accounts: [main] };
+  const sent: ProviderSaveInput[] = [];
+  const detail = createProviderDetail({
+    getProvider: () => provider,
+    getDriver: () => undefined,
+    saveProvider: async (input) => void sent.push(input),
+    reloadProviders: async () => [provider],
+    testConnection: async () => ({ success: true, latencyMs: 1 }),
+  });
+  const { accounts } = detail.state.get().edits;
+  const mine = { ...account('account-2', 'Mine'), key: 'k' };
+  detail.edit({ accounts: [...accounts, mine], models: ['flow'] });
+  const theirs = account('account-2', 'Theirs');
+  const two = { id: 'two', protocol: 'openai-compatible' };
+  provider = {
+    ...provider,
+    accounts: [{ ...main, enabled: false }, theirs],
+    models: ['flow', 'one', 'two'],
+    modelObjects: [...own.modelObjects, two],
+  };
+  await detail.save();
+  expect(sent).toMatchObject([
+    {
+      models: ['flow', 'two'],
+      accounts: [{ ...main, enabled: false }, { ...mine, accountId: 'account-3' }, theirs],
+    },
+  ]);
 });
 
 it('keeps the name of an official provider and the address that its driver fixes', async () => {

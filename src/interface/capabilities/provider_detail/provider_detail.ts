@@ -1,6 +1,5 @@
 import { atom, readonlyType } from 'nanostores';
 import type {
-  ProviderAccountInput,
   ProviderDriverSpec,
   ProviderRecord,
   ProviderSaveInput,
@@ -9,7 +8,7 @@ import type {
 } from '../../../shared/api/provider_records';
 import { formatErrorMessage } from '../../design/notify';
 import type { PingState } from '../../providers/ping_result';
-import { editableProviderAccounts, typedKeyOf } from '../../providers/provider_accounts';
+import { editableProviderAccounts, joinAccounts, typedKeyOf } from '../../providers/provider_accounts';
 import { findProviderByName } from '../../providers/workflow_mapping';
 import { changerOf } from '../../stores/change_state';
 import { getCapabilityTexts } from '../capability_texts';
@@ -49,20 +48,6 @@ function isReadBack(
   return pairs.every(([sent, stored]) => sent === undefined || (sent ?? '') === (stored ?? ''));
 }
 
-/** The edited accounts with those that the daemon has got since; without the one that only stood for a sign-in. */
-function joinAccounts(
-  edited: readonly ProviderAccountInput[],
-  opened: readonly ProviderAccountInput[],
-  stored: readonly ProviderAccountInput[],
-): readonly ProviderAccountInput[] {
-  const has = (accounts: readonly ProviderAccountInput[], id: string) =>
-    accounts.some(({ accountId }) => accountId === id);
-  return [
-    ...edited.filter(({ accountId, key }) => key || has(stored, accountId)),
-    ...stored.filter(({ accountId }) => !has(opened, accountId) && !has(edited, accountId)),
-  ];
-}
-
 /** A provider that is being edited. */
 export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
   const { getProvider, getDriver } = surroundings;
@@ -82,6 +67,27 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       ...(isTestOutdated && { pingStatus: 'idle' }),
     });
   };
+
+  /** The daemon has stored accounts itself, or for another window. What the user has changed here stays. */
+  function adoptAccounts(): void {
+    const accounts = editableProviderAccounts(getProvider());
+    const { edits } = state.get();
+    const isChanged = edits.accounts !== opened.accounts;
+    edit({ accounts: isChanged ? joinAccounts(edits.accounts, opened.accounts, accounts) : accounts });
+    opened = { ...opened, accounts };
+  }
+
+  /** Both lists are sent whole, and another window may have added to them. */
+  async function adoptLists(): Promise<void> {
+    await surroundings.reloadProviders();
+    adoptAccounts();
+    const { models = [] } = getProvider();
+    const { edits } = state.get();
+    const isKept = (id: string) => edits.models.includes(id) || !opened.models.includes(id);
+    const added = edits.models.filter((id) => !opened.models.includes(id));
+    edit({ models: [...new Set([...models.filter(isKept), ...added])] });
+    opened = { ...opened, models };
+  }
 
   async function send(input: ProviderSaveInput): Promise<void> {
     await surroundings.saveProvider(input);
@@ -107,10 +113,12 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
         change({ saveError: getCapabilityTexts().providerNameRequired });
         return null;
       }
-      const input = describeProviderChange(getProvider(), getDriver(), opened, edits);
-      if (!input) return null;
+      if (!describeProviderChange(getProvider(), getDriver(), opened, edits)) return null;
       change({ isSaving: true, saveError: null });
       try {
+        await adoptLists();
+        const input = describeProviderChange(getProvider(), getDriver(), opened, state.get().edits);
+        if (!input) return null;
         await send(input);
         return input;
       } catch (error) {
@@ -142,14 +150,7 @@ export function createProviderDetail(surroundings: ProviderDetailSurroundings) {
       }
     },
 
-    /** The daemon has stored the account of a sign-in itself. What the user has changed of the others stays. */
-    adoptAccounts(): void {
-      const accounts = editableProviderAccounts(getProvider());
-      const { edits } = state.get();
-      const isChanged = edits.accounts !== opened.accounts;
-      edit({ accounts: isChanged ? joinAccounts(edits.accounts, opened.accounts, accounts) : accounts });
-      opened = { ...opened, accounts };
-    },
+    adoptAccounts,
 
     /**
      * The same for models that were found or added and saved at once, and for the address where they were found: the

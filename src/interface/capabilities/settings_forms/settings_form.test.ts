@@ -83,6 +83,22 @@ it('takes an entry that the extension has added beside those that are still bein
   expect(form.hasChanges()).toBe(true);
 });
 
+it('saves its own changes only, and keeps what another window has saved meanwhile', async () => {
+  const list = (...items: JsonRecord[]) => ({ items });
+  const answers = {
+    '@a.b:load': list({ id: 'a', user: 'ann', on: true }, { id: 'b' }, { id: 'c' }),
+    '@a.b:save': {},
+  };
+  const { form, runTool } = openForm(genericSettings, answers);
+  await form.load();
+  const [first, second] = form.state.get().rows;
+  form.changeValue(first?.key ?? 0, 'user', 'bob');
+  form.removeRow(second?.key ?? 0);
+  answers['@a.b:load'] = list({ id: 'a', user: 'ann', on: false }, { id: 'b' }, { id: 'd' });
+  expect(await form.save()).toBe(true);
+  expect(runTool.mock.lastCall?.[1]).toEqual(list({ id: 'a', user: 'bob', on: false }, { id: 'd' }));
+});
+
 it('writes nothing after a failed read', async () => {
   const { form, runTool } = openForm(genericSettings, { '@a.b:load': new Error('down') });
   await form.load();

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
+import { withOwnChanges } from '../../data/own_changes';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
@@ -81,6 +82,29 @@ export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunToo
 
   const hasChanges = () => state.get().rows !== keptRows;
 
+  /**
+   * Takes over what the extension has by now, from itself or from another window. What the user has changed and not
+   * saved yet stays.
+   */
+  async function adoptLatest(): Promise<void> {
+    const latest = readRows(await runTool(spec.loadTool)) ?? [];
+    const find = (rows: readonly SettingsFormRow[], id: string) =>
+      id === '' ? undefined : rows.find((row) => idOf(row) === id);
+    const before = keptRows;
+    const rows = state.get().rows.flatMap((row) => {
+      const known = before.find(({ key }) => key === row.key);
+      if (!known || idOf(known) === '') return row;
+      const now = find(latest, idOf(known));
+      if (!now) return row === known ? [] : row;
+      return { ...row, values: withOwnChanges(now.values, known.values, row.values) };
+    });
+    const added = latest.filter(
+      (row) => idOf(row) !== '' && !find(before, idOf(row)) && !find(rows, idOf(row)),
+    );
+    keptRows = latest.map((row) => ({ ...row, key: find(before, idOf(row))?.key ?? row.key }));
+    change({ rows: [...rows, ...added] });
+  }
+
   async function load(): Promise<void> {
     const isLatest = startLoad();
     change({ isLoading: true, loadError: null, notice: null });
@@ -103,10 +127,7 @@ export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunToo
     async takeAdded(): Promise<void> {
       if (!hasChanges()) return load();
       try {
-        const rows = readRows(await runTool(spec.loadTool)) ?? [];
-        const known = new Set(keptRows.map(idOf));
-        keptRows = rows;
-        change({ rows: [...state.get().rows, ...rows.filter((row) => !known.has(idOf(row)))] });
+        await adoptLatest();
       } catch (error) {
         // Without the new entry a save would delete it.
         change({ loadError: formatErrorMessage(error, getSettingsFormTexts().noAnswer) });
@@ -133,7 +154,7 @@ export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunToo
 
     /** Answers whether the extension has taken the entries. */
     async save(): Promise<boolean> {
-      const { rows, isLoading, isSaving, loadError } = state.get();
+      const { isLoading, isSaving, loadError } = state.get();
       if (isSaving) return false;
       const texts = getSettingsFormTexts();
       if (isLoading || loadError !== null) {
@@ -141,14 +162,18 @@ export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunToo
         change({ saveError: texts.notLoaded });
         return false;
       }
-      const entries = rows.map(toEntry);
-      const incomplete = isFeishu ? entries.findIndex((entry) => textOf(entry, 'appId') === '') : -1;
+      const incomplete = isFeishu
+        ? state.get().rows.findIndex((row) => textOf(toEntry(row), 'appId') === '')
+        : -1;
       if (incomplete >= 0) {
         change({ saveError: texts.appIdMissing(incomplete + 1), notice: null });
         return false;
       }
       change({ isSaving: true, saveError: null, notice: null });
       try {
+        // The extension takes the whole list for its new one.
+        await adoptLatest();
+        const entries = state.get().rows.map(toEntry);
         const output = await runTool(spec.saveTool, { [spec.listName]: entries });
         const saved = readRows(output) ?? entries.map((entry) => toRow(entry));
         keptRows = saved;

@@ -117,6 +117,28 @@ it('shows the real session of a member as soon as there is one', async () => {
   expect(shown()).toMatchObject({ session: { sessionId: 'real' } });
 });
 
+it('keeps what another window has changed of a job that is paused or edited here', async () => {
+  const opened = {
+    name: 'Old',
+    scheduleExpr: 'schedule:daily:09:00',
+    timezone: 'UTC',
+    promptTemplate: 'Old',
+  };
+  let stored = { ...opened, teamId: 't1', id: 's1', enabled: true };
+  const upsertTeamSchedule: RailClient['upsertTeamSchedule'] = async (input) => {
+    stored = { ...input, id: 's1' };
+    return stored;
+  };
+  const { rail, settle } = openRail({ listTeamSchedules: async () => [stored], upsertTeamSchedule });
+  await settle();
+  const shown = stored;
+  rail.openEditor({ kind: 'schedule', schedule: shown });
+  stored = { ...stored, promptTemplate: 'New' };
+  await rail.changeSchedule(shown, { enabled: false });
+  await rail.saveFromEditor({ ...shown, name: 'Mine' });
+  expect(stored).toEqual({ ...shown, name: 'Mine', promptTemplate: 'New', enabled: false });
+});
+
 it('shows a new job after saving, and the lead after its removal', async () => {
   const { rail, shown, settle } = openRail();
   await settle();

@@ -10,6 +10,7 @@ import type {
   TeamSchedule,
   TeamScheduleInput,
 } from '../../../shared/api/team_records';
+import { withOwnChanges } from '../../data/own_changes';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
@@ -128,6 +129,49 @@ export function createRailController(surroundings: RailSurroundings) {
     navigations += 1;
     change({ resource: null });
     showConversation(conversation);
+  }
+
+  const describeSchedule = (schedule: TeamSchedule): TeamScheduleInput => {
+    const { id, name = '', scheduleExpr = '', timezone = '', promptTemplate = '', enabled } = schedule;
+    return { teamId, id, name, scheduleExpr, timezone, promptTemplate, enabled: enabled !== false };
+  };
+
+  const describeConnector = (connector: TeamConnector): TeamConnectorInput => {
+    const { id, name = '', pluginId = '', identityId = null, capabilities = [] } = connector;
+    const { scopeConfig = {}, enabled, ingressEnabled } = connector;
+    const switches = { enabled: enabled !== false, ingressEnabled: ingressEnabled === true };
+    return {
+      teamId,
+      id,
+      name,
+      pluginId,
+      identityId,
+      capabilities: [...capabilities],
+      scopeConfig,
+      ...switches,
+    };
+  };
+
+  /** Both are stored whole, and another window may have changed the rest since this one has read it. */
+  async function saveSchedule(input: TeamScheduleInput, known?: TeamSchedule): Promise<TeamSchedule> {
+    const latest = known && (await client.listTeamSchedules(teamId)).find(({ id }) => id === known.id);
+    const schedule = await client.upsertTeamSchedule(
+      latest ? withOwnChanges(describeSchedule(latest), describeSchedule(known), input) : input,
+    );
+    schedules.put(schedule);
+    return schedule;
+  }
+
+  async function saveConnector(
+    input: TeamConnectorInput,
+    known?: TeamConnector | null,
+  ): Promise<TeamConnector> {
+    const latest = known && (await client.listTeamConnectors(teamId)).find(({ id }) => id === known.id);
+    const connector = await client.upsertTeamConnector(
+      latest ? withOwnChanges(describeConnector(latest), describeConnector(known), input) : input,
+    );
+    connectors.put(connector);
+    return connector;
   }
 
   const openDirectChat = () => show({ type: 'principal' });
@@ -297,18 +341,12 @@ export function createRailController(surroundings: RailSurroundings) {
     },
 
     async changeSchedule(schedule: TeamSchedule, changes: Partial<TeamScheduleInput>): Promise<void> {
-      const { id, name = '', scheduleExpr = '', timezone = '', promptTemplate = '', enabled } = schedule;
-      const fields = { id, name, scheduleExpr, timezone, promptTemplate, enabled: enabled !== false };
-      schedules.put(await client.upsertTeamSchedule({ teamId, ...fields, ...changes }));
+      await saveSchedule({ ...describeSchedule(schedule), ...changes }, schedule);
       void schedules.load();
     },
 
     async changeConnector(connector: TeamConnector, changes: Partial<TeamConnectorInput>): Promise<void> {
-      const { id, name = '', pluginId = '', identityId = null, capabilities = [] } = connector;
-      const { scopeConfig = {}, enabled, ingressEnabled } = connector;
-      const fields = { id, name, pluginId, identityId, capabilities: [...capabilities], scopeConfig };
-      const switches = { enabled: enabled !== false, ingressEnabled: ingressEnabled === true };
-      connectors.put(await client.upsertTeamConnector({ teamId, ...fields, ...switches, ...changes }));
+      await saveConnector({ ...describeConnector(connector), ...changes }, connector);
       void connectors.load();
     },
 
@@ -322,13 +360,11 @@ export function createRailController(surroundings: RailSurroundings) {
       const conversation = conversationKeyOf(getConversation());
       let resource: RailResource;
       if ('scheduleExpr' in input) {
-        const schedule = await client.upsertTeamSchedule(input);
-        schedules.put(schedule);
-        resource = { kind: 'schedule', id: schedule.id };
+        const known = editor?.kind === 'schedule' ? editor.schedule : undefined;
+        resource = { kind: 'schedule', id: (await saveSchedule(input, known)).id };
       } else {
-        const connector = await client.upsertTeamConnector(input);
-        connectors.put(connector);
-        resource = { kind: 'connector', id: connector.id };
+        const known = editor?.kind === 'connector' ? editor.connector : undefined;
+        resource = { kind: 'connector', id: (await saveConnector(input, known)).id };
       }
       void listOf[resource.kind].load();
       if (isClosed || state.get().editor !== editor) return;
