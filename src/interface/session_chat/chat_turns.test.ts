@@ -60,7 +60,8 @@ type Step =
   | 'cancelled'
   | 'error'
   | 'busy'
-  | 'send';
+  | 'send'
+  | 'sleep';
 
 async function play(steps: readonly Step[]): Promise<void> {
   for (const step of steps) {
@@ -68,6 +69,7 @@ async function play(steps: readonly Step[]): Promise<void> {
     const address = { requestId, sessionId: 's' };
     if (typeof step === 'number') await vi.advanceTimersByTimeAsync(step * 1000);
     else if (step === 'send') await chat.send(textSubmission('Hi'));
+    else if (step === 'sleep') vi.setSystemTime(Date.now() + 3_600_000);
     else if (step === 'stop') await chat.stop();
     else {
       const envelope: ChatStreamEnvelope = Array.isArray(step)
@@ -106,6 +108,13 @@ it.each<[string, Step[], messages: string[], state: string, calls: string[]]>([
   [
     'counts from the last event',
     ['send', 44, word, 44],
+    [asked, 'assistant streaming text'],
+    'running',
+    ['start'],
+  ],
+  [
+    'takes no sleep of the computer for silence',
+    ['send', word, 'sleep', 5],
     [asked, 'assistant streaming text'],
     'running',
     ['start'],

@@ -1,18 +1,6 @@
-const ASSISTANT_STREAM_IDLE_MS = 45_000;
 const CHECK_INTERVAL_MS = 1000;
-
-interface WatchedStream {
-  requestId: string;
-  lastEventAtUnixMs: number;
-}
-
-function isStreamWatchdogExpired(
-  stream: WatchedStream | null,
-  now: number,
-  limit = ASSISTANT_STREAM_IDLE_MS,
-): boolean {
-  return stream !== null && stream.requestId !== '' && limit > 0 && now - stream.lastEventAtUnixMs >= limit;
-}
+/** 45 seconds. Counted in checks, since no clock tells how long the computer slept or was set to another time. */
+const LONGEST_SILENCE_CHECKS = 45;
 
 interface WatchdogOwner {
   /** The turn waits for a tool or for the user's word: its stream is silent for a good reason. */
@@ -22,7 +10,7 @@ interface WatchdogOwner {
 
 /** Notices that the stream of a request has fallen silent. */
 export function createStreamWatchdog({ isWaiting, onSilence }: WatchdogOwner) {
-  let watched: WatchedStream | null = null;
+  let watched: { requestId: string; silentChecks: number } | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
 
   function stop(): void {
@@ -32,19 +20,21 @@ export function createStreamWatchdog({ isWaiting, onSilence }: WatchdogOwner) {
   }
 
   function check(): void {
-    if (watched && isWaiting(watched.requestId)) watched.lastEventAtUnixMs = Date.now();
-    if (!isStreamWatchdogExpired(watched, Date.now())) return;
+    if (!watched) return;
+    watched.silentChecks = isWaiting(watched.requestId) ? 0 : watched.silentChecks + 1;
+    if (watched.silentChecks < LONGEST_SILENCE_CHECKS) return;
     stop();
     onSilence();
   }
 
   return {
     start(requestId: string): void {
-      watched = { requestId, lastEventAtUnixMs: Date.now() };
-      timer ??= setInterval(check, CHECK_INTERVAL_MS);
+      stop();
+      watched = { requestId, silentChecks: 0 };
+      timer = setInterval(check, CHECK_INTERVAL_MS);
     },
     noteEvent(requestId: string): void {
-      if (watched?.requestId === requestId) watched.lastEventAtUnixMs = Date.now();
+      if (watched?.requestId === requestId) watched.silentChecks = 0;
     },
     stop,
   };
