@@ -165,6 +165,26 @@ test('what was meant for a provider reaches it under its new name, until another
   expect([service.requests.length, other.requests.length]).toEqual([2, 1]);
 });
 
+test('a waiting message is answered by the model that was chosen since', async () => {
+  const early = await addService('Former', { firstWordAfterMs: 300 });
+  const late = await addService('Present', {});
+  const save = (model: string) => client.callRoute('/api/agents/save', { agent: { id: 'cy', model } });
+  await save('Former/steady');
+  const sessions = [await openSession(), await client.callRoute('/api/agents/session', { agentId: 'cy' })];
+  const turns = sessions.map((session) => chat(session, 'Former', 'First'));
+  await expect.poll(() => early.requests.length).toBe(2);
+  for (const session of sessions) await client.call('EnqueueQueueItem', { ...session, content: 'Second' });
+  await save('Present/steady');
+  await client.call('DeleteProvider', { name: 'Former' });
+  await Promise.all(turns);
+
+  const [ofAssistant] = sessions;
+  const isFrozen = async () => (await client.call('GetQueueState', ofAssistant)).frozen;
+  await expect.poll(isFrozen, { timeout: 5000 }).toBe(true);
+  await client.call('ResumeQueue', { ...ofAssistant, providerName: 'Present', modelId: 'steady' });
+  await expect.poll(() => late.requests.length, { timeout: 5000 }).toBe(2);
+});
+
 test('neither key nor conversation follow a redirect to another origin', async () => {
   const stranger = await startModelService();
   endings.push(() => stranger.stop());

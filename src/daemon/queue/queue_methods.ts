@@ -67,5 +67,6 @@ export const queueMethods: MethodTable<Parts> = {
   ReorderQueueItems: (daemon, request) =>
     daemon.queues.reorder(requestedSession(daemon, request), textList(request, 'orderedIds')),
 
-  ResumeQueue: (daemon, request) => daemon.queues.resume(requestedSession(daemon, request)),
+  ResumeQueue: (daemon, request) =>
+    daemon.queues.resume(requestedSession(daemon, request), readTarget(request)),
 };

@@ -26,6 +26,8 @@ interface Services {
   providers: ProviderStore;
   settings: SpaceSettings;
   events: EventHub;
+  /** Refuses what would begin new work where the user has switched that off. */
+  refuseNewWork(session: SessionRecord): void;
 }
 
 /** Keeps the messages that wait for the agent and gives them to it when its turn has ended. */
@@ -44,6 +46,7 @@ export class QueueService {
   }
 
   enqueue(session: SessionRecord, item: NewItem): QueueItem {
+    this.services.refuseNewWork(session);
     const added = this.createItem(session, item);
     const { items } = this.change(session, (queue) => ({ items: [...queue.items, added] }));
     this.deliverSoon(session);
@@ -66,11 +69,27 @@ export class QueueService {
     };
   }
 
-  /** A message that names no model is for the one that is answering. */
+  /** A message that names no model is for the one that is answering; an agent takes it with the model that it has then. */
   private findTarget(session: SessionRecord, named?: ModelTarget): ModelTarget {
     if (named?.groupId || named?.modelId) return named;
-    const latest = this.services.chats.latestTurn(session)?.turn.chosen.target;
+    const latest = this.isOfAgent(session)
+      ? undefined
+      : this.services.chats.latestTurn(session)?.turn.chosen.target;
     return latest ?? { groupId: null, providerInstanceId: null, modelId: null };
+  }
+
+  private isOfAgent({ projectId }: SessionRecord): boolean {
+    return this.services.agents.has(projectId);
+  }
+
+  /** Whether a message for the target would be answered by the model now. */
+  private leadsTo(session: SessionRecord, target: ModelTarget, wanted: ModelTarget): boolean {
+    try {
+      const { model } = chooseSessionModel(this.services, session, target);
+      return model.modelId === wanted.modelId && model.providerInstanceId === wanted.providerInstanceId;
+    } catch {
+      return false;
+    }
   }
 
   cancel(session: SessionRecord, queueItemId: string): object {
@@ -130,11 +149,15 @@ export class QueueService {
     }));
   }
 
-  resume(session: SessionRecord): Queue {
+  /** `named` is the model that the user has chosen by now, perhaps since the one before had failed. */
+  resume(session: SessionRecord, named: ModelTarget): Queue {
+    this.services.refuseNewWork(session);
+    const targetOf = ({ target }: QueueItem) =>
+      named.modelId === null || this.leadsTo(session, target, named) ? target : named;
     const queue = this.note(session, ({ items }) => ({
       frozen: false,
       frozenReason: null,
-      items: items.map((item) => ({ ...item, holdReason: null })),
+      items: items.map((item) => ({ ...item, holdReason: null, target: targetOf(item) })),
     }));
     this.deliverSoon(session);
     return queue;
@@ -147,7 +170,12 @@ export class QueueService {
   /** Goes on after a good end; after any other the user has to say so. */
   handleTurnEnd({ session, end, leftSteers }: EndedTurn): void {
     const left = leftSteers.map(({ message, steerId, target }) =>
-      this.createItem(session, { ...message, target, degradedFromSteer: true, sourceSteerId: steerId }),
+      this.createItem(session, {
+        ...message,
+        target: this.isOfAgent(session) ? undefined : target,
+        degradedFromSteer: true,
+        sourceSteerId: steerId,
+      }),
     );
     if (left.length === 0 && !this.hasWaiting(session)) return;
     try {
@@ -188,6 +216,7 @@ export class QueueService {
 
   private startTurn(session: SessionRecord, items: readonly QueueItem[], target: QueueItem['target']): void {
     const { chats, attachments } = this.services;
+    this.services.refuseNewWork(session);
     const text = items.map((item) => item.content).join('\n\n');
     const attachmentIds = items.flatMap((item) => item.attachmentIds);
     const read = readMessage({ attachmentIds }, text, session.sessionId, attachments);

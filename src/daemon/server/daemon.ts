@@ -37,7 +37,7 @@ import { ConnectorStore } from '../teams/connector_store';
 import { KnowledgeStore } from '../teams/knowledge_store';
 import { ScheduleService } from '../teams/schedule_service';
 import { TeamSessions } from '../teams/team_sessions';
-import { TeamStore } from '../teams/team_store';
+import { refuseWhileDisabled, TeamStore } from '../teams/team_store';
 import { TeamWork } from '../teams/team_work';
 import type { IdleRecord } from '../triggers/trigger_calls';
 import { TriggerService } from '../triggers/trigger_service';
@@ -167,6 +167,11 @@ export class Daemon {
       rootPath: ownPath,
       linkedDirectories: shared ? [{ path: shared, isPrimary: false }] : [],
     };
+  }
+
+  refuseNewWork(session: SessionRecord): void {
+    const team = this.teams.find(this.teamSessions.teamIdOf(session) ?? '');
+    if (team) refuseWhileDisabled(team);
   }
 
   /** Another member of the session's project group, for work to be done; null when there is none. */

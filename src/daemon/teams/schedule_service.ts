@@ -13,7 +13,7 @@ import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { TeamSessions } from './team_sessions';
-import type { StoredTeam, TeamStore } from './team_store';
+import { refuseWhileDisabled, type StoredTeam, type TeamStore } from './team_store';
 
 interface Parts extends TurnParts {
   agents: AgentStore;
@@ -122,7 +122,7 @@ export class ScheduleService {
   private instructLead(schedule: StoredSchedule) {
     const team = this.daemon.teams.require(schedule.teamId);
     const lead = team.members.find((member) => member.isLead);
-    if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
+    refuseWhileDisabled(team);
     if (!lead)
       throw new Refusal('failed_precondition', {
         zh: '项目组还没有主理人。',

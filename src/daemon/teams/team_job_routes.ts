@@ -14,7 +14,7 @@ import type { ConnectorStore } from './connector_store';
 import type { ScheduleService } from './schedule_service';
 import { teamOf } from './team_routes';
 import type { TeamSessions } from './team_sessions';
-import type { TeamStore } from './team_store';
+import { refuseWhileDisabled, type TeamStore } from './team_store';
 
 interface Parts extends TurnParts {
   agents: AgentStore;
@@ -137,6 +137,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
     const summary = inSystemLanguage({ zh: '收到外部调用', en: 'Called from outside' });
     const event = { direction: 'inbound', eventType: 'webhook.received', summary, payload };
     if (!connector.ingressEnabled) return { event: daemon.connectors.note(connector, event) };
+    refuseWhileDisabled(daemon.teams.require(connector.teamId));
     const session = sessionOfConnector(daemon, connector.id);
     const message = {
       text: `${connector.name}\n\n${JSON.stringify(payload, null, 2)}`,

@@ -22,7 +22,7 @@ import type { KnowledgeStore } from './knowledge_store';
 import type { ScheduleService } from './schedule_service';
 import { teamReflectionInstruction } from './team_reflection';
 import type { TeamSessions } from './team_sessions';
-import type { StoredMember, StoredTeam, TeamStore } from './team_store';
+import { refuseWhileDisabled, type StoredMember, type StoredTeam, type TeamStore } from './team_store';
 
 interface Parts extends TurnParts {
   sessions: SessionStore;
@@ -82,7 +82,7 @@ function update(daemon: Parts, request: JsonRecord): StoredTeam {
 /** Into the member's running turn, or behind it, or as the beginning of a new one. */
 function sendMessage(daemon: Parts, request: JsonRecord): TeamMessageAnswer & JsonRecord {
   const team = teamOf(daemon, request);
-  if (!team.enabled) throw new Refusal('failed_precondition', 'project group is disabled');
+  refuseWhileDisabled(team);
   const member = memberOf(daemon, team, request);
   const mode = oneOf(request, 'mode', ['steer', 'queue']);
   const session = daemon.teamSessions.conversationOf(team, member);

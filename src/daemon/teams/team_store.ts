@@ -35,6 +35,11 @@ function requireAssetFolder(path: string): string {
   return resolve(path);
 }
 
+/** For everything that would begin new work in the group. Clients know this reason by its words, too. */
+export function refuseWhileDisabled({ enabled }: StoredTeam): void {
+  if (!enabled) throw new Refusal('failed_precondition', 'project group is disabled');
+}
+
 export class TeamStore {
   private readonly teams: JsonList<StoredTeam>;
 

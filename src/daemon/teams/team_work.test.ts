@@ -204,3 +204,26 @@ test('notes what comes in at a connector’s address there, whatever it says', a
   readers.push(await findReader());
   expect(readers).toEqual(['ada', 'ben']);
 });
+
+test('begins nothing new in a group that is switched off, and keeps what waits', async () => {
+  const teamId = team.id;
+  const memberId = recordOf(listOf(team.members)[2]).id;
+  const hook = { teamId, pluginId: 'hook', name: 'Hook', ingressEnabled: true, capabilities: ['ingress'] };
+  const connectorId = recordOf((await post('connectors/upsert', hook)).connector).id;
+  const say = (text: string) => post('message', { teamId, memberId, mode: 'queue', message: `${text} {}` });
+  const { sessionId } = await say('first');
+  await say('second');
+  await post('update', { teamId, enabled: false });
+
+  const session = { sessionId, projectId: 'cleo' };
+  const queue = () => client.call('GetQueueState', session);
+  await expect.poll(queue, PATIENCE).toMatchObject({ frozen: true, items: [{ content: 'second {}' }] });
+  const refusal = 'project group is disabled';
+  await expect(client.call('EnqueueQueueItem', { ...session, content: 'third {}' })).rejects.toThrow(refusal);
+  await expect(client.call('ResumeQueue', session)).rejects.toThrow(refusal);
+  await expect(post(`connectors/${connectorId}/webhook`, {})).rejects.toThrow(refusal);
+
+  await post('update', { teamId, enabled: true });
+  await client.call('ResumeQueue', session);
+  await expect.poll(queue, PATIENCE).toMatchObject({ frozen: false, items: [] });
+});
