@@ -67,6 +67,12 @@ it('installs an extension, shows what the space has of it and removes it again',
     ['installExtensionBundle', { previewId: 'p1', spaceId: 'space_default' }],
   ]);
 
+  const details = page.getByTestId('view-bundle-@a.robots');
+  await details.click();
+  await expect.element(page.getByTestId('close-bundle')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(details).toHaveFocus();
+
   await page.getByTestId('ext-installed-row-@a.robots').click();
   await expect.element(page.getByTestId('extension-capabilities-tool')).toHaveTextContent(/Greet.*Mounted/);
   await page.getByRole('button', { name: 'Show skill text' }).click();

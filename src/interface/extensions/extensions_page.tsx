@@ -1,8 +1,9 @@
 import { useStore } from '@nanostores/react';
 import { ArrowLeft, CircleAlert, RotateCw } from 'lucide-react';
 import { computed } from 'nanostores';
-import { type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { Button } from '../design/button';
+import { handFocusTo } from '../design/focus_handover';
 import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { SearchField } from '../design/search_field';
@@ -44,6 +45,16 @@ function followAddress(): () => void {
   adoptAddress();
   window.addEventListener('hashchange', adoptAddress);
   return () => window.removeEventListener('hashchange', adoptAddress);
+}
+
+/** The button that opens an extension goes with the catalogue, the one that closes it with the extension. */
+function useHandedFocus(openedId: string | undefined): void {
+  const earlierId = useRef(openedId);
+  useEffect(() => {
+    if (earlierId.current === openedId) return;
+    handFocusTo('close-bundle', `view-bundle-${earlierId.current}`);
+    earlierId.current = openedId;
+  }, [openedId]);
 }
 
 function SearchBar() {
@@ -91,6 +102,7 @@ export function ExtensionsPage() {
   );
   const selectedName = selection && describeBundle(selection.item).name;
   const selectedFrom = selection?.source;
+  useHandedFocus(selection?.item.bundleId);
 
   useEffect(followLists, []);
   // Before the first paint, so that the catalogue doesn't flash up in front of a detail.
@@ -127,7 +139,13 @@ export function ExtensionsPage() {
       </Scroller>
       {selection && (
         <Scroller key={selection.item.bundleId}>
-          <Button variant="ghost" size="sm" className="-ml-badge-inset self-start" onClick={closeBundle}>
+          <Button
+            variant="ghost"
+            size="sm"
+            testid="close-bundle"
+            className="-ml-badge-inset self-start"
+            onClick={closeBundle}
+          >
             <ArrowLeft aria-hidden />
             {texts.backToSearch}
           </Button>

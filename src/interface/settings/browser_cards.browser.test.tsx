@@ -75,6 +75,7 @@ it('keeps proxies, and passwords that it never sees', async () => {
   failure = undefined;
   await press('browser-proxy-save-btn');
   await expect.element(element('browser-proxy-editor-form')).not.toBeInTheDocument();
+  await expect.element(element('browser-proxy-add-btn')).toHaveFocus();
 
   await press('browser-proxy-edit-us');
   await userEvent.fill(element('browser-proxy-user-input'), '');

@@ -6,6 +6,7 @@ import { inappBrowser } from '../../browser/in_app_browser';
 import { formatProxyAddress } from '../../browser/proxies/proxy_address';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { keepFocusPlace } from '../../design/focus_place';
 import { IconButton } from '../../design/icon_button';
 import { SavedMark } from '../../design/message_lines';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
@@ -109,7 +110,10 @@ function PresetRow({ preset, presets }: { preset: BrowserProxyPresetDto; presets
         label={`${deleteLabel} ${name}`}
         tip={deleteLabel}
         disabled={proxyBusy}
-        onClick={() => presets.remove(id)}
+        onClick={() => {
+          keepFocusPlace();
+          void presets.remove(id);
+        }}
       >
         <Trash2 aria-hidden />
       </IconButton>

@@ -1,9 +1,10 @@
 import { useStore } from '@nanostores/react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { PROXY_SCHEMES } from '../../../shared/api/browser_records';
 import { inappBrowser } from '../../browser/in_app_browser';
 import { Button } from '../../design/button';
 import { Checkbox } from '../../design/checkbox';
+import { handFocusTo } from '../../design/focus_handover';
 import { FormField } from '../../design/form_field';
 import { Input } from '../../design/input';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
@@ -23,6 +24,7 @@ export function BrowserProxyPresetEditor({ presets, draft, children }: ProxyPres
   const { change } = presets;
   const isIncomplete = draft.name.trim() === '' || draft.host.trim() === '';
   const plain = { spellCheck: false, autoComplete: 'off' };
+  useEffect(() => () => handFocusTo(`browser-proxy-edit-${draft.id}`, 'browser-proxy-add-btn'), [draft.id]);
   return (
     <form
       data-testid="browser-proxy-editor-form"

@@ -12,6 +12,7 @@ import {
 } from '../../data/app_update_operations';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
+import { handFocusTo } from '../../design/focus_handover';
 import { HelpTooltip } from '../../design/help_tooltip';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
 import { Switch } from '../../design/switch';
@@ -153,6 +154,9 @@ function UpdatePrefs({ prefs, onChange }: UpdatePrefsProps) {
   );
 }
 
+/** Each step's button makes way for the next one's, or for the earlier one's after a failure. */
+const handOnFocus = () => handFocusTo('about-update-install-now', 'about-update-download');
+
 function UpdateActions({ update }: { update: AppUpdate }) {
   const t = useMessages();
   const texts = useUpdateTexts();
@@ -188,7 +192,7 @@ function UpdateActions({ update }: { update: AppUpdate }) {
             size="sm"
             testid="about-update-download"
             disabled={busy === 'checking' || isDownloading}
-            onClick={update.download}
+            onClick={() => void update.download().then(handOnFocus)}
           >
             {isDownloading ? <Loader2 aria-hidden className="animate-spin" /> : <Download aria-hidden />}
             {isDownloading ? downloadingLabel : downloadLabel}
@@ -200,7 +204,7 @@ function UpdateActions({ update }: { update: AppUpdate }) {
             size="sm"
             testid="about-update-install-now"
             disabled={busy === 'installing'}
-            onClick={update.install}
+            onClick={() => void update.install().then(handOnFocus)}
           >
             {busy === 'installing' ? (
               <Loader2 aria-hidden className="animate-spin" />
