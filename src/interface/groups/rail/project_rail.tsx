@@ -211,7 +211,9 @@ function MainCard({ controller, team, experts, spaceId, conversation }: PartProp
   if (conversation.type === 'session') {
     const { session } = conversation;
     const member = team.members?.find(({ agentId }) => agentId && agentId === session.agentId);
-    const agentName = member ? faceOf(member).name : (session.agentId ?? '');
+    const { agentId = '', memberId = '' } = session;
+    // Who has left the group keeps the name, below which the sessions can still be read.
+    const agentName = faceOf(member ?? { id: memberId, agentId }).name || (member ? '' : agentId);
     return (
       <AgentSessionWorkspace
         key={session.sessionId}

@@ -1,5 +1,11 @@
 import { expect, it, vi } from 'vitest';
-import type { Team, TeamAgentSession, TeamConnector, TeamSchedule } from '../../../shared/api/team_records';
+import type {
+  Team,
+  TeamAgentSession,
+  TeamConnector,
+  TeamMember,
+  TeamSchedule,
+} from '../../../shared/api/team_records';
 import type { GroupConversation } from '../work_view';
 import { createRailController, type RailClient } from './rail_controller';
 import { attributeSessions, stripNameFromTitle } from './rail_sessions';
@@ -53,6 +59,7 @@ it.each([
 });
 
 function openRail(client: Partial<RailClient> = {}, unreadLanes: readonly string[] = []) {
+  let shownTeam = team;
   let conversation: GroupConversation = { type: 'principal' };
   const schedules: TeamSchedule[] = [{ id: 's1', name: '晨会' }];
   const connectors: TeamConnector[] = [];
@@ -79,7 +86,7 @@ function openRail(client: Partial<RailClient> = {}, unreadLanes: readonly string
       listTeamAgentSessions: async () => [makeSession('main2', 'a2', { role: 'main' })],
       ...client,
     },
-    getTeam: () => team,
+    getTeam: () => shownTeam,
     getConversation: () => conversation,
     showConversation(next) {
       conversation = next;
@@ -91,6 +98,9 @@ function openRail(client: Partial<RailClient> = {}, unreadLanes: readonly string
   return {
     rail,
     shown: () => conversation,
+    setMembers(...members: TeamMember[]) {
+      shownTeam = { ...team, members };
+    },
     settle: () => vi.waitFor(() => expect(rail.schedules.get().items).not.toBeNull()),
   };
 }
@@ -104,6 +114,16 @@ it('opens with the member who has answered, unless the user was faster', async (
   busy.rail.openMemberMain(lead);
   await busy.settle();
   expect(busy.shown()).toMatchObject({ type: 'session', session: { sessionId: 't1:lead:main' } });
+});
+
+it('leads from the empty conversation of a member who leaves to the lead', async () => {
+  const { rail, settle, shown, setMembers } = openRail({ listTeamAgentSessions: async () => [] });
+  await settle();
+  rail.openMemberMain(editor);
+  expect(shown().type).toBe('session');
+  setMembers(lead);
+  await rail.refreshSessions();
+  expect(shown()).toEqual({ type: 'principal' });
 });
 
 it('shows the real session of a member as soon as there is one', async () => {

@@ -14,6 +14,7 @@ import { withOwnChanges } from '../../data/own_changes';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
+import { onWindowFocus } from '../../stores/page_events';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
@@ -203,14 +204,18 @@ export function createRailController(surroundings: RailSurroundings) {
 
   const openMemberMain = (member: TeamMember) => showSession(mainSessionOf(member), member);
 
-  /** Shows the real session in the place of the one that stood for it. */
+  /** Shows the real session in the place of the one that stood for it, and the lead's when its member has left. */
   function replacePlaceholder(): void {
     const conversation = getConversation();
     if (state.get().resource || conversation.type !== 'session' || !isPlaceholder(conversation.session))
       return;
     const member = members().find(({ id }) => id === conversation.session.memberId);
-    const main = member && mainSessionOf(member);
-    if (main && main.sessionId !== conversation.session.sessionId) {
+    if (!member) {
+      showConversation({ type: 'principal' });
+      return;
+    }
+    const main = mainSessionOf(member);
+    if (main.sessionId !== conversation.session.sessionId) {
       showConversation({ type: 'session', session: main });
     }
   }
@@ -266,8 +271,14 @@ export function createRailController(surroundings: RailSurroundings) {
       void schedules.load();
       void connectors.load();
       void loadSessions();
+      // Another window may have removed or changed some.
+      const stopFollowing = onWindowFocus(() => {
+        void schedules.load();
+        void connectors.load();
+      });
       return () => {
         isClosed = true;
+        stopFollowing();
       };
     },
 
