@@ -256,6 +256,10 @@ it('tells an empty conversation from one that is still being read', async () => 
   await store.project([{ memberId: 'm2', sessionId: 's' }]);
   expect(isRead()).toBe(false);
   await vi.waitFor(() => expect(isRead()).toBe(true));
+
+  answers = [refusal(daemonFailures.groupDisabled)];
+  await expect(store.send('principal', 'Hi', 'queue')).rejects.toThrow('no');
+  expect(store.paginationByOwner.get().principal?.isRead).toBe(true);
   store.reset('space', otherTeam);
   expect(store.isListed.get()).toBe(false);
 });

@@ -37,9 +37,11 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
 
   function showPages(session: GroupSession): void {
     const ownerKey = state.ownerOf(session);
-    const { sessionId, history } = session.conversation;
-    const { isRead, hasMore, isLoadingEarlier } = history.pages.get();
-    const pagination = { sessionId: sessionId.get() ?? undefined, isRead, hasMore, isLoadingEarlier };
+    const sessionId = session.conversation.sessionId.get() ?? undefined;
+    const { isRead: isHistoryRead, hasMore, isLoadingEarlier } = session.conversation.history.pages.get();
+    // There is nothing to read before the daemon has taken a first message.
+    const isRead = isHistoryRead || sessionId === undefined;
+    const pagination = { sessionId, isRead, hasMore, isLoadingEarlier };
     if (ownerKey) state.paginationByOwner.setKey(ownerKey, pagination);
   }
 
