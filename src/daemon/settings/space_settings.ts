@@ -8,6 +8,7 @@ import { inSystemLanguage } from '../common/language';
 import { optionalText } from '../common/request_fields';
 import { currentNameOf, identityOf, scriptedModels } from '../providers/scripted_models';
 import { JsonFile } from '../state/json_file';
+import { keepWithinRanges } from './strategy_ranges';
 
 const CATEGORY_MEMBERS = everyMember<CategorySettings>()([
   'defaultGroupId',
@@ -118,7 +119,11 @@ export class SpaceSettings {
 
   update(changes: JsonRecord): void {
     const known = SPACE_SETTINGS_MEMBERS.filter((name) => name in changes);
-    this.store({ ...this.all, ...Object.fromEntries(known.map((name) => [name, changes[name]])) });
+    const changed = known.map((name) => [
+      name,
+      name === 'contextStrategy' ? keepWithinRanges(changes[name]) : changes[name],
+    ]);
+    this.store({ ...this.all, ...Object.fromEntries(changed) });
   }
 
   /** Every category, or the one asked for. */
