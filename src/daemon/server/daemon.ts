@@ -102,7 +102,10 @@ export class Daemon {
     for (const part of [this.settings, this.agents]) {
       followUp(() => part.renameProvider(EARLIER_SCRIPTED_PROVIDER, SCRIPTED_PROVIDER));
     }
-    this.teams = new TeamStore(folder);
+    this.teams = new TeamStore(folder, (team, from, to) => {
+      if (this.knowledge.renameRole(team.id, from, to))
+        this.projectEvents.addOfTeam(team, 'team.knowledge.updated');
+    });
     this.connectors = new ConnectorStore(folder, reportDamage);
     this.knowledge = new KnowledgeStore(folder);
     this.extensions = new ExtensionStore(folder);

@@ -28,6 +28,10 @@ type StoredDocument = TeamKnowledgeDoc &
 
 type Origin = Pick<TeamKnowledgeVersion, 'changeSummary' | 'rolledBackFromVersion'> & { origin: string };
 
+/** Documents name a post as people write it. */
+export const isSameRole = (left: string, right: string): boolean =>
+  left.trim().toLowerCase() === right.trim().toLowerCase();
+
 /** Documents of the project groups; a change adds a version and none is ever lost. */
 export class KnowledgeStore {
   private readonly documents: JsonList<StoredDocument>;
@@ -84,6 +88,17 @@ export class KnowledgeStore {
   recall(docId: string): StoredDocument {
     const document = this.documents.require(docId);
     return this.documents.put({ ...document, hitCount: (document.hitCount ?? 0) + 1 });
+  }
+
+  /** Has the documents for a post stay with it; answers whether there are any. */
+  renameRole(teamId: string, from: string, to: string): boolean {
+    const isFor = ({ roleScope, ...document }: StoredDocument) =>
+      document.teamId === teamId && roleScope !== null && isSameRole(roleScope, from);
+    const renamed = this.documents.items.filter(isFor);
+    for (const document of renamed) {
+      this.documents.put({ ...document, roleScope: to, updatedAtMs: Date.now() });
+    }
+    return renamed.length > 0;
   }
 
   remove(document: StoredDocument): void {

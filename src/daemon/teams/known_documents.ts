@@ -1,5 +1,5 @@
 import type { TeamKnowledgeDoc } from '../../shared/api/team_knowledge_records';
-import type { KnowledgeStore } from './knowledge_store';
+import { isSameRole, type KnowledgeStore } from './knowledge_store';
 import type { TeamPost } from './team_work';
 
 /** What the form says of the documents that are always loaded, all of them together. */
@@ -14,10 +14,11 @@ interface KnownDocuments {
 
 /** The documents that are meant for a member of a project group. */
 export function documentsFor(knowledge: KnowledgeStore, { team, member }: TeamPost): KnownDocuments {
-  const isMeant = (role: string) => role.trim().toLowerCase() === member.title.trim().toLowerCase();
   const documents = knowledge
     .list(team.id)
-    .filter(({ status, roleScope }) => status === 'active' && (!roleScope || isMeant(roleScope)));
+    .filter(
+      ({ status, roleScope }) => status === 'active' && (!roleScope || isSameRole(roleScope, member.title)),
+    );
   let room = MOST_LOADED_BYTES;
   const loaded = documents.filter(({ loadMode, contentMd = '' }) => {
     const size = Buffer.byteLength(contentMd);

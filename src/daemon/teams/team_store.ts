@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { Agent } from '../../shared/api/agent_records';
 import { notFound, Refusal } from '../common/refusal';
+import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 
@@ -43,7 +44,11 @@ export function refuseWhileDisabled({ enabled }: StoredTeam): void {
 export class TeamStore {
   private readonly teams: JsonList<StoredTeam>;
 
-  constructor(folder: string) {
+  constructor(
+    folder: string,
+    /** Runs when a post has got another name and no other one has the old. */
+    private readonly onPostRenamed: (team: StoredTeam, from: string, to: string) => void,
+  ) {
     this.teams = new JsonList(join(folder, 'teams.json'), {
       noun: { zh: '项目组', en: 'Project group' },
       idOf: ({ id }) => id,
@@ -102,7 +107,7 @@ export class TeamStore {
         const members = team.members.map((member) =>
           isNamedAfter(member) ? { ...member, title: name } : member,
         );
-        return this.teams.put({ ...team, members });
+        return this.putPosts(team, members);
       });
   }
 
@@ -119,7 +124,17 @@ export class TeamStore {
   ): StoredTeam {
     const changed = this.requireMember(team, memberId);
     const members = team.members.map((member) => (member === changed ? { ...member, ...changes } : member));
-    return this.teams.put({ ...team, members });
+    return this.putPosts(team, members);
+  }
+
+  private putPosts(team: StoredTeam, members: StoredMember[]): StoredTeam {
+    const changed = this.teams.put({ ...team, members });
+    team.members.forEach(({ title: from }, index) => {
+      const to = members[index]?.title ?? from;
+      const isGone = to !== '' && members.every(({ title }) => title !== from);
+      if (isGone) followUp(() => this.onPostRenamed(changed, from, to));
+    });
+    return changed;
   }
 
   setLead(team: StoredTeam, memberId: string): StoredTeam {

@@ -227,3 +227,20 @@ test('begins nothing new in a group that is switched off, and keeps what waits',
   await client.call('ResumeQueue', session);
   await expect.poll(queue, PATIENCE).toMatchObject({ frozen: false, items: [] });
 });
+
+test('a document for one post stays with it when the post gets another name', async () => {
+  const teamId = team.id;
+  const memberId = recordOf(listOf(team.members)[2]).id;
+  const text = { title: 'Style', kind: 'sop', loadMode: 'always', contentMd: 'Write short sentences.' };
+  await post('knowledge/create', { teamId, ...text, roleScope: "cleo's POST" });
+  const isTold = async () => {
+    const before = service.requests.length;
+    await post('message', { teamId, memberId, mode: 'queue', message: 'x {}' });
+    await expect.poll(() => service.requests.length, PATIENCE).toBeGreaterThan(before + 1);
+    return JSON.stringify(service.requests.at(-1)?.body).includes(text.contentMd);
+  };
+  const told = [await isTold()];
+  await post('update', { teamId, memberId, title: 'Author' });
+  told.push(await isTold());
+  expect(told).toEqual([true, true]);
+});
