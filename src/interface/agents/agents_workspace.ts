@@ -357,7 +357,12 @@ function createAgentsWorkspace(spaceId: string) {
         onCategorySettingsChanged((category) => {
           if (!category || category === 'text') void models.load();
         }),
-        onWindowFocus(() => void models.load()),
+        onWindowFocus(() => {
+          if (!isConnected.get()) return;
+          void loadSpaceAgents();
+          void models.load();
+          if (selection.agentId.get()) loadSessions(selection.agentId.get());
+        }),
         followStopRequests(() => conversations.running.get()?.stop()),
         followPageAnswers({
           hasSession: (sessionId) => conversations.ownerOf(sessionId) !== undefined,

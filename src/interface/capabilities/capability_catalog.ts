@@ -153,9 +153,9 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     return own.end;
   }
 
-  async function loadExperts(): Promise<void> {
+  async function loadExperts({ isQuiet = false } = {}): Promise<void> {
     const ownSpaceId = getActiveSpaceId();
-    change({ areExpertsLoading: true, expertsError: null });
+    if (!isQuiet) change({ areExpertsLoading: true, expertsError: null });
     const result = await surroundings.getExperts().then(
       (experts) => ({ experts }),
       (error) => ({ expertsError: formatErrorMessage(error) }),
@@ -208,8 +208,10 @@ export function followCapabilities(): () => void {
   const removals = [
     activeSpaceId.listen(loadAll),
     onDaemonReconnected(loadAll),
-    // Another window may have given a provider further accounts, which a save from here must not forget.
-    onWindowFocus(() => void capabilityCatalog.reloadProviders().catch(() => {})),
+    onWindowFocus(() => {
+      capabilityCatalog.reloadProviders().catch(() => {});
+      capabilityCatalog.loadExperts({ isQuiet: true });
+    }),
   ];
   return () => {
     for (const remove of removals) remove();

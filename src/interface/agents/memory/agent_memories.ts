@@ -25,9 +25,9 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
   const change = changerOf(state);
   const startLoad = createRuns();
 
-  async function load(): Promise<void> {
+  async function load({ isQuiet = false } = {}): Promise<void> {
     const isLatest = startLoad();
-    change({ isLoading: true, error: null });
+    if (!isQuiet) change({ isLoading: true, error: null });
     try {
       const memories = await client.listAgentMemories(agentId, spaceId);
       if (isLatest()) change({ memories: memories.map(describeMemory), isLoading: false });
@@ -38,7 +38,9 @@ export function createAgentMemories(client: MemoriesClient, agentId: string, spa
 
   return {
     state: readonlyType(state),
-    load,
+    load: () => load(),
+    /** Without holding up the buttons: the click that brings the window forward may be meant for one. */
+    reread: () => load({ isQuiet: true }),
 
     /** Writes a new memory, or another text for one that there is. Answers whether that worked. */
     async save(tier: AgentMemoryTier, content: string, id?: string): Promise<boolean> {

@@ -39,7 +39,7 @@ export function ExpertsEditor({ search }: { search: string }) {
       {expertsError && (
         <div role="alert" className="flex flex-wrap items-center gap-item-gap text-destructive-text text-sm">
           <span className="select-text">{expertsError}</span>
-          <Button variant="outline" size="xs" onClick={capabilityCatalog.loadExperts}>
+          <Button variant="outline" size="xs" onClick={() => capabilityCatalog.loadExperts()}>
             {t('common.retry')}
           </Button>
         </div>

@@ -12,6 +12,7 @@ import { PanelResizer } from '../../navigation/panels/panel_resizer';
 import { pushAssistantMessageSink } from '../../rich_content/entities/assistant_message_sinks';
 import { previewSlot } from '../../rich_content/entities/preview_host';
 import { ProjectResourceScopeProvider } from '../../rich_content/project_resource_scope';
+import { onWindowFocus } from '../../stores/page_events';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import { rendererCatalog, resolveRenderer } from '../../stores/renderer_catalog';
 import { groupLiveStore } from '../../team_store/group_live_store';
@@ -269,6 +270,7 @@ function Rail(props: ProjectRailProps) {
     }),
   );
   useEffect(() => controller.open(), [controller]);
+  useEffect(() => onWindowFocus(controller.reread), [controller]);
   useMessageSink(props);
 
   const conversationKey = conversationKeyOf(conversation);

@@ -296,6 +296,12 @@ export function createRailController(surroundings: RailSurroundings) {
     toggleResource: (resource: RailResource) =>
       change({ expandedResources: toggled(state.get().expandedResources, resourceKeyOf(resource)) }),
     reload: (kind: RailResource['kind']) => listOf[kind].load(),
+    /** Another window may have changed any of it. */
+    reread(): void {
+      void schedules.load();
+      void connectors.load();
+      void refreshSessions();
+    },
 
     selectResource,
     openDirectChat,

@@ -10,6 +10,7 @@ import { keepFocusPlace } from '../../design/focus_place';
 import { IconButton } from '../../design/icon_button';
 import { SavedMark } from '../../design/message_lines';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
+import { onWindowFocus } from '../../stores/page_events';
 import { useMessages } from '../../texts/message_formatter';
 import { SettingRow, SettingsCard } from '../settings_card';
 import { BrowserProxyPresetEditor } from './proxy_preset_editor';
@@ -128,6 +129,7 @@ const presets = createProxyPresets(inappBrowser);
 export function BrowserProxyPresetsCard() {
   const t = useMessages();
   useEffect(presets.open, []);
+  useEffect(() => onWindowFocus(() => void inappBrowser.refreshProxies()), []);
   const { proxyPresets, proxyError } = useStore(inappBrowser.state);
   const { draft, portError } = useStore(presets.state);
   const error = portError ?? proxyError;

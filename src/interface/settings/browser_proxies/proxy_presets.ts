@@ -5,6 +5,7 @@ import type {
   BrowserProxyScheme,
 } from '../../../shared/api/browser_records';
 import type { InAppBrowser } from '../../browser/in_app_browser';
+import { withOwnChanges } from '../../data/own_changes';
 import { notify } from '../../design/notify';
 import { formatMessage as t } from '../../texts/message_formatter';
 import { createScreenTexts } from '../../texts/screen_texts';
@@ -44,6 +45,19 @@ const NEW_PRESET: ProxyDraft = {
   bypassRules: '',
 };
 
+const openPreset = ({
+  port,
+  username = '',
+  bypassRules = '',
+  ...preset
+}: BrowserProxyPresetDto): ProxyDraft => ({
+  ...NEW_PRESET,
+  ...preset,
+  port: String(port),
+  username,
+  bypassRules,
+});
+
 /** Nothing while the port is none. */
 function toPresetInput(draft: ProxyDraft): BrowserProxyPresetInput | null {
   const port = Number.parseInt(draft.port, 10);
@@ -78,10 +92,20 @@ type Browser = Pick<
 export function createProxyPresets(browser: Browser) {
   const state = atom<ProxyPresetsState>({ draft: null, portError: null });
   const isDefaultSaved = atom(false);
+  /** The preset in the editor as it was when that opened. */
+  let opened = NEW_PRESET;
 
   function edit(draft: ProxyDraft | null): void {
     browser.clearProxyError();
     state.set({ draft, portError: null });
+  }
+
+  /** The host stores presets whole, and another window may have changed this one. */
+  async function withLatest(draft: ProxyDraft): Promise<ProxyDraft> {
+    if (!draft.id) return draft;
+    await browser.refreshProxies();
+    const latest = browser.state.get().proxyPresets.find(({ id }) => id === draft.id);
+    return latest ? withOwnChanges(openPreset(latest), opened, draft) : draft;
   }
 
   async function changeHost(change: Promise<unknown>, onDone: () => void): Promise<void> {
@@ -104,17 +128,10 @@ export function createProxyPresets(browser: Browser) {
     },
 
     create: () => edit(NEW_PRESET),
-    edit: ({
-      id,
-      name,
-      scheme,
-      host,
-      port,
-      username = '',
-      hasPassword,
-      bypassRules = '',
-    }: BrowserProxyPresetDto) =>
-      edit({ ...NEW_PRESET, id, name, scheme, host, port: String(port), username, hasPassword, bypassRules }),
+    edit(preset: BrowserProxyPresetDto): void {
+      opened = openPreset(preset);
+      edit(opened);
+    },
     close: () => edit(null),
 
     change(changes: Partial<ProxyDraft>): void {
@@ -128,7 +145,8 @@ export function createProxyPresets(browser: Browser) {
       const input = toPresetInput(draft);
       state.set({ draft, portError: input ? null : getPortError() });
       if (!input) return;
-      await changeHost(browser.saveProxyPreset(input), () => {
+      const merged = toPresetInput(await withLatest(draft)) ?? input;
+      await changeHost(browser.saveProxyPreset(merged), () => {
         edit(null);
         notify.success(t('settings.space.browserProxySavedToast'));
       });
