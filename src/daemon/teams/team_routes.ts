@@ -139,9 +139,10 @@ export const teamRoutes: RecordRouteTable<Parts> = {
   },
 
   /** The members' sessions stay with their agents, the shared folder on the disk. */
-  'POST /api/v1/teams/delete'(daemon, request) {
+  async 'POST /api/v1/teams/delete'(daemon, request) {
     const team = teamOf(daemon, request);
     daemon.teams.remove(team);
+    await daemon.teamSessions.endWork(team);
     for (const part of [daemon.schedules, daemon.connectors, daemon.knowledge, daemon.teamSessions]) {
       followUp(() => part.forget(team));
     }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { TeamAgentSession } from '../../shared/api/team_records';
 import type { ChatService } from '../chat/chat_service';
 import { Refusal } from '../common/refusal';
+import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
@@ -25,6 +26,7 @@ interface SessionLink extends Omit<SessionOrigin, 'role'> {
 
 interface Services {
   chats: ChatService;
+  queues: QueueService;
   sessions: SessionStore;
 }
 
@@ -104,6 +106,17 @@ export class TeamSessions {
       hasMessages: this.services.sessions.historyBytes(session) > 0,
       fileScope: [],
     }));
+  }
+
+  /** Stops what the members are doing for the group, and drops what waits for them. */
+  async endWork(team: StoredTeam): Promise<void> {
+    const { chats, queues } = this.services;
+    const endings = this.linked(team.id).map(async ({ session }) => {
+      await chats.stop(session, null);
+      // Only now has it got back what the turn had not heard.
+      if (queues.hasWaiting(session)) queues.drop(session);
+    });
+    await Promise.all(endings);
   }
 
   forget(team: StoredTeam): void {

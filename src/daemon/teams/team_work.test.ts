@@ -244,3 +244,19 @@ test('a document for one post stays with it when the post gets another name', as
   told.push(await isTold());
   expect(told).toEqual([true, true]);
 });
+
+test('ends what the members of a group are doing when it is deleted', async () => {
+  const { id: teamId } = await post('create', { title: 'Brief', assetFolder: folder });
+  await client.callRoute('/api/agents/save', { agent: { id: 'dan', name: 'Dan' } });
+  const { members } = await post('member/add', { teamId, agentId: 'dan' });
+  const memberId = recordOf(listOf(members)[0]).id;
+  const say = (message: string) => post('message', { teamId, memberId, mode: 'queue', message });
+  const session = { sessionId: (await say('silence 30')).sessionId, projectId: 'dan' };
+  await say('table');
+  await post('delete', { teamId });
+  const isRunning = async () => (await client.call('StopChat', session)).success;
+  expect([await isRunning(), await client.call('GetQueueState', session)]).toMatchObject([
+    false,
+    { items: [] },
+  ]);
+});
