@@ -136,7 +136,9 @@ it('keeps a result for a moment after it came, and a failure not at all', async 
     await vi.advanceTimersByTimeAsync(700);
     return answer;
   };
-  expect([await after(0), await after(0), await after(250), await after(1000)]).toEqual(['failure', 2, 2, 3]);
+  const answers = [await after(0), await after(0), await after(250)];
+  vi.setSystemTime(0); // A clock that was ahead is set right.
+  expect([...answers, await after(1000)]).toEqual(['failure', 2, 2, 3]);
 });
 
 it('reads anew after a change', async () => {

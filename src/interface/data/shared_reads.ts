@@ -87,10 +87,10 @@ async function canRetry(error: unknown): Promise<boolean> {
 
 /** Waits as long as the daemon stays connected; answers whether it did. */
 async function waitWhileConnected(delayMs: number): Promise<boolean> {
-  const end = Date.now() + delayMs;
+  const end = performance.now() + delayMs;
   const step = Math.min(200, Math.max(10, delayMs));
   while (isDaemonConnected()) {
-    const remaining = end - Date.now();
+    const remaining = end - performance.now();
     if (remaining <= 0) return true;
     await new Promise((resolve) => setTimeout(resolve, Math.min(step, remaining)));
   }
@@ -138,13 +138,13 @@ export function withSingleFlightCache<Value>(
   lifetimeMs = 1000,
 ): Promise<Value> {
   const known = results.get(key);
-  if (known && known.expiresAt > Date.now()) return known.promise;
+  if (known && known.expiresAt > performance.now()) return known.promise;
 
   const entry = { promise: Promise.resolve().then(read), expiresAt: Number.POSITIVE_INFINITY };
   results.set(key, entry);
   entry.promise.then(
     () => {
-      entry.expiresAt = Date.now() + lifetimeMs;
+      entry.expiresAt = performance.now() + lifetimeMs;
     },
     () => {
       if (results.get(key) === entry) results.delete(key);

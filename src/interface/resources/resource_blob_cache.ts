@@ -225,7 +225,7 @@ export function createResourceBlobCache(client: ResourceClient) {
     if (isConnectionCode(answer.errorCode)) throw error;
     const [oldest] = failures.keys();
     if (failures.size >= MAX_FAILURES && oldest !== undefined) failures.delete(oldest);
-    failures.set(key, { source, error, at: Date.now() });
+    failures.set(key, { source, error, at: performance.now() });
     throw error;
   }
 
@@ -234,7 +234,7 @@ export function createResourceBlobCache(client: ResourceClient) {
     const entry = latest.get(key);
     if (entry) return take(entry, callers);
     const failure = failures.get(key);
-    if (failure && Date.now() - failure.at <= FAILURE_LIFETIME_MS) throw failure.error;
+    if (failure && performance.now() - failure.at <= FAILURE_LIFETIME_MS) throw failure.error;
     failures.delete(key);
     const running = loads.get(key);
     if (running) {

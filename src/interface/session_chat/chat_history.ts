@@ -86,7 +86,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
           stream.isBroken,
         );
         state.messages.set(mergePendingApprovals(messages, approvals, sessionId));
-        readAt = Date.now();
+        readAt = performance.now();
         notePages({ isRead: true });
         if (!keepsEarlier) notePages(cursorOf(page));
       },
@@ -112,7 +112,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
     load,
     isReading: () => reading !== null,
     /** How long ago the end of the conversation was read; infinitely, when something may have been missed since. */
-    age: () => Date.now() - readAt,
+    age: () => performance.now() - readAt,
     outdate(): void {
       readAt = Number.NEGATIVE_INFINITY;
     },

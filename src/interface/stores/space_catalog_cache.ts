@@ -39,7 +39,7 @@ type Kind = keyof SpaceCatalog;
 
 interface SpaceCatalogEntry<Data> {
   data: Data;
-  updatedAtUnixMs: number;
+  readAtMs: number;
 }
 
 type SpaceEntries = { readonly [K in Kind]?: SpaceCatalogEntry<SpaceCatalog[K]> };
@@ -89,7 +89,7 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
   }
 
   function setCached<K extends Kind>(kind: K, spaceId: string, data: SpaceCatalog[K]): void {
-    spaces.setKey(spaceId, { ...spaces.get()[spaceId], [kind]: { data, updatedAtUnixMs: Date.now() } });
+    spaces.setKey(spaceId, { ...spaces.get()[spaceId], [kind]: { data, readAtMs: performance.now() } });
     if (kind === 'capabilities') applyRenderers(spaceId);
     markUsed(spaceId);
     evictOthers(spaceId);
@@ -103,7 +103,7 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
   /** Reads a list unless it is fresh. Never fails: without an answer the old list stays. */
   async function load<K extends Kind>(kind: K, spaceId: string, force = false): Promise<void> {
     const known = spaces.get()[spaceId]?.[kind];
-    if (!force && known && Date.now() - known.updatedAtUnixMs <= LIFETIME_MS) return;
+    if (!force && known && performance.now() - known.readAtMs <= LIFETIME_MS) return;
     const key = `${kind}:${spaceId}`;
     const running = loads.get(key);
     if (running) return running.end;
@@ -131,7 +131,7 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     for (const [key, { kind }] of loads) if (kind === 'teams') loads.delete(key);
     for (const [spaceId, entries] of Object.entries(spaces.get())) {
       if (!entries?.teams) continue;
-      const teams = { ...entries.teams, updatedAtUnixMs: Number.NEGATIVE_INFINITY };
+      const teams = { ...entries.teams, readAtMs: Number.NEGATIVE_INFINITY };
       spaces.setKey(spaceId, { ...entries, teams });
     }
   }

@@ -19,13 +19,13 @@ export function createMemberAgents(state: GroupState) {
 
   function loadSpaceProfiles(spaceId: string): Promise<readonly Agent[]> {
     const cached = cache.get(spaceId);
-    if (cached && Date.now() - cached.answeredAt < PROFILE_CACHE_TTL_MS) {
+    if (cached && performance.now() - cached.answeredAt < PROFILE_CACHE_TTL_MS) {
       return Promise.resolve(cached.profiles);
     }
     const read = async () => {
       try {
         const profiles = await listAgents(spaceId);
-        cache.set(spaceId, { profiles, answeredAt: Date.now() });
+        cache.set(spaceId, { profiles, answeredAt: performance.now() });
         return profiles;
       } finally {
         reads.delete(spaceId);

@@ -174,13 +174,13 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   function loadAgentSessions(agentId: string, { force = false } = {}): Promise<void> {
     const last = reads.get(agentId);
     if (last?.end && !force) return last.end;
-    if (last && !force && Date.now() - last.at < FRESH_MS) return Promise.resolve();
+    if (last && !force && performance.now() - last.at < FRESH_MS) return Promise.resolve();
     const read = { at: 0, end: null as Promise<void> | null };
     reads.set(agentId, read);
     const noteReading = () => reading.set(new Set([...reads].flatMap(([id, { end }]) => (end ? id : []))));
     read.end = readSessions(agentId).then(
       () => {
-        read.at = Date.now();
+        read.at = performance.now();
         read.end = null;
         noteReading();
       },
