@@ -244,9 +244,9 @@ export class AgentVoice {
     await this.turn.emit('tool_executing', { callId, toolName, argumentsJson });
     // The caller may have taken its time, and the user may have stopped the turn meanwhile.
     this.turn.signal.throwIfAborted();
-    const startedAt = Date.now();
+    const startedAt = performance.now();
     const outcome = await this.unlessStopped(outcomeOf(run));
-    await this.finishTool(part, outcome, Date.now() - startedAt);
+    await this.finishTool(part, outcome, Math.round(performance.now() - startedAt));
     return outcome;
   }
 

@@ -51,6 +51,8 @@ export class Turn {
   private caller: ConnectStream | null = null;
   private nextSeq = 0;
   private step = 0;
+  /** Of the clock that nobody sets. */
+  private readonly startedAt = performance.now();
 
   constructor(
     readonly session: SessionRecord,
@@ -69,6 +71,11 @@ export class Turn {
 
   get signal(): AbortSignal {
     return this.abortion.signal;
+  }
+
+  /** How long it has been running. */
+  get ageMs(): number {
+    return Math.round(performance.now() - this.startedAt);
   }
 
   /** How many events it has sent. */

@@ -4,7 +4,6 @@ import type { ScheduleRun, TeamSchedule, TeamScheduleInput } from '../../shared/
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import { startTurn, type TurnParts } from '../chat/start_turn';
-import type { TurnEnd } from '../chat/turn';
 import { inSystemLanguage } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { nextDueTime } from '../schedules/schedule_expression';
@@ -108,10 +107,14 @@ export class ScheduleService {
       triggerSource,
       startedAtMs: Date.now(),
     };
+    const startedAt = performance.now();
     try {
       const { session, done } = this.instructLead(schedule);
       const trace = { traceSessionId: session.sessionId, traceAgentId: session.projectId };
-      void done.then((end) => this.finish({ ...run, ...trace }, statusByEnd[end]));
+      void done.then((end) => {
+        const durationMs = Math.round(performance.now() - startedAt);
+        this.finish({ ...run, ...trace, status: statusByEnd[end], durationMs });
+      });
       return this.note(schedule, { ...run, ...trace });
     } catch (error) {
       const errorMessage = messageOf(error);
@@ -135,9 +138,9 @@ export class ScheduleService {
     return { session, done: startTurn(this.daemon, session, message, target).done };
   }
 
-  private finish(run: StoredRun, status: (typeof statusByEnd)[TurnEnd]): void {
+  private finish(run: StoredRun): void {
     const schedule = this.schedules.find(run.scheduleId);
-    if (schedule) this.note(schedule, { ...run, status, durationMs: Date.now() - run.startedAtMs });
+    if (schedule) this.note(schedule, run);
   }
 
   /** Keeps a run, and its outcome with the job. */

@@ -95,7 +95,7 @@ export class UsageLog {
         cacheReadTokens: sum(cached.map(({ cacheRead }) => cacheRead ?? 0)),
         cacheCreationTokens: sum(cached.map(({ cacheWrite }) => cacheWrite ?? 0)),
       }),
-      durationMs: Date.now() - turn.startedAtUnixMs,
+      durationMs: turn.ageMs,
       outcome: outcomes[end],
       tools: parts.flatMap((part) => (part.type === 'tool' ? describeUse(part) : [])),
       context: {
