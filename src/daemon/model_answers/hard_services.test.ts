@@ -175,6 +175,8 @@ test('a waiting message is answered by the model that was chosen since', async (
   await expect.poll(() => early.requests.length).toBe(2);
   for (const session of sessions) await client.call('EnqueueQueueItem', { ...session, content: 'Second' });
   await save('Present/steady');
+  // Any name will do for a provider.
+  await client.call('UpsertProvider', { name: 'Present / new', originalName: 'Present' });
   await client.call('DeleteProvider', { name: 'Former' });
   await Promise.all(turns);
 

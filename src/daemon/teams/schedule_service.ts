@@ -134,7 +134,7 @@ export class ScheduleService {
     const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
     const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
     const message = { text: schedule.promptTemplate, attachmentIds: [], origin };
-    const target = modelTargetOf(this.daemon.agents.require(lead.agentId));
+    const target = modelTargetOf(this.daemon.providers, this.daemon.agents.require(lead.agentId));
     return { session, done: startTurn(this.daemon, session, message, target).done };
   }
 

@@ -146,7 +146,7 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
     };
     const agent = daemon.agents.require(session.projectId);
     if (daemon.chats.isBusy(session)) daemon.queues.enqueue(session, message);
-    else startTurn(daemon, session, message, modelTargetOf(agent));
+    else startTurn(daemon, session, message, modelTargetOf(daemon.providers, agent));
     const trace = { traceSessionId: session.sessionId, traceAgentId: agent.id };
     return { event: daemon.connectors.note(connector, { ...event, ...trace }) };
   },

@@ -99,7 +99,7 @@ function sendMessage(daemon: Parts, request: JsonRecord): TeamMessageAnswer & Js
   if (daemon.chats.isBusy(session) || daemon.queues.hasWaiting(session)) {
     return { sessionId, queueItemId: daemon.queues.enqueue(session, message).queueItemId, outcome: 'queued' };
   }
-  const target = modelTargetOf(daemon.agents.require(member.agentId));
+  const target = modelTargetOf(daemon.providers, daemon.agents.require(member.agentId));
   return { sessionId, turnId: startTurn(daemon, session, message, target).id, outcome: 'accepted' };
 }
 
@@ -199,7 +199,7 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const title = `每日反思 · ${team.title}`;
     const session = daemon.teamSessions.open(team, member, title, { role: 'reflection' });
     const message = { text, attachmentIds: [] };
-    const turn = startTurn(daemon, session, message, modelTargetOf(agent));
+    const turn = startTurn(daemon, session, message, modelTargetOf(daemon.providers, agent));
     return { success: true, sessionId: session.sessionId, turnId: turn.id };
   },
 };

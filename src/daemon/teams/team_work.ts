@@ -85,7 +85,12 @@ export class TeamWork {
       latest = chats.latestTurn(conversation);
     }
     signal.throwIfAborted();
-    const turn = startTurn(this.daemon, conversation, { text, attachmentIds: [] }, modelTargetOf(agent));
+    const turn = startTurn(
+      this.daemon,
+      conversation,
+      { text, attachmentIds: [] },
+      modelTargetOf(this.daemon.providers, agent),
+    );
     const stop = () => turn.stop();
     signal.addEventListener('abort', stop, { once: true });
     const end = await turn.done;

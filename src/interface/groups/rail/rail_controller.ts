@@ -14,7 +14,6 @@ import { withOwnChanges } from '../../data/own_changes';
 import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
-import { onWindowFocus } from '../../stores/page_events';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
@@ -271,14 +270,8 @@ export function createRailController(surroundings: RailSurroundings) {
       void schedules.load();
       void connectors.load();
       void loadSessions();
-      // Another window may have removed or changed some.
-      const stopFollowing = onWindowFocus(() => {
-        void schedules.load();
-        void connectors.load();
-      });
       return () => {
         isClosed = true;
-        stopFollowing();
       };
     },
 
