@@ -248,9 +248,9 @@ function createAgentsWorkspace(spaceId: string) {
     if (selection.agentId.get()) loadSessions(selection.agentId.get());
   }
 
-  async function loadSpaceAgents(): Promise<void> {
+  async function loadSpaceAgents({ isQuiet = false } = {}): Promise<void> {
     grouping.reload();
-    if (await profiles.loadAgents()) {
+    if (await profiles.loadAgents({ isQuiet })) {
       grouping.change((current) => pruneAgentGrouping(current, [...profiles.profiles.get().keys()]));
     }
     if (!findAgent(selection.agentId.get())) followRoute();
@@ -359,7 +359,8 @@ function createAgentsWorkspace(spaceId: string) {
         }),
         onWindowFocus(() => {
           if (!isConnected.get()) return;
-          void loadSpaceAgents();
+          // The click that brings the window forward may be meant for something on the page.
+          void loadSpaceAgents({ isQuiet: true });
           void models.load();
           if (selection.agentId.get()) loadSessions(selection.agentId.get());
         }),

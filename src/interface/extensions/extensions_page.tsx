@@ -8,6 +8,7 @@ import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
 import { SearchField } from '../design/search_field';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
+import { onWindowFocus } from '../stores/page_events';
 import { clearRouteBreadcrumb, setRouteBreadcrumb } from '../stores/route_breadcrumbs';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { BUILTIN_EXTENSION_CATALOGUE } from './builtin_catalogue';
@@ -31,6 +32,7 @@ function followLists(): () => void {
   refreshExtensions();
   const removals = [
     onDaemonReconnected(reload),
+    onWindowFocus(() => void refreshExtensions({ force: true, isQuiet: true })),
     activeSpaceId.listen(() => {
       closeBundle();
       reload();

@@ -21,6 +21,12 @@ interface ExtensionsState {
   bundlesError: string | null;
 }
 
+interface Refresh {
+  force: boolean;
+  /** Says nothing of it, so that nothing on the page moves. */
+  isQuiet: boolean;
+}
+
 interface ExtensionsSurroundings {
   cache: {
     getCachedExtensions(spaceId: string): SpaceExtensions | null;
@@ -68,10 +74,10 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
     return lists !== null;
   }
 
-  async function read(spaceId: string, force: boolean, isLatest: () => boolean): Promise<void> {
+  async function read(spaceId: string, { force, isQuiet }: Refresh, isLatest: () => boolean): Promise<void> {
     const isKnown = showCached(spaceId);
     if (!isKnown) show({ bundles: [], installed: [] });
-    change({ bundlesLoading: force || !isKnown, bundlesError: null });
+    change({ bundlesLoading: (force && !isQuiet) || !isKnown, bundlesError: null });
     if (!force) {
       await cache.loadExtensions(spaceId);
       if (!isLatest() || showCached(spaceId)) return;
@@ -92,11 +98,11 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   }
 
   /** Reads the lists. Calls for the same space share a run; a run for another space is given up. Never rejects. */
-  function refreshExtensions({ force = false } = {}): Promise<void> {
+  function refreshExtensions({ force = false, isQuiet = false } = {}): Promise<void> {
     const spaceId = surroundings.getActiveSpaceId() ?? LOCAL_SPACE_ID;
     if (run?.spaceId === spaceId) return run.end;
     const isLatest = startRun();
-    const end = read(spaceId, force, isLatest).finally(() => {
+    const end = read(spaceId, { force, isQuiet }, isLatest).finally(() => {
       if (!isLatest()) return;
       run = null;
       change({ bundlesLoading: false });

@@ -1,10 +1,13 @@
 import { atom } from 'nanostores';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import type { BrowserProxyPresetInput } from '../../shared/api/browser_records';
 import { Failure, hostFailures } from '../../shared/api/failure';
 import type { GoogleIdentityEvent } from '../../shared/api/identity_records';
 import type { SpaceSettings } from '../../shared/api/space_settings';
+import { createInAppBrowser } from '../browser/in_app_browser';
 import { normalizeContextStrategy, reorderPipeline } from '../data/context_strategy';
 import { formatMessage } from '../texts/message_formatter';
+import { createProxyPresets } from './browser_proxies/proxy_presets';
 import { createStrategyEditor } from './context/strategy_editor';
 import { createGoogleIdentity } from './google_identity';
 import { clearStorage } from './local_cache';
@@ -211,6 +214,25 @@ describe('compaction strategy', () => {
     });
     expect(notify.error).toHaveBeenCalledWith('保存策略失败');
   });
+});
+
+it('saves of a proxy only what was edited', async () => {
+  const preset = { id: 'p', name: 'Old', scheme: 'http', host: 'a', port: 1, hasPassword: true } as const;
+  const browser = createInAppBrowser();
+  const sent: BrowserProxyPresetInput[] = [];
+  const presets = createProxyPresets({
+    ...browser,
+    state: atom({ ...browser.state.get(), proxyPresets: [{ ...preset, host: 'b', username: 'ann' }] }),
+    refreshProxies: async () => {},
+    async saveProxyPreset(input) {
+      sent.push(input);
+      return { presets: [], defaultPresetId: null };
+    },
+  });
+  presets.edit(preset);
+  presets.change({ name: 'New' });
+  await presets.save();
+  expect(sent).toEqual([{ id: 'p', name: 'New', scheme: 'http', host: 'b', port: 1, username: 'ann' }]);
 });
 
 it('clears caches and drafts, but nothing that the user has arranged', () => {

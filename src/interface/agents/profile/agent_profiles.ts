@@ -103,11 +103,14 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
     saveState: readonlyType(saveState),
     save,
 
-    /** Reads the agents and their posts; what is known already shows meanwhile. Answers whether that worked. */
-    async loadAgents(): Promise<boolean> {
+    /**
+     * Reads the agents and their posts; what is known already shows meanwhile, and a quiet read leaves the page as it
+     * is. Answers whether that worked.
+     */
+    async loadAgents({ isQuiet = false } = {}): Promise<boolean> {
       const isLatest = startLoad();
       const { isLoaded } = load.get();
-      load.set({ isLoaded, isRefreshing: true, error: null });
+      if (!isQuiet) load.set({ isLoaded, isRefreshing: true, error: null });
       loadTeams().catch((error) => banner.reportFailure('teamsFailed', error));
       try {
         const agents = await client.listAgents(spaceId);
