@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { AppWindow, FolderOpen, List, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
 import { toastError } from '../../design/notify';
 import { SideDrawer } from '../../navigation/panels/side_drawer';
@@ -39,6 +40,17 @@ function OpenedPreview({ preview }: { preview: PreviewTarget }) {
   return <PlainPreview key={opened.count} preview={preview} />;
 }
 
+/** What has been pressed goes with the view that it leads away from. */
+function openFromList(executionId: string): void {
+  panel.openTask(executionId);
+  handFocusTo('execution-task-back');
+}
+
+function backToList(): void {
+  panel.backToList();
+  handFocusTo('execution-task-row', 'execution-task-close');
+}
+
 function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs: number }) {
   const inLocale = useInLocale();
   const { view, preview, detail, detailLoading, detailError, items, loading, error } = state;
@@ -61,7 +73,7 @@ function PanelContent({ state, nowMs }: { state: ExecutionTaskPanelState; nowMs:
   }
   if (loading && items.length === 0) return reading;
   if (error) return failure(error);
-  if (items.length > 0) return <ExecutionList items={items} nowMs={nowMs} onOpen={panel.openTask} />;
+  if (items.length > 0) return <ExecutionList items={items} nowMs={nowMs} onOpen={openFromList} />;
   return (
     <p className="execution-note">
       {inLocale({ zh: '当前空间没有执行记录', en: 'Nothing has been run in this space' })}
@@ -103,7 +115,7 @@ function OpenSidebar({ state }: { state: ExecutionTaskPanelState }) {
         <>
           <h2>{titles[view]}</h2>
           {view === 'detail' && (
-            <IconButton {...button} testid="execution-task-back" tip={labels.list} onClick={panel.backToList}>
+            <IconButton {...button} testid="execution-task-back" tip={labels.list} onClick={backToList}>
               <List aria-hidden />
             </IconButton>
           )}
