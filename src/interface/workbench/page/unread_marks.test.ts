@@ -1,5 +1,6 @@
 import { atom, map } from 'nanostores';
 import { expect, it } from 'vitest';
+import type { Team } from '../../../shared/api/team_records';
 import type { WorkView } from '../../groups/work_view';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { createProjectUnreadStore } from '../../stores/project_unread_store';
@@ -17,6 +18,7 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
   };
   const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
   const isShown = atom(true);
+  const selectedTeam = atom<Team | null>({ id: 't', members: [{ id: 'm' }] });
   const view = atom<WorkView>({
     isDetail: true,
     teamId: 't',
@@ -28,6 +30,7 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
     store: { agentMessages, ownerOf: () => undefined },
     unread,
     view,
+    selectedTeam,
     isShown,
   });
   const marks = [running, waiting, { ...running, status: 'complete' as const }].map((message) => {
@@ -37,7 +40,14 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
     isShown.set(true);
     return [isMarked, unread.memberUnread('t', PRINCIPAL)];
   });
+  // A member's mark goes with the member.
+  isShown.set(false);
+  for (const id of ['a1', 'a2']) agentMessages.setKey('m', [{ ...answer, id }]);
+  const ofMember = [unread.anyUnread.get()];
+  selectedTeam.set({ id: 't', members: [] });
+  ofMember.push(unread.anyUnread.get());
   stop();
+  expect(ofMember).toEqual([true, false]);
   expect(marks).toEqual([
     [false, false],
     [true, false],

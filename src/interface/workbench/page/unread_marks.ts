@@ -1,4 +1,5 @@
 import { computed, type ReadableAtom } from 'nanostores';
+import type { Team } from '../../../shared/api/team_records';
 import type { WorkView } from '../../groups/work_view';
 import type { ChatMessage } from '../../messages/records/chat_message';
 import { findQuestion, isAnswer } from '../../messages/records/message_reading';
@@ -24,12 +25,15 @@ interface Surroundings {
   store: Pick<GroupLiveStore, 'agentMessages' | 'ownerOf'>;
   unread: typeof projectUnreadStore;
   view: ReadableAtom<WorkView>;
+  selectedTeam: ReadableAtom<Team | null>;
   /** The page is in sight. */
   isShown: ReadableAtom<boolean>;
 }
 
 /** Marks the conversations of the selected group in which someone has answered since the user last looked at them. */
-export function followUnreadMarks({ store, unread, view, isShown }: Surroundings): () => void {
+export function followUnreadMarks(surroundings: Surroundings): () => void {
+  const { store, unread, view, selectedTeam, isShown } = surroundings;
+
   /** Whose conversation is on the screen. */
   function laneOf({ isDetail, tab, conversation }: WorkView): string | undefined {
     if (!isDetail || tab !== 'conversation') return undefined;
@@ -39,7 +43,11 @@ export function followUnreadMarks({ store, unread, view, isShown }: Surroundings
     return store.ownerOf(sessionId) ?? (role === 'main' ? memberId : undefined);
   }
 
-  const mark = (current: WorkView, isInSight: boolean) => {
+  /** Nobody can look any more at what a member has said who is gone. */
+  const isIn = (team: Team | null, lane: string) =>
+    lane === PRINCIPAL || !team?.members || team.members.some(({ id }) => id === lane);
+
+  const mark = (current: WorkView, isInSight: boolean, team: Team | null) => {
     const { teamId, isDetail, tab } = current;
     if (!teamId) return;
     if (isInSight && isDetail && tab === 'conversation') unread.markTeamSeen(teamId);
@@ -53,10 +61,10 @@ export function followUnreadMarks({ store, unread, view, isShown }: Surroundings
       if (answerMark.endsWith(RUNNING) && !isSeen) continue;
       // Earlier versions have kept the id.
       const isKnown = [answerMark, answer?.id].includes(unread.seenId(teamId, lane));
-      unread.setMemberUnread(teamId, lane, answerMark !== '' && !isKnown);
+      unread.setMemberUnread(teamId, lane, answerMark !== '' && !isKnown && isIn(team, lane));
     }
   };
-  return computed([view, isShown, store.agentMessages], (...changed) => changed).subscribe(
-    ([currentView, isInSight]) => mark(currentView, isInSight),
+  return computed([view, isShown, selectedTeam, store.agentMessages], (...changed) => changed).subscribe(
+    ([currentView, isInSight, team]) => mark(currentView, isInSight, team),
   );
 }

@@ -217,7 +217,7 @@ export function createWorkPageController(spaceId: string) {
         navigation.start(),
         followSelectedGroup(),
         followPrewarming(),
-        followUnreadMarks({ store, unread: projectUnreadStore, view, isShown }),
+        followUnreadMarks({ store, unread: projectUnreadStore, view, selectedTeam, isShown }),
         projectUnreadStore.unreadTeams.subscribe(navigation.openUnreadGroup),
         followEntityTitles(spaceId, catalogue, store, selectedTeam),
         onChatStreamEvent(liveActions.follow),
