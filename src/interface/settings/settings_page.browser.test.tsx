@@ -83,6 +83,7 @@ it('finds sections, and returns to the one before when the search ends', async (
   await expect.element(page.getByTestId('card-space-daemon')).toBeVisible();
   await userEvent.fill(page.getByTestId('settings-search-input'), 'nowhere');
   await press('settings-empty-clear-search');
+  await expect.element(page.getByTestId('settings-search-input')).toHaveFocus();
   await expect.element(page.getByTestId('card-standalone-about')).toBeVisible();
   await press('settings-back-button');
   expect(onBack).toHaveBeenCalledOnce();

@@ -3,6 +3,7 @@ import { SearchX } from 'lucide-react';
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
+import { handFocusTo } from '../design/focus_handover';
 import { usePanelCollapsed } from '../navigation/panels/panel_hooks';
 import { parseRouteHash, spaceMemoryTabHref } from '../navigation/route_hash';
 import { userPreferences } from '../stores/user_preferences_store';
@@ -79,7 +80,11 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
   const matches = matchSettingsSections(query, useStore(userPreferences.preferences), t);
   const shown = SETTINGS_SECTIONS.filter(({ id }) => (isSearching ? matches[id] : id === activeId));
   const isNavCollapsed = usePanelCollapsed(settingsNavPanel.panelId);
-  const clearSearch = () => setQuery('');
+  // The buttons that clear it go with it.
+  const clearSearch = () => {
+    setQuery('');
+    handFocusTo('settings-search-input');
+  };
   const inLocale = useInLocale();
   const describeResults = (wanted: string) =>
     inLocale({ zh: `“${wanted}”的搜索结果`, en: `Results for “${wanted}”` });
@@ -91,6 +96,7 @@ export function SettingsPage({ initialTab, onBack = leaveSettings }: SettingsPag
         highlightedIds={shown.map(({ id }) => id)}
         query={query}
         onQueryChange={setQuery}
+        onClear={clearSearch}
         onSelect={(id) => {
           setActiveId(id);
           clearSearch();

@@ -29,6 +29,7 @@ interface SettingsSidebarProps {
   highlightedIds: readonly SettingsSectionId[];
   query: string;
   onQueryChange: (query: string) => void;
+  onClear: () => void;
   onSelect: (id: SettingsSectionId) => void;
   onBack: () => void;
 }
@@ -58,7 +59,11 @@ function SectionButton({ section, isHighlighted, title, onSelect }: SectionButto
   );
 }
 
-function SearchBox({ query, onQueryChange }: Pick<SettingsSidebarProps, 'query' | 'onQueryChange'>) {
+function SearchBox({
+  query,
+  onQueryChange,
+  onClear,
+}: Pick<SettingsSidebarProps, 'query' | 'onQueryChange' | 'onClear'>) {
   const t = useMessages();
   return (
     <div className="relative">
@@ -82,7 +87,7 @@ function SearchBox({ query, onQueryChange }: Pick<SettingsSidebarProps, 'query' 
           testid="settings-search-clear"
           tip={t('workspaceResources.clearSearch')}
           className="absolute inset-y-0 right-micro my-auto min-h-none min-w-none"
-          onClick={() => onQueryChange('')}
+          onClick={onClear}
         >
           <X aria-hidden />
         </IconButton>
@@ -95,6 +100,7 @@ export function SettingsSidebar({
   highlightedIds,
   query,
   onQueryChange,
+  onClear,
   onSelect,
   onBack,
 }: SettingsSidebarProps) {
@@ -129,7 +135,7 @@ export function SettingsSidebar({
         </Button>
       </div>
       <div className="px-card-compact pt-stack pb-panel">
-        <SearchBox query={query} onQueryChange={onQueryChange} />
+        <SearchBox query={query} onQueryChange={onQueryChange} onClear={onClear} />
       </div>
       <nav className="flex min-h-none flex-1 flex-col gap-panel overflow-y-auto px-card-compact pb-panel">
         {SETTINGS_TIERS.map(({ id: tier, testId, heading }) => (
