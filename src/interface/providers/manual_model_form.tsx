@@ -8,7 +8,7 @@ import { Input } from '../design/input';
 import { formatErrorMessage } from '../design/notify';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../design/select';
 import { announceProviderModels } from '../models/provider_models_event';
-import { addManualModel, isListedModel, saveProviderCatalog } from './model_catalog';
+import { addManualModel, isListedModel, saveProviderCatalog, withStoredModels } from './model_catalog';
 import { useProvidersTexts } from './providers_texts';
 import { useUnfinishedEntry } from './unfinished_entries';
 
@@ -34,9 +34,10 @@ export function ManualModelForm({ provider, protocols, onAdded }: ManualModelFor
     setErrorText('');
     setSaving(true);
     try {
-      const catalog = addManualModel(provider, model);
+      const client = { upsertCustomProvider, getProviderDetails };
+      const catalog = addManualModel(await withStoredModels(client, provider), model);
       const added = catalog.modelObjects.filter(({ id }) => id === model.modelId);
-      await saveProviderCatalog({ upsertCustomProvider, getProviderDetails }, provider.name, catalog, added);
+      await saveProviderCatalog(client, provider.name, catalog, added);
       setModelId('');
       announceProviderModels(provider.name);
       await onAdded(model.modelId);

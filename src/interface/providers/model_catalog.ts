@@ -94,6 +94,22 @@ export function addManualModel(provider: ProviderRecord, model: ManualModel): Pr
   };
 }
 
+/** The provider with the models that the daemon has by now: a catalog is saved whole, and another window may add to it. */
+export async function withStoredModels(
+  client: Pick<ProviderCatalogClient, 'getProviderDetails'>,
+  provider: ProviderRecord,
+): Promise<ProviderRecord> {
+  const stored = (await client.getProviderDetails()).find(({ name }) => name === provider.name);
+  if (!stored) return provider;
+  const { models, modelObjects, protocols } = stored;
+  return {
+    ...provider,
+    models,
+    modelObjects,
+    protocols: [...new Set([...provider.protocols, ...protocols])],
+  };
+}
+
 /** Whether a stored provider offers an entry as it was sent. */
 const holdsEntry = ({ modelObjects }: ProviderRecord, sent: ProviderModelObject): boolean =>
   modelObjects.some(

@@ -9,7 +9,12 @@ import type {
 import { requireSuccess } from '../data/require_success';
 import { formatErrorMessage } from '../design/notify';
 import { changerOf } from '../stores/change_state';
-import { mergeDiscoveredModels, type ProviderCatalogClient, saveProviderCatalog } from './model_catalog';
+import {
+  mergeDiscoveredModels,
+  type ProviderCatalogClient,
+  saveProviderCatalog,
+  withStoredModels,
+} from './model_catalog';
 import { getProvidersTexts } from './providers_texts';
 
 interface ModelDiscoveryState {
@@ -57,7 +62,7 @@ export function createModelDiscovery(surroundings: ModelDiscoverySurroundings) {
     surroundings.onDiscovered(ids, records);
     set({ phase: 'saving', noticeText: ids.length + records.length === 0 ? texts.catalogEmpty : '' });
     const catalog = {
-      ...mergeDiscoveredModels(provider, ids, records),
+      ...mergeDiscoveredModels(await withStoredModels(surroundings, provider), ids, records),
       // The service was found beside the address that was asked.
       ...(result.baseUrl && { baseUrl: result.baseUrl }),
     };

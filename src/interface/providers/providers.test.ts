@@ -9,7 +9,7 @@ import { createAccountQuotas } from './account_quotas';
 import type { CapabilityItem } from './capability_item';
 import { snapshotToCapabilityItems } from './capability_items';
 import { capabilityPackageOf, normalizeCapabilityRef } from './capability_refs';
-import { addManualModel, mergeDiscoveredModels } from './model_catalog';
+import { addManualModel, mergeDiscoveredModels, withStoredModels } from './model_catalog';
 import { createModelDiscovery } from './model_discovery';
 import { buildNewProvider, describeNewProvider } from './new_provider';
 import {
@@ -302,6 +302,14 @@ describe('models of a provider', () => {
     expect(discovery.state.get()).toEqual({ phase: null, errorText, noticeText: '' });
     expect(announceProviderModels).toHaveBeenCalledTimes(announced);
   });
+});
+
+it('adds a model to those that another window has added meanwhile', async () => {
+  const theirs = { id: 'theirs', protocol: 'openai-compatible' };
+  const stored = record({ models: ['theirs'], modelObjects: [theirs] });
+  const latest = await withStoredModels({ getProviderDetails: async () => [stored] }, record());
+  const added = addManualModel(latest, { modelId: 'mine', category: 'text', protocol: 'openai-compatible' });
+  expect(added.models).toEqual(['mine', 'theirs']);
 });
 
 describe('workflows behind models', () => {

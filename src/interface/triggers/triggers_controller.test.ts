@@ -81,6 +81,16 @@ it('reads the schedules again once a run was due', async () => {
   }
 });
 
+it('does not switch a trigger back on that another window has paused meanwhile', async () => {
+  const paused = { id: 'a', name: 'One', enabled: false };
+  const toggleTrigger = vi.fn(async () => ({}));
+  const { controller } = setUp({ listTriggers: async () => [paused], toggleTrigger });
+  controller.reload();
+  await vi.waitFor(() => expect(controller.triggers.get().items).toHaveLength(1));
+  expect(await controller.toggleTrigger({ ...paused, enabled: true })).toBe(true);
+  expect([toggleTrigger.mock.calls, controller.triggers.get().items]).toEqual([[], [paused]]);
+});
+
 it('changes single entries and tells how it went', async () => {
   const listTriggers = async () => [
     { id: 'a', name: 'One', enabled: true },

@@ -167,7 +167,12 @@ export function createTriggersController({
 
     toggleTrigger: ({ id, enabled }: ScheduledTrigger) =>
       act(
-        async () => triggers.change(id, { enabled: !enabled, ...recordOf(await client.toggleTrigger(id)) }),
+        async () => {
+          // The daemon only turns it over, which would undo the same choice of another window.
+          const latest = (await client.listTriggers()).find((trigger) => trigger.id === id);
+          if (latest && latest.enabled !== enabled) triggers.put(latest);
+          else triggers.change(id, { enabled: !enabled, ...recordOf(await client.toggleTrigger(id)) });
+        },
         null,
         'triggers.toggleFailed',
       ),
