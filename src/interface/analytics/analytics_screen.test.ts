@@ -107,6 +107,9 @@ test('refreshes at its period and once after finished turns, but not on the perf
   expect(await countIn(10_000)).toBe(2);
   screen.selectTab('performance_statistic');
   expect(await countIn(10_000)).toBe(0);
+  vi.setSystemTime(new Date(2026, 4, 21, 14));
+  expect(await countIn(10_000)).toBe(0);
+  expect(screen.state.get().window.fromUnixMs).toBe(new Date(2026, 4, 21).getTime());
   stop();
   expect(vi.getTimerCount()).toBe(0);
 });

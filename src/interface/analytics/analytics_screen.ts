@@ -39,7 +39,7 @@ export interface AnalyticsState extends UsageSelection {
   selectedSession: string | null;
 }
 
-export interface AnalyticsSurroundings extends Omit<RefreshSurroundings, 'refresh' | 'isRefreshable'> {
+export interface AnalyticsSurroundings extends Omit<RefreshSurroundings, 'refresh' | 'keepCurrent'> {
   cache: AnalyticsCache;
   getUsageOverview(query: UsageQuery): Promise<UsageOverview>;
   getUsageTimeseries(query: UsageQuery): Promise<UsageTimeseries>;
@@ -161,11 +161,19 @@ export function createAnalyticsScreen(surroundings: AnalyticsSurroundings) {
     void loadUsageData();
   }
 
+  /** The tab that reads no usage: a move has its history read anew, so it waits for a tenth of the range. */
+  function moveWindow(): void {
+    const { range, custom, window } = state.get();
+    const next = resolveRangeWindow(range, Date.now(), custom);
+    const movedMs = Math.abs(next.fromUnixMs - window.fromUnixMs);
+    if (movedMs * 10 >= next.toUnixMs - next.fromUnixMs) change({ window: next });
+  }
+
   const followPeriod = () =>
     followRefreshes(refreshPeriods[state.get().refreshInterval], {
       ...surroundings,
       refresh,
-      isRefreshable: () => state.get().tab !== 'performance_statistic',
+      keepCurrent: () => (state.get().tab === 'performance_statistic' ? moveWindow() : refresh()),
     });
   let stopRefreshes: (() => void) | undefined;
 

@@ -8,19 +8,19 @@ export interface RefreshSurroundings {
   onChatStreamEvent(listener: (envelope: ChatStreamEnvelope) => void): () => void;
   /** Whether the screen is the one on show. */
   isRouteActive(): boolean;
-  /** Whether what it shows just now comes with a refresh. */
-  isRefreshable(): boolean;
   refresh(): void;
+  /** In place of a refresh, wherever no turn has brought news. */
+  keepCurrent(): void;
 }
 
 /** Refreshes at each period, when the page comes back into sight and after each finished turn. */
 export function followRefreshes(periodMs: number, surroundings: RefreshSurroundings): () => void {
-  const { page, onChatStreamEvent, isRouteActive, isRefreshable, refresh } = surroundings;
+  const { page, onChatStreamEvent, isRouteActive, refresh, keepCurrent } = surroundings;
   let timer: ReturnType<typeof setInterval> | undefined;
   let turnTimer: ReturnType<typeof setTimeout> | undefined;
 
   const refreshShown = () => {
-    if (isRouteActive() && isRefreshable()) refresh();
+    if (isRouteActive()) keepCurrent();
   };
   const restart = () => {
     clearInterval(timer);
