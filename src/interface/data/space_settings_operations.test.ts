@@ -21,6 +21,11 @@ it('saves experts one after the other, so that none is lost', async () => {
     a: { name: 'Al', duty: 'reads' },
     b: { name: 'Bo', duty: '' },
   });
+  const opened = { name: 'Ada', duty: 'counts' };
+  expect((await saveExpert('a', { ...opened, name: 'Ann' }, opened)).a).toEqual({
+    name: 'Ann',
+    duty: 'reads',
+  });
   const callCount = bridge.calls.length;
   await expect(saveExpert('c', { name: ' ', duty: '' })).rejects.toThrow('专家名称不能为空。');
   expect(bridge.calls).toHaveLength(callCount);

@@ -2,6 +2,7 @@ import type { Expert, SpaceSettings, ToolPolicy } from '../../shared/api/space_s
 import { inLocale } from '../texts/bilingual_text';
 import { isDesktopBridgeAvailable, plainSnapshot } from './bridge_access';
 import { bridgeUnavailable, refusal, requireRequest } from './bridge_operation';
+import { withOwnChanges } from './own_changes';
 import { getPage } from './page';
 import { changeOf, createFlights, withSingleFlightTimeout } from './shared_reads';
 
@@ -54,12 +55,20 @@ export async function getExperts(): Promise<Record<string, Expert>> {
   return (await getSpaceSettings()).experts ?? {};
 }
 
-/** Answers every expert of the space. */
-export async function saveExpert(expertId: string, expert: Expert): Promise<Record<string, Expert>> {
+/** Answers every expert of the space. Of one that was opened for editing, only what has changed since is saved. */
+export async function saveExpert(
+  expertId: string,
+  expert: Expert,
+  opened?: Expert,
+): Promise<Record<string, Expert>> {
   const name = expert.name.trim();
   if (name === '') throw new Error(inLocale({ zh: '专家名称不能为空。', en: 'The expert needs a name.' }));
-  const saved = await updateSpaceSettings(({ experts }) => ({
-    experts: { ...experts, [expertId]: { name, duty: expert.duty } },
-  }));
+  const own = { name, duty: expert.duty };
+  const saved = await updateSpaceSettings(({ experts }) => {
+    const latest = experts?.[expertId];
+    return {
+      experts: { ...experts, [expertId]: latest && opened ? withOwnChanges(latest, opened, own) : own },
+    };
+  });
   return saved.experts ?? {};
 }

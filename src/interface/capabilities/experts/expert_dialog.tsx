@@ -30,6 +30,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
   const texts = useCapabilityTexts();
   // A second attempt writes the same expert, not another one.
   const [id] = useState(() => expertId ?? crypto.randomUUID());
+  const [opened] = useState(expert);
   const [name, setName] = useState(expert?.name ?? '');
   const [duty, setDuty] = useState(expert?.duty ?? '');
   /** The daemon may have it already. */
@@ -43,7 +44,7 @@ export function ExpertDialog({ expertId, expert, onSaved, onClose }: ExpertDialo
     setSaving(true);
     setError(null);
     try {
-      onSaved(await saveExpert(id, { name, duty }));
+      onSaved(await saveExpert(id, { name, duty }, opened));
       onClose();
     } catch (failure) {
       setError(formatErrorMessage(failure));

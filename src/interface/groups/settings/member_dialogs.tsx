@@ -40,9 +40,14 @@ interface MemberEditDialogProps extends MemberDialogProps {
 /** What a member does in this group. */
 export function MemberEditDialog({ settings, member, name, avatar, onClose }: MemberEditDialogProps) {
   const texts = useRosterTexts();
-  const isBusy = useStore(settings.state).busyKey !== null;
-  const [title, setTitle] = useState(member.title ?? '');
-  const [description, setDescription] = useState(member.description ?? '');
+  const { busyKey, server } = useStore(settings.state);
+  const isBusy = busyKey !== null;
+  // What isn't edited here may be changed in another window, and both are saved.
+  const latest = server.members?.find(({ id }) => id === member.id) ?? member;
+  const [typedTitle, setTitle] = useState<string | null>(null);
+  const [typedDescription, setDescription] = useState<string | null>(null);
+  const title = typedTitle ?? latest.title ?? '';
+  const description = typedDescription ?? latest.description ?? '';
   const [error, setError] = useState('');
 
   async function save() {
