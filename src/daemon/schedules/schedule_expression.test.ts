@@ -9,7 +9,7 @@ it.each([
   ['schedule:cron:0 9 * * 1-5', 'Europe/Berlin', '2026-01-02T08:00:00.000Z'],
   ['0 9 * * 1-5', 'Asia/Shanghai', '2026-01-05T01:00:00.000Z'],
 ])('%s in %s is due next at %s', (expression, timeZone, next) => {
-  expect(new Date(nextDueTime(expression, timeZone, friday) ?? 0).toISOString()).toBe(next);
+  expect(new Date(nextDueTime(expression, timeZone, { after: friday }) ?? 0).toISOString()).toBe(next);
 });
 
 it.each([
@@ -18,5 +18,16 @@ it.each([
   ['* * * * * *', 'UTC', '* * * * * *'],
   ['0 9 * * *', 'Nowhere', '0 9 * * *'],
 ])('%s in %s is refused', (expression, timeZone, name) => {
-  expect(() => nextDueTime(expression, timeZone, friday)).toThrow(`Not a schedule: ${name} (${timeZone})`);
+  expect(() => nextDueTime(expression, timeZone, { after: friday })).toThrow(
+    `Not a schedule: ${name} (${timeZone})`,
+  );
+});
+
+it.each([
+  ['2026-01-02T04:00:00.000Z', '2026-01-02T04:00:00.000Z'],
+  ['2026-01-01T22:00:00.000Z', '2026-01-02T04:00:00.000Z'],
+  ['2031-01-01T00:30:00.000Z', '2026-01-02T03:30:00.000Z'],
+])('an interval that was due at %s goes on at %s', (planned, next) => {
+  const due = nextDueTime('schedule:interval:90m', 'UTC', { after: friday, planned: Date.parse(planned) });
+  expect(new Date(due ?? 0).toISOString()).toBe(next);
 });

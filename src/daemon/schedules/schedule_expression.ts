@@ -12,10 +12,21 @@ function readExpression(expression: string): { cron: string } | { minutes: numbe
   return { cron: expression.replace(/^schedule:cron:/, '') };
 }
 
-/** When a schedule is due next; null when it never is. Refuses what is no schedule. */
-export function nextDueTime(expression: string, timeZone: string, after = Date.now()): number | null {
+/**
+ * When a schedule is due next; null when it never is. Refuses what is no schedule. An interval begins now, or keeps to
+ * the rhythm of a time that was planned for it.
+ */
+export function nextDueTime(
+  expression: string,
+  timeZone: string,
+  { after = Date.now(), planned = after }: { after?: number; planned?: number } = {},
+): number | null {
   const schedule = readExpression(expression);
-  if ('minutes' in schedule) return after + schedule.minutes * MINUTE_MS;
+  if ('minutes' in schedule) {
+    const interval = schedule.minutes * MINUTE_MS;
+    const sincePlanned = (after - planned) % interval;
+    return after - sincePlanned + (sincePlanned < 0 ? 0 : interval);
+  }
   try {
     const timezone = timeZone === 'Local' ? undefined : timeZone;
     const next = new Cron(schedule.cron, { timezone, mode: '5-part' }).nextRun(new Date(after));

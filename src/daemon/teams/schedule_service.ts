@@ -88,7 +88,7 @@ export class ScheduleService {
 
   reschedule(): void {
     for (const schedule of this.schedules.items) {
-      followUp(() => this.schedules.put(withNextRun(schedule)));
+      followUp(() => this.schedules.put(withNextRun(schedule, schedule.nextRunAtMs ?? undefined)));
     }
   }
 
@@ -155,8 +155,8 @@ export class ScheduleService {
   }
 }
 
-function withNextRun(schedule: Omit<StoredSchedule, 'nextRunAtMs'>): StoredSchedule {
+function withNextRun(schedule: Omit<StoredSchedule, 'nextRunAtMs'>, planned?: number): StoredSchedule {
   const { enabled, scheduleExpr, timezone } = schedule;
-  const next = nextDueTime(scheduleExpr, timezone);
+  const next = nextDueTime(scheduleExpr, timezone, { planned });
   return { ...schedule, nextRunAtMs: enabled ? next : null };
 }

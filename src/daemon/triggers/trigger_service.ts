@@ -41,7 +41,10 @@ export class TriggerService {
   }
 
   reschedule(): void {
-    for (const trigger of this.triggers.items) followUp(() => this.triggers.put(withNextTime(trigger)));
+    for (const trigger of this.triggers.items) {
+      const planned = trigger.nextTriggerAtUnixMs || undefined;
+      followUp(() => this.triggers.put(withNextTime(trigger, planned)));
+    }
   }
 
   list(): readonly StoredTrigger[] {
@@ -103,7 +106,7 @@ function expressionOf({
 }
 
 /** 0 stands for never. */
-function withNextTime(trigger: ScheduledTrigger & CreateTriggerInput): StoredTrigger {
-  const next = nextDueTime(expressionOf(trigger), trigger.timeZoneId);
+function withNextTime(trigger: ScheduledTrigger & CreateTriggerInput, planned?: number): StoredTrigger {
+  const next = nextDueTime(expressionOf(trigger), trigger.timeZoneId, { planned });
   return { ...trigger, nextTriggerAtUnixMs: (trigger.enabled && next) || 0 };
 }
