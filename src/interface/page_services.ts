@@ -11,7 +11,7 @@ export function startPageServices(): void {
   refreshAppEnvironment();
   userPreferences.start();
   // The last words are written before a reload and a quit.
-  window.addEventListener('pagehide', composerDraftStore.save);
+  window.addEventListener('pagehide', composerDraftStore.leave);
   // It follows what all groups say, for the unread marks and whoever opens one.
   groupLiveStore.start();
   requestIdleCallback(() => cleanupSessionStorageReferences());

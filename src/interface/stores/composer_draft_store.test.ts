@@ -50,6 +50,12 @@ it('keeps the text of a window while another one sends its own', () => {
   write(one, 'mine, too', windows[1]);
   write(other, '', windows[0]);
   expect(read()).toBe('mine, too');
+  // A page that is loaded anew finds its own text.
+  write(other, 'theirs', windows[0]);
+  one?.leave();
+  expect(read()).toBe('mine, too');
+  other?.leave();
+  expect(read()).toBe('theirs');
 });
 
 it('stores the latest 50 texts and none that is too long', () => {

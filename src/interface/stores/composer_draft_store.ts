@@ -34,7 +34,7 @@ export function teamDraftKey(spaceId: Key, teamId: Key, role?: Key): string | nu
 
 /**
  * Drafts live in memory; the texts of the latest ones also outlive the page. Those are written as a whole, so not with
- * each letter, and by `save` when the page goes. All windows write there: a draft that is sent or deleted in one of them
+ * each letter, and by `leave` when the page goes. All windows write there: a draft that is sent or deleted in one of them
  * takes no other window's text along.
  */
 export function createComposerDraftStore(storage: PageStorage, events: EventTarget = pageEvents) {
@@ -84,6 +84,16 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     }
     unsavedKeys.clear();
     writeTexts(texts);
+  }
+
+  /** The page goes. Where another window has stored its own text since, this one's would be gone with the page. */
+  function leave(): void {
+    // Null when the user has deleted all drafts.
+    if (storage.read(STORAGE_KEY) !== null) {
+      const texts = readTexts();
+      for (const key of ownKeys) if (texts.get(key)?.text !== drafts.get(key)?.text) unsavedKeys.add(key);
+    }
+    save();
   }
 
   function saveSoon(key: string): void {
@@ -146,6 +156,7 @@ export function createComposerDraftStore(storage: PageStorage, events: EventTarg
     set,
     clear,
     save,
+    leave,
 
     /** Moves a draft to a key that has none, as when a new conversation gets its real id. */
     promote(fromKey: Key, toKey: Key): void {
