@@ -242,12 +242,15 @@ describe('a page', () => {
     });
     const refused: string[] = [];
     const stop = window.page.frameNavigationRequested.subscribe((event, { url }) => {
+      if (url !== foreignAddress) return;
       event.preventDefault();
       refused.push(url);
     });
+    // From a file, as the application's own frames are: only those does the browser hold until they are watched.
+    writeFileSync(join(folder, 'frame.html'), `<script>location.href = "${foreignAddress}"</script>`);
     await window.page.runScript(`{
-      const srcdoc = '<script>location.href = "${foreignAddress}"</' + 'script>';
-      document.body.append(Object.assign(document.createElement('iframe'), { srcdoc, sandbox: 'allow-scripts' }));
+      const frame = { src: 'frame.html', sandbox: 'allow-scripts' };
+      document.body.append(Object.assign(document.createElement('iframe'), frame));
     }`);
     await eventually(() => refused).toEqual([foreignAddress]);
     await new Promise((resolve) => setTimeout(resolve, 300));
