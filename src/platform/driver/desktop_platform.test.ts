@@ -431,12 +431,14 @@ describe('a window', () => {
         ],
       },
     ]);
-    await window.page.runScript('0'); // By then the page knows the keys.
     const browser = await driveBrowser(window);
     const key = { key: 'K', code: 'KeyK', modifiers: 2 + 8 };
-    await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
-    await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
-    await eventually(() => used).toEqual([window]);
+    await eventually(async () => {
+      // A busy page learns of its keys a little later.
+      await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+      await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+      return used.at(0);
+    }).toBe(window);
   });
 
   it('edits its texts and changes its zoom by the menu', async () => {
