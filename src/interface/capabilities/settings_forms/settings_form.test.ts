@@ -99,6 +99,19 @@ it('saves its own changes only, and keeps what another window has saved meanwhil
   expect(runTool.mock.lastCall?.[1]).toEqual(list({ id: 'a', user: 'bob', on: false }, { id: 'd' }));
 });
 
+it('deletes no entry because the extension left its list out of one answer', async () => {
+  const answers: Record<string, JsonRecord> = {
+    '@a.b:load': { items: [{ id: 'a' }, { id: 'b' }] },
+    '@a.b:save': {},
+  };
+  const { form, runTool } = openForm(genericSettings, answers);
+  await form.load();
+  form.changeValue(form.state.get().rows[0]?.key ?? 0, 'user', 'bob');
+  answers['@a.b:load'] = {};
+  expect(await form.save()).toBe(true);
+  expect(runTool.mock.lastCall?.[1]).toEqual({ items: [{ id: 'a', user: 'bob' }, { id: 'b' }] });
+});
+
 it('writes nothing after a failed read', async () => {
   const { form, runTool } = openForm(genericSettings, { '@a.b:load': new Error('down') });
   await form.load();

@@ -87,7 +87,8 @@ export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunToo
    * saved yet stays.
    */
   async function adoptLatest(): Promise<void> {
-    const latest = readRows(await runTool(spec.loadTool)) ?? [];
+    // An answer without a list tells of no change; taken for an empty one, the next save would delete everything.
+    const latest = readRows(await runTool(spec.loadTool)) ?? keptRows;
     const find = (rows: readonly SettingsFormRow[], id: string) =>
       id === '' ? undefined : rows.find((row) => idOf(row) === id);
     const before = keptRows;
