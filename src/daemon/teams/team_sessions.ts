@@ -114,7 +114,7 @@ export class TeamSessions {
     const endings = this.linked(team.id).map(async ({ session }) => {
       await chats.stop(session, null);
       // Only now has it got back what the turn had not heard.
-      if (queues.hasWaiting(session)) queues.drop(session);
+      if (queues.hasWaiting(session)) followUp(() => queues.drop(session));
     });
     await Promise.all(endings);
   }
