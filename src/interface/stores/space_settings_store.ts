@@ -11,11 +11,10 @@ import { createRuns } from './latest_run';
 import { createLazyStore } from './lazy_store';
 import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
+import { createReadRepeats } from './read_repeats';
 
 /** Changes with each saving, so that the other windows hear of it. */
 const SAVED_KEY = 'tessarin.space_settings_saved';
-
-const RETRY_MS = 5000;
 
 interface SpaceSettingsClient {
   getSpaceSettings(): Promise<SpaceSettings>;
@@ -27,18 +26,17 @@ interface SpaceSettingsClient {
 
 export function createSpaceSettingsStore(client: SpaceSettingsClient) {
   const startLoad = createRuns();
-  let retry: ReturnType<typeof setTimeout> | undefined;
-  let isFollowed = false;
 
   async function load(): Promise<void> {
     const isLatest = startLoad();
-    clearTimeout(retry);
     try {
       const settings = await client.getSpaceSettings();
-      if (isLatest()) spaceSettings.set(settings);
+      if (!isLatest()) return;
+      repeats.end();
+      spaceSettings.set(settings);
     } catch (error) {
       warnInDebugMode('[app] space settings load failed', error);
-      if (isFollowed && isLatest()) retry = setTimeout(load, RETRY_MS);
+      if (isLatest()) repeats.noteFailure();
     }
   }
 
@@ -47,16 +45,11 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
   };
 
   const spaceSettings = createLazyStore(atom<SpaceSettings | null>(null), () => {
-    isFollowed = true;
     load();
     // The daemon may start later than the window.
-    const stopFollowing = client.onDaemonReconnected(loadFirst);
-    return () => {
-      isFollowed = false;
-      clearTimeout(retry);
-      stopFollowing();
-    };
+    return client.onDaemonReconnected(loadFirst);
   });
+  const repeats = createReadRepeats(spaceSettings, load);
 
   // Whether tools run unasked, above all, must not differ from one window to the next.
   onStoredElsewhere(client.events, SAVED_KEY, () => {
@@ -70,6 +63,7 @@ export function createSpaceSettingsStore(client: SpaceSettingsClient) {
     const saved = await client.updateSpaceSettings(updater);
     // What is still being read is older.
     startLoad();
+    repeats.end();
     spaceSettings.set(saved);
     client.storage.write(SAVED_KEY, String(Date.now()));
     return saved;
