@@ -238,6 +238,7 @@ it('saves of a proxy only what was edited', async () => {
 it('clears caches and drafts, but nothing that the user has arranged', () => {
   const arranged = {
     'kyt.theme': 'dark',
+    'tessarin.user.preferences': '{}',
     'tessarin.space.agent-groups.v1:s1': '[]',
     'tessarin.space.agent-ungrouped-order.v1:s1': '[]',
     'tessarin.work.team_board_layout.v1:local': '{}',

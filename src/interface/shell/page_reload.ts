@@ -2,7 +2,6 @@ import type { PageStorage } from '../stores/page_storage';
 
 const RETRY_MS = 400;
 const LONGEST_WAIT_MS = 5000;
-const STORAGE_KEY = 'tessarin.reloaded-for.';
 
 interface PageReloadSurroundings {
   /** Lives as long as the window. */
@@ -27,7 +26,7 @@ export function createPageReload({ storage, build, address, fetch, reload }: Pag
   }
 
   return async function reloadWhenIndexServed(routeId: string, isWanted: () => boolean): Promise<void> {
-    const key = STORAGE_KEY + routeId;
+    const key = `tessarin.reloaded-for.${routeId}` as const;
     if (storage.read(key) === build) return;
     const end = Date.now() + LONGEST_WAIT_MS;
     while (Date.now() < end && !(await isPageServed())) {

@@ -4,7 +4,7 @@ import { inLocale } from '../texts/bilingual_text';
 import { type PageStorage, pageStorage } from './page_storage';
 import { createStoredValue } from './stored_value';
 
-export const AGENT_GROUPS_PREFIX = 'tessarin.space.agent-groups.v1:';
+export const agentGroupsKey = (space: string) => `tessarin.space.agent-groups.v1:${space}` as const;
 
 /** The user's own grouping of a space's agents. */
 export interface AgentGroup {
@@ -45,7 +45,7 @@ export function normalizeAgentGroups(value: unknown): AgentGroup[] {
 
 export function createAgentGroupStore(storage: PageStorage) {
   const createSpaceGroups = (space: string) =>
-    createStoredValue(storage, AGENT_GROUPS_PREFIX + space, normalizeAgentGroups);
+    createStoredValue(storage, agentGroupsKey(space), normalizeAgentGroups);
   const spaces = new Map<string, ReturnType<typeof createSpaceGroups>>();
 
   function findSpace(spaceId: string) {

@@ -1,6 +1,7 @@
 import { type JsonRecord, parseRecord } from '../../shared/api/json_record';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { type PageStorage, pageStorage } from './page_storage';
+import type { StoredKey } from './stored_values';
 
 /** Which model a conversation uses: the space's default, a group of models or one model of a provider. */
 export type ModelChoice =
@@ -16,8 +17,6 @@ interface ModelChoiceScope {
   projectId?: string | null;
 }
 
-export const SESSION_MODEL_CHOICE_PREFIX = 'tessarin.session.model_choice.';
-const PROJECT_PREFIX = 'tessarin.project.model_choice.';
 const LAST_USED_KEY = 'tessarin.last_used_model_choice';
 
 export function parseModelChoice(text: string): ModelChoice | null {
@@ -33,25 +32,25 @@ export function parseModelChoice(text: string): ModelChoice | null {
 }
 
 export function createModelChoiceStore(storage: PageStorage) {
-  const read = (key: string) => parseModelChoice(storage.read(key) ?? '');
+  const read = (key: StoredKey) => parseModelChoice(storage.read(key) ?? '');
 
-  function write(key: string, choice: ModelChoiceCommand): void {
+  function write(key: StoredKey, choice: ModelChoiceCommand): void {
     if (choice.kind === 'reset') storage.remove(key);
     else storage.write(key, JSON.stringify(choice));
   }
 
   /** The operations on the choices of one kind of owner; without an id they do nothing. */
-  const choicesBelow = (prefix: string) => ({
-    get: (id?: string | null) => (id ? read(prefix + id) : null),
+  const choicesOf = (keyOf: (id: string) => StoredKey) => ({
+    get: (id?: string | null) => (id ? read(keyOf(id)) : null),
     set(id: string | null | undefined, choice: ModelChoiceCommand): void {
-      if (id) write(prefix + id, choice);
+      if (id) write(keyOf(id), choice);
     },
     clear(id?: string | null): void {
-      if (id) storage.remove(prefix + id);
+      if (id) storage.remove(keyOf(id));
     },
   });
-  const sessions = choicesBelow(SESSION_MODEL_CHOICE_PREFIX);
-  const projects = choicesBelow(PROJECT_PREFIX);
+  const sessions = choicesOf((id) => `tessarin.session.model_choice.${id}`);
+  const projects = choicesOf((id) => `tessarin.project.model_choice.${id}`);
   const getGlobalModelChoice = () => read(LAST_USED_KEY);
 
   return {

@@ -1,3 +1,5 @@
+import type { StoredKey } from './stored_values';
+
 /** The window's events, by which the parts of a page tell each other of changes. */
 export const pageEvents: EventTarget = typeof window === 'undefined' ? new EventTarget() : window;
 
@@ -6,7 +8,11 @@ export function firePageEvent(events: EventTarget, name: string, detail?: unknow
 }
 
 /** Another window of the same origin wrote or removed the storage key. */
-export function onStoredElsewhere(events: EventTarget, storageKey: string, listener: () => void): () => void {
+export function onStoredElsewhere(
+  events: EventTarget,
+  storageKey: StoredKey,
+  listener: () => void,
+): () => void {
   const follow = (event: Event) => {
     // No key stands for all of them.
     if ('key' in event && (event.key === storageKey || event.key === null)) listener();

@@ -1,14 +1,15 @@
+import type { StoredKey } from './stored_values';
+
 /** Local storage that may be missing, locked or full: reads then find nothing, and writes are dropped. */
 export interface PageStorage {
-  read(key: string): string | null;
-  write(key: string, text: string): void;
-  remove(key: string): void;
+  read(key: StoredKey): string | null;
+  write(key: StoredKey, text: string): void;
+  remove(key: StoredKey): void;
 }
 
-export function createPageStorage(
-  find: () => Storage | undefined,
-  onChange?: (key: string, text: string | null) => void,
-): PageStorage {
+type StorageChange = (key: StoredKey, text: string | null) => void;
+
+export function createPageStorage(find: () => Storage | undefined, onChange?: StorageChange): PageStorage {
   const attempt = <Result>(action: (storage: Storage) => Result): Result | null => {
     try {
       const storage = find();
@@ -30,7 +31,6 @@ export function createPageStorage(
   };
 }
 
-type StorageChange = (key: string, text: string | null) => void;
 let tell: StorageChange | undefined;
 
 export const pageStorage = createPageStorage(

@@ -3,7 +3,7 @@ import { createProjectUnreadStore } from './project_unread_store';
 import { createSeenIdStore } from './seen_id_store';
 import { createMemoryPageStorage } from './testing/memory_storage';
 
-const KEY = 'seen';
+const KEY = 'tessarin:project-unread-seen:v1';
 
 it('keeps the last message seen in each conversation and drops those of one group only', () => {
   const storage = createMemoryPageStorage({

@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { parseRecord } from '../../shared/api/json_record';
 import { type PageStorage, pageStorage } from './page_storage';
+import type { StoredKey } from './stored_values';
 
 type SeenIds = ReadonlyMap<string, string>;
 
@@ -15,7 +16,7 @@ function readSeenIds(text: string | null): SeenIds {
 const FRESH_COUNT = 20;
 
 /** The last message that the user has seen in each conversation, kept between starts. */
-export function createSeenIdStore(storageKey: string, storage: PageStorage = pageStorage) {
+export function createSeenIdStore(storageKey: StoredKey, storage: PageStorage = pageStorage) {
   const seen = atom(readSeenIds(storage.read(storageKey)));
 
   /** Other windows write there, too. */

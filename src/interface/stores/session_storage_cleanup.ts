@@ -1,40 +1,11 @@
 import { parseRecord } from '../../shared/api/json_record';
 import { finiteOrNull, isNonBlankText } from '../../shared/api/json_value';
-import { SESSION_MODEL_CHOICE_PREFIX } from './model_choice_store';
+import { isPrefix, lifetimes, type SessionEntries } from './stored_values';
 
 const MARKER_KEY = 'tessarin.session.reference_cleanup.v1';
 const MARKER_VERSION = 1;
 /** Of each kind, besides what belongs to sessions in use. */
 const MAX_ENTRIES = 40;
-
-/** Each followed by a session's id. */
-const KEY_PREFIXES = [
-  'tessarin.session.composer_mode.',
-  SESSION_MODEL_CHOICE_PREFIX,
-  'tessarin.session.custom_title.',
-];
-
-interface StoredMap {
-  storageKey: string;
-  /** The session that an entry belongs to; a map without one is only kept short. */
-  sessionOf?(key: string, value: string): string;
-  /** The agent that an entry belongs to. */
-  agentOf?(key: string): string | undefined;
-}
-
-const firstPart = (key: string) => key.split(':')[0];
-
-const STORED_MAPS: readonly StoredMap[] = [
-  { storageKey: 'tessarin.work.conversation.v1', sessionOf: (_key, value) => value },
-  { storageKey: 'tessarin.agent.userSession.v1', sessionOf: (_key, value) => value, agentOf: firstPart },
-  {
-    // Agent, lane and session.
-    storageKey: 'tessarin:agent-unread-seen-id:v1',
-    sessionOf: (key) => key.split(':').slice(2).join(':'),
-    agentOf: firstPart,
-  },
-  { storageKey: 'tessarin:project-unread-seen:v1' },
-];
 
 interface SessionCleanupOptions {
   now?: number;
@@ -46,7 +17,7 @@ interface SessionCleanupOptions {
   knownAgentIds?: readonly string[];
 }
 
-function isJson(text: string): boolean {
+function canParse(text: string): boolean {
   try {
     JSON.parse(text);
     return true;
@@ -81,13 +52,13 @@ function cleanStorage(storage: Storage, options: SessionCleanupOptions): void {
     });
   }
 
-  function cleanKeys(prefix: string): void {
+  function cleanKeys(prefix: string, { isJson }: SessionEntries): void {
     const entries: { key: string; sessionId: string; firstSeen: number }[] = [];
     const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
     for (const key of keys.filter((name) => name.startsWith(prefix))) {
       const value = storage.getItem(key);
       if (value === null) continue;
-      if (key === prefix || (prefix === SESSION_MODEL_CHOICE_PREFIX && !isJson(value))) {
+      if (key === prefix || (isJson && !canParse(value))) {
         remove(key);
         continue;
       }
@@ -100,7 +71,7 @@ function cleanStorage(storage: Storage, options: SessionCleanupOptions): void {
     for (const { key } of findSurplus(entries)) remove(key);
   }
 
-  function cleanMap({ storageKey, sessionOf, agentOf }: StoredMap): void {
+  function cleanMap(storageKey: string, { sessionOf, agentOf }: SessionEntries): void {
     const text = storage.getItem(storageKey);
     if (text === null) return;
     const stored = Object.entries(parseRecord(text) ?? {});
@@ -118,8 +89,11 @@ function cleanStorage(storage: Storage, options: SessionCleanupOptions): void {
 
   const { version } = parseRecord(storage.getItem(MARKER_KEY) ?? '') ?? {};
   if (typeof version === 'number' && version > MARKER_VERSION) return;
-  for (const prefix of KEY_PREFIXES) cleanKeys(prefix);
-  for (const map of STORED_MAPS) cleanMap(map);
+  for (const [name, lifetime] of lifetimes()) {
+    if (typeof lifetime === 'string') continue;
+    if (isPrefix(name)) cleanKeys(name, lifetime);
+    else cleanMap(name, lifetime);
+  }
   storage.setItem(MARKER_KEY, JSON.stringify({ version: MARKER_VERSION }));
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createStorageJournal, type JournalEntries } from './storage_journal';
+import type { StoredKey } from './stored_values';
 import { createMemoryPageStorage } from './testing/memory_storage';
 
 beforeEach(() => {
@@ -8,6 +9,9 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
 });
+
+const DRAFT = 'tessarin:composer_drafts:v1';
+const SENT = 'tessarin.seenVersion';
 
 function createEntries(): JournalEntries {
   const held = new Map<string, Awaited<ReturnType<JournalEntries['readAll']>>[number]>();
@@ -20,35 +24,31 @@ function createEntries(): JournalEntries {
 
 it('puts back what the disk did not have when the browser was killed', async () => {
   const entries = createEntries();
-  const storage = createMemoryPageStorage({ sent: 'old' });
+  const storage = createMemoryPageStorage({ [SENT]: 'old' });
   const journal = createStorageJournal(storage, entries, () => {});
   await journal.restore();
-  const write = (key: string, text: string | null) => {
+  const write = (key: StoredKey, text: string | null) => {
     if (text === null) storage.remove(key);
     else storage.write(key, text);
     journal.note(key, text);
     vi.advanceTimersByTime(300);
   };
-  write('draft', 'a');
+  write(DRAFT, 'a');
   const disk = {
-    sent: 'old',
-    draft: 'a',
+    [SENT]: 'old',
+    [DRAFT]: 'a',
     'tessarin.storage.journal': storage.read('tessarin.storage.journal') ?? '',
   };
-  write('draft', 'ab');
-  write('sent', null);
+  write(DRAFT, 'ab');
+  write(SENT, null);
 
   const restored: string[] = [];
   const afterKill = createMemoryPageStorage(disk);
   await createStorageJournal(afterKill, entries, (key) => restored.push(key)).restore();
-  expect([afterKill.read('draft'), afterKill.read('sent'), restored]).toEqual([
-    'ab',
-    null,
-    ['draft', 'sent'],
-  ]);
+  expect([afterKill.read(DRAFT), afterKill.read(SENT), restored]).toEqual(['ab', null, [DRAFT, SENT]]);
 
   // A page that ended well has everything, and what it has changed without the journal stays.
-  storage.write('draft', 'by hand');
+  storage.write(DRAFT, 'by hand');
   await createStorageJournal(storage, entries, () => {}).restore();
-  expect(storage.read('draft')).toBe('by hand');
+  expect(storage.read(DRAFT)).toBe('by hand');
 });

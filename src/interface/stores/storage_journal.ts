@@ -1,9 +1,10 @@
 import { warnInDebugMode } from './debug_mode';
 import { pageEvents } from './page_events';
 import { onPageStorageChange, type PageStorage, pageStorage } from './page_storage';
+import type { StoredKey } from './stored_values';
 
 /** The time of the last entry, in the page's storage itself: later entries are those that the disk doesn't have. */
-export const JOURNAL_STAMP_KEY = 'tessarin.storage.journal';
+const STAMP_KEY = 'tessarin.storage.journal';
 const DATABASE = 'tessarin.storage';
 const ENTRIES = 'changes';
 const WRITE_DELAY_MS = 200;
@@ -13,7 +14,7 @@ const LONGEST_WAIT_MS = 2000;
 const KEPT_MS = 3_600_000;
 
 interface JournalEntry {
-  key: string;
+  key: StoredKey;
   /** Null for a key that was removed. */
   text: string | null;
   at: number;
@@ -23,7 +24,7 @@ interface JournalEntry {
 export interface JournalEntries {
   readAll(): Promise<JournalEntry[]>;
   put(entries: readonly JournalEntry[]): void;
-  remove(keys: readonly string[]): void;
+  remove(keys: readonly StoredKey[]): void;
 }
 
 /**
@@ -33,30 +34,30 @@ export interface JournalEntries {
 export function createStorageJournal(
   storage: PageStorage,
   entries: JournalEntries,
-  onRestored: (key: string) => void,
+  onRestored: (key: StoredKey) => void,
 ) {
-  const unwritten = new Map<string, string | null>();
+  const unwritten = new Map<StoredKey, string | null>();
   let isRestored = false;
 
   function write(): void {
     if (!isRestored || unwritten.size === 0) return;
     const at = Date.now();
     // First, so that no other window takes these for lost.
-    storage.write(JOURNAL_STAMP_KEY, String(at));
+    storage.write(STAMP_KEY, String(at));
     entries.put([...unwritten].map(([key, text]) => ({ key, text, at })));
     unwritten.clear();
   }
 
   return {
-    note(key: string, text: string | null): void {
-      if (key === JOURNAL_STAMP_KEY) return;
+    note(key: StoredKey, text: string | null): void {
+      if (key === STAMP_KEY) return;
       if (unwritten.size === 0) setTimeout(write, WRITE_DELAY_MS);
       unwritten.set(key, text);
     },
 
     async restore(): Promise<void> {
       const all = await entries.readAll();
-      const stamp = Number(storage.read(JOURNAL_STAMP_KEY));
+      const stamp = Number(storage.read(STAMP_KEY));
       for (const { key, text, at } of all) {
         if (at <= stamp || unwritten.has(key)) continue;
         if (text === null) storage.remove(key);

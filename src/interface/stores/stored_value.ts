@@ -1,4 +1,5 @@
 import type { PageStorage } from './page_storage';
+import type { StoredKey } from './stored_values';
 
 function parseJson(text: string | null): unknown {
   try {
@@ -14,7 +15,7 @@ function parseJson(text: string | null): unknown {
  */
 export function createStoredValue<Value>(
   storage: PageStorage,
-  key: string,
+  key: StoredKey,
   read: (stored: unknown) => Value,
 ) {
   let text = storage.read(key);

@@ -1,12 +1,10 @@
 import { atom, readonlyType } from 'nanostores';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import { AGENT_GROUPS_PREFIX, getAgentGroups, saveAgentGroups } from '../../stores/agent_groups';
+import { agentGroupsKey, getAgentGroups, saveAgentGroups } from '../../stores/agent_groups';
 import { onStoredElsewhere } from '../../stores/page_events';
 import type { PageStorage } from '../../stores/page_storage';
 import { createStoredValue } from '../../stores/stored_value';
 import type { AgentGrouping } from './agent_grouping';
-
-const ORDER_PREFIX = 'tessarin.space.agent-ungrouped-order.v1:';
 
 function readOrder(stored: unknown): readonly string[] {
   const ids = Array.isArray(stored) ? stored.filter(isNonBlankText).map((id) => id.trim()) : [];
@@ -20,7 +18,8 @@ export function createAgentGroupingStore(
   events: EventTarget,
   groupStore = { getAgentGroups, saveAgentGroups },
 ) {
-  const order = createStoredValue(storage, ORDER_PREFIX + spaceId, readOrder);
+  const orderKey = `tessarin.space.agent-ungrouped-order.v1:${spaceId}` as const;
+  const order = createStoredValue(storage, orderKey, readOrder);
 
   const read = (): AgentGrouping => ({
     groups: groupStore.getAgentGroups(spaceId),
@@ -51,7 +50,7 @@ export function createAgentGroupingStore(
 
     /** Shows what other windows change, until the answer is called. */
     follow(): () => void {
-      const keys = [AGENT_GROUPS_PREFIX + spaceId, ORDER_PREFIX + spaceId];
+      const keys = [agentGroupsKey(spaceId), orderKey];
       const removals = keys.map((key) => onStoredElsewhere(events, key, reload));
       return () => {
         for (const remove of removals) remove();

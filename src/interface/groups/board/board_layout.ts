@@ -34,8 +34,8 @@ const OPS_GROUP_WORDS: readonly string[] = ['剧组', '运营', '客服', 'Reddi
 
 const EMPTY_LAYOUT: BoardLayout = { groups: [], teamGroupMap: {}, teamOrderByGroup: {} };
 
-export const boardLayoutKey = (spaceId?: string | null): string =>
-  `tessarin.work.team_board_layout.v1:${spaceId || 'local'}`;
+export const boardLayoutKey = (spaceId?: string | null) =>
+  `tessarin.work.team_board_layout.v1:${spaceId || 'local'}` as const;
 
 function defaultGroupForTitle(title = ''): string {
   const holds = (keyword: string) => title.includes(keyword);

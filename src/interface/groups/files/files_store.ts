@@ -106,8 +106,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   const { team, client, resources, storage } = surroundings;
   const teamId = team.id;
   const resourceScope = { ...(surroundings.spaceId && { spaceId: surroundings.spaceId }) };
-  const modeKey = `tessarin.files.treeMode.${teamId}`;
-  const scopeKey = `tessarin.files.scope.${teamId}`;
+  const modeKey = `tessarin.files.treeMode.${teamId}` as const;
+  const scopeKey = `tessarin.files.scope.${teamId}` as const;
   const state = map<FilesState>({
     entries: [],
     tree: [],

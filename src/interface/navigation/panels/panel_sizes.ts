@@ -22,8 +22,8 @@ const REMEMBERED_AS_COLLAPSED: readonly string[] = [
   'work-files-tree',
 ];
 
-const widthKey = (panelId: string) => `tessarin.panel.width.${panelId}`;
-const collapsedKey = (panelId: string) => `tessarin.panel.collapsed.${panelId}`;
+const widthKey = (panelId: string) => `tessarin.panel.width.${panelId}` as const;
+const collapsedKey = (panelId: string) => `tessarin.panel.collapsed.${panelId}` as const;
 
 /** The widths that the user gave to the side panels, and which of them are collapsed. */
 export function createPanelSizes(storage: PageStorage) {

@@ -25,7 +25,9 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
     tab: 'conversation',
     conversation: { type: 'principal' },
   });
-  const unread = createProjectUnreadStore(createSeenIdStore('seen', createMemoryPageStorage()));
+  const unread = createProjectUnreadStore(
+    createSeenIdStore('tessarin:project-unread-seen:v1', createMemoryPageStorage()),
+  );
   const stop = followUnreadMarks({
     store: { agentMessages, ownerOf: () => undefined },
     unread,
