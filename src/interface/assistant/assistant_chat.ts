@@ -106,7 +106,9 @@ export function createAssistantChat() {
       messages: historyToAssistantMessages(await getAssistantHistory({ sessionId })),
     }),
     getPendingApprovals,
-    onHistoryFailure: (error) => toastError(error, 'Failed to load assistant history'),
+    onHistoryFailure(error, isRepeated) {
+      if (!isRepeated) toastError(error, 'Failed to load assistant history');
+    },
   });
   const sessions = createAssistantSessions({
     client: { listAssistantSessions, createAssistantSession },

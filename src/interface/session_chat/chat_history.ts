@@ -3,6 +3,7 @@ import type { PendingApproval } from '../../shared/api/sessions/types';
 import { mergePendingApprovals } from '../conversation/approvals/approval_decisions';
 import type { Messages } from '../messages/records/message_reading';
 import { changerOf } from '../stores/change_state';
+import { createReadRepeats } from '../stores/read_repeats';
 import { inLocale } from '../texts/bilingual_text';
 import { type ChatState, changeMessages } from './chat_state';
 import type { ChatStream } from './chat_stream';
@@ -22,7 +23,8 @@ interface HistoryPage {
 export interface HistorySource {
   readPage(request: { sessionId: string; limit: number; beforeCursor?: string }): Promise<HistoryPage>;
   getPendingApprovals(sessionId: string): Promise<PendingApproval[]>;
-  onHistoryFailure(error: unknown): void;
+  /** Failed reads of the end of the conversation are repeated, which needs no more words. */
+  onHistoryFailure(error: unknown, isRepeated: boolean): void;
 }
 
 /** How far back a conversation has been read. */
@@ -53,12 +55,17 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
   let refresh: ReturnType<typeof setTimeout> | undefined;
   let readAt = Number.NEGATIVE_INFINITY;
 
+  /** Nobody shows the conversation any more. */
+  let isStopped = false;
+
   const notePages = changerOf(pages);
+  const repeats = createReadRepeats(pages, load);
 
   /** Takes what a reading answers, unless the conversation was cleared or left meanwhile. */
   async function attempt<Answer>(
     read: (sessionId: string) => Promise<Answer>,
     take: (answer: Answer, sessionId: string) => void,
+    onFailure: (error: unknown) => void,
   ): Promise<void> {
     const sessionId = state.sessionId.get();
     if (!sessionId) return;
@@ -68,7 +75,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
       const answer = await read(sessionId);
       if (isCurrent()) take(answer, sessionId);
     } catch (error) {
-      if (isCurrent()) source.onHistoryFailure(error);
+      if (isCurrent()) onFailure(error);
     }
   }
 
@@ -89,6 +96,10 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
         readAt = performance.now();
         notePages({ isRead: true });
         if (!keepsEarlier) notePages(cursorOf(page));
+        repeats.end();
+      },
+      (error) => {
+        if (!isStopped) source.onHistoryFailure(error, !repeats.noteFailure());
       },
     );
 
@@ -96,6 +107,7 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
   function load(): Promise<void> {
     clearTimeout(refresh);
     refresh = undefined;
+    isStopped = false;
     isOutdated = true;
     reading ??= (async () => {
       while (isOutdated) {
@@ -136,14 +148,22 @@ export function createChatHistory(state: ChatState, stream: ChatStream, source: 
           changeMessages(state, (shown) => joinEarlierPage(withoutOffer(page.messages), shown));
           notePages(cursorOf(page, beforeCursor));
         },
+        (error) => source.onHistoryFailure(error, false),
       );
       notePages({ isLoadingEarlier: false });
     },
 
     /** Another session shows, or none of what was said is left. */
-    forget: () => pages.set(UNREAD),
+    forget(): void {
+      repeats.end();
+      pages.set(UNREAD);
+    },
 
-    stop: () => clearTimeout(refresh),
+    stop(): void {
+      isStopped = true;
+      clearTimeout(refresh);
+      repeats.end();
+    },
   };
 }
 

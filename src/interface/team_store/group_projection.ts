@@ -31,7 +31,7 @@ export function createGroupProjection({ state, choice, agents, goals, sessions }
     state.tasks.set([]);
     state.goals.set([]);
     state.isListed.set(false);
-    state.error.set('');
+    state.forgetFailure();
   }
 
   function reset(spaceId: string | null, team: Team | null): void {

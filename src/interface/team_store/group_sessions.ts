@@ -1,7 +1,7 @@
 import { type ChatStreamEnvelope, endsTurn, kindOfEvent } from '../../shared/api/sessions/types';
 import type { TeamMember } from '../../shared/api/team_records';
 import { getPendingApprovals, getSessionHistory } from '../data/session_operations';
-import { formatErrorMessage, toastError } from '../design/notify';
+import { toastError } from '../design/notify';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import { groupChatRules } from '../messages/stream/conversation_rules';
 import { createConversation } from '../session_chat/conversation';
@@ -74,6 +74,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
         rules: groupChatRules,
         async readPage(request) {
           const page = await getSessionHistory({ ...request, projectId });
+          state.forgetFailure(request.sessionId);
           const records = page.messages ?? [];
           if (!request.beforeCursor) session.latestRecords = records;
           return { ...page, messages: joinAnswers(mapSessionHistoryToMessages(records, request.sessionId)) };
@@ -83,10 +84,10 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
           // In Chinese, as the log has always had it.
           console.warn('拉取会话历史失败:', error);
           // What is shown stays; where nothing is, it must not look as if nothing had been said.
-          const { messages, history } = session.conversation;
+          const { messages, history, sessionId } = session.conversation;
           if (history.pages.get().isLoadingEarlier) toastError(error);
           const isBlank = messages.get().length === 0;
-          if (isBlank && session.teamId === state.team?.id) state.error.set(formatErrorMessage(error));
+          if (isBlank && session.teamId === state.team?.id) state.noteFailure(sessionId.get() ?? '', error);
         },
       }),
     };
@@ -154,7 +155,7 @@ export function createGroupSessions({ state, agents, capacities, enrich }: Servi
 
     /** What happened while the daemon was away was not followed; other groups are read when they show again. */
     readAgain(): void {
-      state.error.set('');
+      state.forgetFailure();
       for (const { teamId, conversation } of state.sessions.values()) {
         const { history } = conversation;
         if (teamId !== state.team?.id) history.outdate();

@@ -1,8 +1,9 @@
-import { atom, map } from 'nanostores';
+import { atom, computed, map, readonlyType } from 'nanostores';
 import type { Agent } from '../../shared/api/agent_records';
 import type { JsonRecord } from '../../shared/api/json_record';
 import type { ContextStats } from '../../shared/api/model_records';
 import type { Team, TeamGoal, TeamMember } from '../../shared/api/team_records';
+import { formatErrorMessage } from '../design/notify';
 import type { Messages } from '../messages/records/message_reading';
 import type { Conversation } from '../session_chat/conversation';
 
@@ -83,12 +84,15 @@ export class GroupState {
   readonly tasks = atom<readonly GroupTask[]>([]);
   readonly goals = atom<readonly TeamGoal[]>([]);
   readonly profiles = atom<readonly Agent[]>([]);
-  /** The profiles were answered, or could not be had. */
   readonly profilesLoaded = atom(false);
   /** The daemon has told which conversations the group has. */
   readonly isListed = atom(false);
-  /** The last failure, for the user to read. */
-  readonly error = atom('');
+  /** By what couldn't be read. */
+  private readonly failures = map<Record<string, string | undefined>>({});
+  /** The last failure that still holds, for the user to read. */
+  readonly error = readonlyType(
+    computed(this.failures, (failures) => Object.values(failures).findLast(Boolean) ?? ''),
+  );
 
   team: Team | null = null;
   spaceId: string | null = null;
@@ -99,6 +103,16 @@ export class GroupState {
   readonly sessions = new Map<string, GroupSession>();
   /** By group and member: the session that is the member's conversation now. */
   private readonly current = new Map<string, GroupSession>();
+
+  noteFailure(what: string, error: unknown): void {
+    this.failures.setKey(what, formatErrorMessage(error));
+  }
+
+  /** It could be read after all; without a name, all of it is read anew. */
+  forgetFailure(what?: string): void {
+    if (what === undefined) this.failures.set({});
+    else if (this.failures.get()[what]) this.failures.setKey(what, undefined);
+  }
 
   /** Answers whether the window still shows the same group as now. */
   watch(): () => boolean {

@@ -1,10 +1,12 @@
 import type { Agent } from '../../shared/api/agent_records';
 import { getAgent, listAgents } from '../data/agent_operations';
-import { formatErrorMessage } from '../design/notify';
 import { keepSameEntries } from '../messages/records/share_unchanged';
+import { createReadRepeats } from '../stores/read_repeats';
 import { type GroupState, type MemberAgentEntry, type OwnerKey, ownerKeyOf } from './group_state';
 
 const PROFILE_CACHE_TTL_MS = 30_000;
+/** What failed, where it is told. */
+const PROFILES = 'profiles';
 
 interface CachedProfiles {
   profiles: readonly Agent[];
@@ -81,24 +83,30 @@ export function createMemberAgents(state: GroupState) {
     projectAgents();
   }
 
+  /** Shows what is known of the space's agents at once, and then what the daemon answers. */
+  async function followSpace(spaceId: string): Promise<void> {
+    const { generation } = state;
+    const isCurrent = () => state.generation === generation;
+    const cached = cache.get(spaceId);
+    if (cached) takeProfiles(cached.profiles);
+    try {
+      const profiles = await loadSpaceProfiles(spaceId);
+      if (!isCurrent()) return;
+      repeats.end();
+      state.forgetFailure(PROFILES);
+      takeProfiles(profiles);
+    } catch (error) {
+      if (!isCurrent()) return;
+      repeats.noteFailure();
+      state.noteFailure(PROFILES, error);
+    }
+  }
+
+  const repeats = createReadRepeats(state.profiles, () => state.spaceId && followSpace(state.spaceId));
+
   return {
     projectAgents,
-
-    /** Shows what is known of the space's agents at once, and then what the daemon answers. */
-    async followSpace(spaceId: string): Promise<void> {
-      const { generation } = state;
-      const isCurrent = () => state.generation === generation;
-      const cached = cache.get(spaceId);
-      if (cached) takeProfiles(cached.profiles);
-      try {
-        const profiles = await loadSpaceProfiles(spaceId);
-        if (isCurrent()) takeProfiles(profiles);
-      } catch (error) {
-        if (!isCurrent()) return;
-        state.profilesLoaded.set(true);
-        state.error.set(formatErrorMessage(error));
-      }
-    },
+    followSpace,
 
     /** Reads an agent anew that has changed its own profile. */
     async refreshMemberProfile(agentId: string): Promise<void> {
@@ -116,8 +124,9 @@ export function createMemberAgents(state: GroupState) {
         const index = profiles.findIndex(({ id }) => id === profile.id);
         state.profiles.set(index < 0 ? [...profiles, profile] : profiles.with(index, profile));
         projectAgents();
+        state.forgetFailure(agentId);
       } catch (error) {
-        if (isCurrent()) state.error.set(formatErrorMessage(error));
+        if (isCurrent()) state.noteFailure(agentId, error);
       }
     },
   };
