@@ -35,6 +35,7 @@ import { stripNameFromTitle } from './rail_sessions';
 import { useRailTexts } from './rail_texts';
 import { RemoveDialog } from './remove_dialog';
 import { ResourceSection } from './resource_section';
+import { isTakenUp } from './taken_up_answer';
 
 /** The body of the conversation tab: the rail, and beside it the conversation that is chosen there. */
 export interface ProjectRailProps {
@@ -45,6 +46,8 @@ export interface ProjectRailProps {
   railOpen: boolean;
   onSetRailOpen(isOpen: boolean): void;
   onSelectConversation(conversation: GroupConversation): void;
+  /** The rail knows better what to show than the page did; the user has asked for nothing. */
+  onCorrectConversation(conversation: GroupConversation): void;
   onOpenMembers(): void;
   onOpenKnowledgeDoc(docId: string): void;
 }
@@ -265,8 +268,13 @@ function Rail(props: ProjectRailProps) {
       getTeam: () => latest.current.team,
       getConversation: () => latest.current.conversation,
       showConversation: (next) => latest.current.onSelectConversation(next),
+      correctConversation: (next) => latest.current.onCorrectConversation(next),
       activeSessionIdFor: groupLiveStore.activeSessionIdFor,
       isUnread: (lane) => projectUnreadStore.memberUnread(latest.current.team.id, lane),
+      isTakenUp: (memberId) => {
+        const messages = groupLiveStore.agentMessages.get();
+        return isTakenUp(messages[PRINCIPAL], messages[memberId]);
+      },
     }),
   );
   useEffect(() => controller.open(), [controller]);

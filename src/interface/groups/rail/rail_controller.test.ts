@@ -58,7 +58,11 @@ it.each([
   expect(stripNameFromTitle(title, '林')).toBe(post);
 });
 
-function openRail(client: Partial<RailClient> = {}, unreadLanes: readonly string[] = []) {
+function openRail(
+  client: Partial<RailClient> = {},
+  unreadLanes: readonly string[] = [],
+  takenUp: readonly string[] = [],
+) {
   let shownTeam = team;
   let conversation: GroupConversation = { type: 'principal' };
   const schedules: TeamSchedule[] = [{ id: 's1', name: '晨会' }];
@@ -91,8 +95,12 @@ function openRail(client: Partial<RailClient> = {}, unreadLanes: readonly string
     showConversation(next) {
       conversation = next;
     },
+    correctConversation(next) {
+      conversation = next;
+    },
     activeSessionIdFor: () => undefined,
     isUnread: (lane) => unreadLanes.includes(lane),
+    isTakenUp: (memberId) => takenUp.includes(memberId),
   });
   rail.open();
   return {
@@ -109,6 +117,10 @@ it('opens with the member who has answered, unless the user was faster', async (
   const unread = openRail({}, ['editor']);
   await unread.settle();
   expect(unread.shown()).toMatchObject({ type: 'session', session: { sessionId: 'main2' } });
+
+  const summedUp = openRail({}, ['editor'], ['editor']);
+  await summedUp.settle();
+  expect(summedUp.shown()).toEqual({ type: 'principal' });
 
   const busy = openRail({}, ['editor']);
   busy.rail.openMemberMain(lead);

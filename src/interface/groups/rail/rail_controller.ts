@@ -74,8 +74,12 @@ interface RailSurroundings {
   /** What the page shows of the group, unless a job or connector is on show. */
   getConversation(): GroupConversation;
   showConversation(conversation: GroupConversation): void;
+  /** Shows another conversation that the user hasn't asked for: nobody is moved to another tab or page by it. */
+  correctConversation(conversation: GroupConversation): void;
   activeSessionIdFor(ownerKey: string): string | undefined;
   isUnread(lane: UnreadLane): boolean;
+  /** The lead has told since what the member has answered. */
+  isTakenUp(memberId: string): boolean;
 }
 
 /** Equal for the same conversation, however often the page describes it anew. */
@@ -94,7 +98,8 @@ const toggled = <Item>(items: ReadonlySet<Item>, item: Item): ReadonlySet<Item> 
 
 /** What stands in the rail of one project group, and where it leads. */
 export function createRailController(surroundings: RailSurroundings) {
-  const { client, getTeam, getConversation, showConversation, activeSessionIdFor } = surroundings;
+  const { client, getTeam, getConversation, showConversation, correctConversation, activeSessionIdFor } =
+    surroundings;
   const teamId = getTeam().id;
   const schedules = createRecordList(() => client.listTeamSchedules(teamId));
   const connectors = createRecordList(() => client.listTeamConnectors(teamId));
@@ -210,12 +215,12 @@ export function createRailController(surroundings: RailSurroundings) {
       return;
     const member = members().find(({ id }) => id === conversation.session.memberId);
     if (!member) {
-      showConversation({ type: 'principal' });
+      correctConversation({ type: 'principal' });
       return;
     }
     const main = mainSessionOf(member);
     if (main.sessionId !== conversation.session.sessionId) {
-      showConversation({ type: 'session', session: main });
+      correctConversation({ type: 'session', session: main });
     }
   }
 
@@ -223,11 +228,15 @@ export function createRailController(surroundings: RailSurroundings) {
   function openUnread(): void {
     const lead = leadOf(getTeam());
     if (lead && surroundings.isUnread(PRINCIPAL)) {
-      if (getConversation().type !== 'principal') openDirectChat();
+      if (getConversation().type !== 'principal') correctConversation({ type: 'principal' });
       return;
     }
-    const unread = members().find((member) => !member.isLead && surroundings.isUnread(member.id));
-    if (unread && getConversation().type !== 'session') openMemberMain(unread);
+    const unread = members().find(
+      ({ id, isLead }) => !isLead && surroundings.isUnread(id) && !surroundings.isTakenUp(id),
+    );
+    if (!unread || getConversation().type === 'session') return;
+    change({ expandedMembers: new Set(state.get().expandedMembers).add(unread.agentId ?? '') });
+    correctConversation({ type: 'session', session: mainSessionOf(unread) });
   }
 
   async function readSessions() {

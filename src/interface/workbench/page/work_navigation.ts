@@ -1,6 +1,13 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
-import { isSameView, paramsOfView, viewOfParams, WITH_LEAD, type WorkView } from '../../groups/work_view';
+import {
+  type GroupConversation,
+  isSameView,
+  paramsOfView,
+  viewOfParams,
+  WITH_LEAD,
+  type WorkView,
+} from '../../groups/work_view';
 import { activeRoute } from '../../navigation/active_route';
 import { buildRouteHash } from '../../navigation/route_hash';
 import { router } from '../../navigation/router';
@@ -41,13 +48,25 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
     if (!isSameView(view.get(), next)) view.set(next);
   }
 
-  /** Shows something else because the user wants it, which "back" takes back. */
+  /**
+   * Shows something else because the user wants it, which "back" takes back. Whoever has gone to another page meanwhile
+   * stays there.
+   */
   function go(changes: Partial<WorkView>): void {
     setView({ ...view.get(), ...changes });
     if (view.get().isDetail) resume.write(view.get());
+    if (!isShown.get()) return;
     const params = paramsOfView(view.get(), selectedTeam.get());
     lastWrittenHash = buildRouteHash(ROUTE, params);
     router.navigate(ROUTE, params);
+  }
+
+  /** Shows what the page has found out by itself: that moves nobody to another tab or page, and "back" ignores it. */
+  function correctConversation(conversation: GroupConversation): void {
+    setView({ ...view.get(), conversation });
+    if (!view.get().isDetail) return;
+    resume.write(view.get());
+    if (isShown.get()) replaceAddress(buildRouteHash(ROUTE, paramsOfView(view.get(), selectedTeam.get())));
   }
 
   /** Corrects what shows, which leaves no trace in the history. */
@@ -96,6 +115,7 @@ export function createWorkNavigation(catalogue: GroupCatalogue, resume: SessionR
     isGroupOpen: computed([isShown, view], (isInSight, { isDetail }) => isInSight && isDetail),
     go,
     openTeam,
+    correctConversation,
     leaveGroup,
 
     /** Only now the members are known that the address may name. */

@@ -168,6 +168,7 @@ function GroupContent({ page, team }: { page: WorkPageController; team: Team }) 
           railOpen={isRailOpen}
           onSetRailOpen={(isOpen) => page.isRailOpen.set(isOpen)}
           onSelectConversation={page.selectConversation}
+          onCorrectConversation={page.correctConversation}
           onOpenMembers={openMembers}
           onOpenKnowledgeDoc={page.openKnowledgeDoc}
         />

@@ -152,6 +152,7 @@ export function createWorkPageController(spaceId: string) {
       go({ isDetail: true, teamId: id, tab: 'settings', conversation: WITH_LEAD }),
     selectTab: (tab: WorkTab) => go({ tab }),
     selectConversation: (conversation: GroupConversation) => go({ tab: 'conversation', conversation }),
+    correctConversation: navigation.correctConversation,
     openGoal,
     removeDeletedTeam,
 
