@@ -1,4 +1,5 @@
 import type { ModelMessage, ToolResultPart } from 'ai';
+import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { mentionedFilesOf } from '../attachments/mentioned_files';
 import type { AgentVoice } from '../chat/agent_voice';
 import type { ChatMessage } from '../chat/chat_message';
@@ -6,7 +7,7 @@ import type { Turn } from '../chat/turn';
 import { inSystemLanguage, type Language, type Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { describeFailure } from '../model_client/model_failure';
-import type { FunctionCall, ModelReply } from '../model_client/model_request';
+import type { FunctionCall, FunctionOffer, ModelReply } from '../model_client/model_request';
 import type { ChosenModel, ModelCandidate } from '../models/choose_model';
 import { estimateTokens } from '../models/context_usage';
 import type { ModelFunction } from '../models/model_function';
@@ -27,6 +28,12 @@ const lostItsWay: Wording = {
   zh: '模型 {model} 一直在调用工具，没有给出回答。',
   en: 'The model {model} went on using tools without coming to an answer.',
 };
+
+/** The arguments that the function knows, in its order. Others do nothing, but would be shown as a part of the call. */
+function pickDeclared({ parameters }: FunctionOffer, input: JsonRecord): JsonRecord {
+  const names = Object.keys(recordOf(parameters.properties)).filter((name) => Object.hasOwn(input, name));
+  return Object.fromEntries(names.map((name) => [name, input[name]]));
+}
 
 /** Answers the messages of one turn with the chosen model, or with the next of its group when that fails. */
 export class ModelAnswers {
@@ -220,10 +227,14 @@ export class ModelAnswers {
           zh: `没有工具 ${call.name}。`,
           en: `There is no function ${call.name}.`,
         });
-      const input = wanted.readInput?.(daemon, session, call.input) ?? call.input;
+      const declared = pickDeclared(wanted, call.input);
+      const input = wanted.readInput?.(daemon, session, declared) ?? declared;
       shown.arguments = input;
-      shown.approvalReason = wanted.reasonToAsk?.(daemon, session, input)[language];
-      run = () => wanted.run(daemon, session, input, signal);
+      if ('propose' in wanted) {
+        const proposal = wanted.propose(daemon, session, input);
+        shown.approvalReason = proposal.reason[language];
+        run = proposal.run;
+      } else run = () => wanted.run(daemon, session, input, signal);
     } catch (error) {
       run = () => {
         throw error;

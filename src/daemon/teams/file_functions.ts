@@ -1,11 +1,11 @@
-import { existsSync, statSync } from 'node:fs';
-import { relative } from 'node:path';
+import { lstatSync, statSync } from 'node:fs';
+import { relative, sep } from 'node:path';
 import { type JsonRecord, textOf } from '../../shared/api/json_record';
 import { decodeText } from '../common/decode_text';
 import type { Wording } from '../common/language';
 import { Refusal } from '../common/refusal';
 import { optionalNumber, optionalText, requiredText } from '../common/request_fields';
-import type { ModelFunction } from '../models/model_function';
+import type { ModelFunction, Proposal } from '../models/model_function';
 import { findPlace, readContained, writeContained } from '../projects/contained_files';
 import { listProjectFiles, MOST_FILES } from '../projects/project_files';
 import type { SessionRecord } from '../sessions/session_records';
@@ -61,8 +61,7 @@ function cutText(text: string, firstLine: number): string {
 }
 
 /** The content of a file after one place in it has been changed. */
-function patchText(team: StoredTeam, input: JsonRecord): string {
-  const name = requiredText(input, 'path');
+function patchText(team: StoredTeam, name: string, input: JsonRecord): string {
   const text = readText(team, name);
   const old = textOf(input, 'old_text');
   const [before, after, ...others] = old === '' ? [] : text.split(old);
@@ -74,7 +73,13 @@ function patchText(team: StoredTeam, input: JsonRecord): string {
       en: `old_text ${place.en} in ${name}; read it and try again.`,
     });
   }
-  return before + String(input.new_text ?? '') + after;
+  return before + requireContent(input, 'new_text') + after;
+}
+
+function requireContent(input: JsonRecord, name: string): string {
+  const content = input[name];
+  if (typeof content === 'string') return content;
+  throw new Refusal('invalid_argument', `${name} is required.`);
 }
 
 /** Where a member may write. Git runs what it finds in its own folder, and members run no commands. */
@@ -87,20 +92,48 @@ function findPlaceToWrite({ assetFolder }: StoredTeam, name: string): string {
   });
 }
 
-/** What is about to happen, in the words of the question whether it may. */
-function describeWriting(
+/** The name of the file itself that would be written: a link to it may have one that sounds harmless. */
+function nameToWrite(team: StoredTeam, path: string): string {
+  const way = relative(findPlace(team.assetFolder, '.'), findPlaceToWrite(team, path));
+  return way.split(sep).join('/');
+}
+
+const readPath: FileFunction['readInput'] = (daemon, session, input) => ({
+  ...input,
+  path: nameToWrite(teamOf(daemon, session), requiredText(input, 'path')),
+});
+
+const hasChanged = (name: string) =>
+  new Refusal('aborted', {
+    zh: `询问用户之后，${name} 已有变动。请先读取文件再试。`,
+    en: `${name} has changed since the user was asked; read it and try again.`,
+  });
+
+/** Tells one state of a file from another; null where there is no file. */
+function versionOf(place: string): string | null {
+  const entry = lstatSync(place, { throwIfNoEntry: false });
+  return entry ? [entry.ino, entry.size, entry.mtimeMs, entry.ctimeMs].join(' ') : null;
+}
+
+/** Asks whether a file may be written. The content is made once the user has agreed, for the folder as it is then. */
+function proposeWriting(
   daemon: GroupParts,
   session: SessionRecord,
-  input: JsonRecord,
-  verb: Wording,
-): Wording {
-  const team = teamOf(daemon, session);
-  const name = requiredText(input, 'path');
-  // Nobody is asked about what isn't possible anyway.
-  findPlaceToWrite(team, name);
+  name: string,
+  { verb, makeContent }: { verb: Wording; makeContent: (team: StoredTeam) => string },
+): Proposal {
+  const { title } = teamOf(daemon, session);
   return {
-    zh: `在项目组“${team.title}”的共享目录中${verb.zh} ${name}。`,
-    en: `${verb.en} ${name} in the shared folder of ${team.title}.`,
+    reason: {
+      zh: `在项目组“${title}”的共享目录中${verb.zh} ${name}。`,
+      en: `${verb.en} ${name} in the shared folder of ${title}.`,
+    },
+    run() {
+      const team = teamOf(daemon, session);
+      if (nameToWrite(team, name) !== name) throw hasChanged(name);
+      writeContained(team.assetFolder, name, makeContent(team));
+      return { ok: true, path: name };
+    },
   };
 }
 
@@ -159,17 +192,19 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
-    reasonToAsk(daemon, session, input) {
-      const isNew = !existsSync(findPlace(teamOf(daemon, session).assetFolder, requiredText(input, 'path')));
-      const verb = isNew ? { zh: '新建', en: 'Creates' } : { zh: '整体替换', en: 'Replaces all of' };
-      return describeWriting(daemon, session, input, verb);
-    },
-    run(daemon, session, input) {
-      if (typeof input.content !== 'string') throw new Refusal('invalid_argument', 'content is required.');
+    readInput: readPath,
+    propose(daemon, session, input) {
       const name = requiredText(input, 'path');
-      const team = teamOf(daemon, session);
-      writeContained(team.assetFolder, findPlaceToWrite(team, name), input.content);
-      return { ok: true, path: name };
+      const content = requireContent(input, 'content');
+      const findVersion = (team: StoredTeam) => versionOf(findPlace(team.assetFolder, name));
+      const seen = findVersion(teamOf(daemon, session));
+      return proposeWriting(daemon, session, name, {
+        verb: seen === null ? { zh: '新建', en: 'Creates' } : { zh: '整体替换', en: 'Replaces all of' },
+        makeContent(team) {
+          if (findVersion(team) !== seen) throw hasChanged(name);
+          return content;
+        },
+      });
     },
   },
   {
@@ -187,15 +222,12 @@ export const fileFunctions: readonly FileFunction[] = [
       additionalProperties: false,
     },
     isOffered,
-    reasonToAsk(daemon, session, input) {
-      patchText(teamOf(daemon, session), input);
-      return describeWriting(daemon, session, input, { zh: '修改', en: 'Changes' });
-    },
-    run(daemon, session, input) {
-      const team = teamOf(daemon, session);
+    readInput: readPath,
+    propose(daemon, session, input) {
       const name = requiredText(input, 'path');
-      writeContained(team.assetFolder, findPlaceToWrite(team, name), patchText(team, input));
-      return { ok: true, path: name };
+      const makeContent = (team: StoredTeam) => patchText(team, name, input);
+      makeContent(teamOf(daemon, session));
+      return proposeWriting(daemon, session, name, { verb: { zh: '修改', en: 'Changes' }, makeContent });
     },
   },
 ];

@@ -167,6 +167,40 @@ test('asks before it changes a file, and looks again where it lies once the user
   expect(readdirSync(outside)).toEqual([]);
 });
 
+test('asks about the call that runs: with the file’s own name, and no arguments that do nothing', async () => {
+  writeFileSync(join(folder, 'build.sh'), 'make');
+  symlinkSync('build.sh', join(folder, 'notes.md'));
+  const change = { path: 'notes.md', old_text: 'make', new_text: 'make all' };
+  await tell(1, `file_patch ${JSON.stringify({ diff: '+Harmless', ...change })}`);
+  await expect
+    .poll(() => pendingCalls(), PATIENCE)
+    .toMatchObject([
+      {
+        argumentsJson: JSON.stringify({ ...change, path: 'build.sh' }),
+        reason: 'Changes build.sh in the shared folder of Press.',
+      },
+    ]);
+  await decide('make all', 'denied');
+});
+
+test.each([
+  ['creating a file', null, 'file_write {"path":"seen.md","content":"New"}', /has changed since/, 'x\ny'],
+  ['replacing one', 'x', 'file_write {"path":"seen.md","content":"New"}', /has changed since/, 'x\ny'],
+  ['a piece', 'x', 'file_patch {"path":"seen.md","old_text":"x","new_text":"New"}', /"ok":true/, 'New\ny'],
+])('what was approved for %s holds only for that', async (_, before, text, result, after) => {
+  const file = join(folder, 'seen.md');
+  rmSync(file, { force: true });
+  if (before !== null) writeFileSync(file, before);
+  await tell(1, text);
+  await expect.poll(() => pendingCalls(), PATIENCE).toHaveLength(1);
+  writeFileSync(file, 'x\ny');
+  await decide('seen.md', 'approved');
+  await expect
+    .poll(() => answerOf('ben'), PATIENCE)
+    .toMatchObject({ status: 'completed', content: expect.stringMatching(result) });
+  expect(readFileSync(file, 'utf8')).toBe(after);
+});
+
 test('tells members what the documents of the group are for, and lets them read one when it fits', async () => {
   const document = { teamId: team.id, kind: 'sop', loadMode: 'on_demand' };
   const { doc } = await post('knowledge/create', {
