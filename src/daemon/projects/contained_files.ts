@@ -16,11 +16,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
+import { isInside } from '../common/contained_path';
 import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
-import { isInside } from './project_files';
 
 /*
  * Files below a folder for callers who may name any path. Nothing outside can be reached: where a path leads is found
@@ -50,7 +50,7 @@ function followLinks(path: string): string {
 export function findPlace(folder: string, path: string): string {
   try {
     const place = followLinks(resolve(folder, path));
-    if (isInside(realpathSync(folder), place)) return place;
+    if (isInside(place, realpathSync(folder))) return place;
   } catch (error) {
     if (error instanceof Refusal) throw error;
     // The system's own words would tell where on the disk the folder lies.

@@ -1,7 +1,8 @@
 import type { Dirent } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
-import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { extname, join, relative, resolve, sep } from 'node:path';
 import { UNKNOWN_MEDIA_TYPE } from '../../shared/unknown_media_type';
+import { isInside } from '../common/contained_path';
 import { Refusal } from '../common/refusal';
 import type { LinkedDirectory } from './project_store';
 
@@ -46,11 +47,6 @@ export function rootsOf(project: ProjectFolders): string[] {
     : [project.rootPath, ...linked.map((directory) => directory.path)];
 }
 
-export function isInside(root: string, path: string): boolean {
-  const way = relative(root, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-}
-
 /** Where a project's file really lies; refuses whatever leads out of the project's folders. */
 export async function findProjectFile(project: ProjectFolders, path: string): Promise<string> {
   const roots = rootsOf(project);
@@ -58,7 +54,7 @@ export async function findProjectFile(project: ProjectFolders, path: string): Pr
   for (const root of roots) {
     const found = await realpath(resolve(root, path)).catch(() => null);
     if (found === null) continue;
-    if (realRoots.some((realRoot) => isInside(realRoot, found))) return found;
+    if (realRoots.some((realRoot) => isInside(found, realRoot))) return found;
     throw new Refusal(
       'permission_denied',
       { zh: '路径超出了项目目录。', en: 'The path leads out of the project.' },
@@ -95,7 +91,7 @@ export async function listProjectFiles(
   const wanted = query?.toLowerCase() ?? '';
   for (const root of rootsOf(project)) {
     const start = resolve(root, subpath ?? '.');
-    if (!isInside(root, start)) continue;
+    if (!isInside(start, root)) continue;
     const folders = [start];
     for (const [count, folder] of folders.entries()) {
       if (found.length >= MOST_FILES || count === MOST_FOLDERS) break;

@@ -1,10 +1,11 @@
 import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
+import { isInside } from '../common/contained_path';
 import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
-import { isInside, mediaTypeOf } from '../projects/project_files';
+import { mediaTypeOf } from '../projects/project_files';
 import type { StoredTeam } from './team_store';
 
 const MOST_ENTRIES = 5000;
@@ -98,7 +99,7 @@ export class TeamFiles {
     const folder = await realpath(dirname(wanted)).catch(() => null);
     if (folder === null) throw notFound({ zh: '文件夹', en: 'Folder' }, dirname(path));
     const place = join(folder, basename(wanted));
-    if (place === rootPath || !isInside(rootPath, await realpath(place).catch(() => place))) {
+    if (place === rootPath || !isInside(await realpath(place).catch(() => place), rootPath)) {
       throw new Refusal('permission_denied', {
         zh: '路径超出了共享目录。',
         en: 'The path leads out of the shared folder.',

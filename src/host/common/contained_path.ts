@@ -24,6 +24,5 @@ export function isPathStrictlyInside(target: string, parent: string): boolean {
 
 /** The same as the paths are written, also for what doesn't exist yet. */
 export function isWrittenInside(target: string, parent: string): boolean {
-  const path = relative(resolve(parent), resolve(target));
-  return path !== '' && path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path);
+  return isInside(target, parent) && !isInside(parent, target);
 }

@@ -1,10 +1,11 @@
 import { lstat, readFile, realpath, stat } from 'node:fs/promises';
-import { join, sep } from 'node:path';
+import { join } from 'node:path';
 import type { AttachmentReadErrorCode, AttachmentReadResult } from '../../../shared/api/attachment_records';
 import { messageOf } from '../../../shared/api/failure';
 import { recordOf } from '../../../shared/api/json_record';
 import { trimmed } from '../../../shared/api/json_value';
 import { UNKNOWN_MEDIA_TYPE } from '../../../shared/unknown_media_type';
+import { isWrittenInside } from '../../common/contained_path';
 import { isMissing } from '../../common/replace_file';
 
 interface AttachmentStorePlaces {
@@ -44,7 +45,7 @@ async function readMetadataText(folder: string, attachmentId: string): Promise<s
   const path = await firstExisting(candidates, lstat);
   if (!path) return undefined;
   const [realFolder, realFile] = await Promise.all([realpath(folder), realpath(path)]);
-  if (!realFile.startsWith(realFolder + sep)) throw new Error('Attachment metadata escapes its store');
+  if (!isWrittenInside(realFile, realFolder)) throw new Error('Attachment metadata escapes its store');
   return readFile(realFile, 'utf8');
 }
 
