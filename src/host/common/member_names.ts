@@ -13,7 +13,7 @@ const inCamelCase = (name: string): string =>
  * Puts the members that other daemons and services spell in snake case, or give other names, under the names that the
  * interface reads; where both say something, those win. What was there stays, since it may be sent back.
  */
-export function nameMembers<Answer extends JsonRecord>(
+export function normalizeMemberNames<Answer extends JsonRecord>(
   answer: Answer,
   otherNames: Readonly<Record<string, readonly string[]>> = {},
 ): Answer {

@@ -3,7 +3,7 @@ import type { AnswerOf, ArgumentsOf, PushedValueOf } from '../../shared/api/brid
 import { Failure, hostFailures } from '../../shared/api/failure';
 import { type BilingualText, inLocale } from '../texts/bilingual_text';
 import { getBridge } from './bridge_access';
-import { answerOrders, pushOrders } from './orders/answer_orders';
+import { answerShapes, pushShapes } from './shapes/answer_shapes';
 
 type Table = typeof bridgeTable;
 type NamesOfKind<Kind> = {
@@ -42,11 +42,11 @@ export const notAvailableFor: WithoutMember<never> = (member) => {
 export function findRequest<Name extends keyof Requests>(name: Name): Request<Name> | undefined {
   const requests: Partial<Requests> = getBridge() ?? {};
   const ask: Request<Name> | undefined = requests[name];
-  const order = answerOrders[name];
-  if (!ask || !order) return ask;
+  const shape = answerShapes[name];
+  if (!ask || !shape) return ask;
   return async (...values) => {
     const answer = await ask(...values);
-    return order(answer) ?? answer;
+    return shape(answer) ?? answer;
   };
 }
 
@@ -75,7 +75,7 @@ export function listenerOperation<Name extends keyof Listeners>(
 ): (callback: (value: PushedValueOf<Table[Name]>) => void) => () => void {
   return (callback) => {
     const listeners: Partial<Listeners> = getBridge() ?? {};
-    const order = pushOrders[name];
-    return listeners[name]?.((value) => callback(order?.(value) ?? value)) ?? (() => {});
+    const shape = pushShapes[name];
+    return listeners[name]?.((value) => callback(shape?.(value) ?? value)) ?? (() => {});
   };
 }

@@ -12,12 +12,12 @@ import type {
   AssistantHistoryMessage,
   AssistantToolCall,
 } from '../../../shared/api/sessions/types';
-import { nameMembers } from '../../common/member_names';
+import { normalizeMemberNames } from '../../common/member_names';
 
 /** Makes the assistant's message records of a stored history. */
 export function mapHistory(sessionId: string, history: unknown): AssistantHistory {
   const { messages: stored, revision } = recordOf(history);
-  const messages = recordsOf(stored).flatMap((message) => mapMessage(nameMembers(message)));
+  const messages = recordsOf(stored).flatMap((message) => mapMessage(normalizeMemberNames(message)));
   return { sessionId, revision: numberOrNull(revision) ?? messages.length, messages };
 }
 
@@ -41,7 +41,7 @@ function mapMessage(message: JsonRecord): AssistantHistoryMessage[] {
   }
   if (role !== 'user' && role !== 'assistant' && role !== 'tool') return [];
 
-  const metadata = nameMembers((metadataJson && parseRecord(metadataJson)) || {});
+  const metadata = normalizeMemberNames((metadataJson && parseRecord(metadataJson)) || {});
   const shown = canonicalMessage(role, message, metadata, metadataJson);
   const hasOwnDisplay =
     role === 'user' || shown.orderedParts?.length || shown.content || shown.thought || shown.toolCalls;

@@ -1,7 +1,7 @@
 import { browserRelayBridge } from '../../../shared/api/bridge/browser_relay.bridge';
 import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import { isRecord, type JsonRecord } from '../../../shared/api/json_record';
-import { nameMembers } from '../../common/member_names';
+import { normalizeMemberNames } from '../../common/member_names';
 import type { WindowBinding } from '../window/window_binding';
 import { isWindowUsable, pushToWindow } from '../window/window_push';
 import { firstRecord, type HubEvent, readHubEvent } from './hub_event';
@@ -63,7 +63,10 @@ export class HubEventRouter {
         pushQueueState(payload, batcher);
         break;
       case 'ProjectEventChanged':
-        batcher.enqueue(pushesBridge.onProjectEventChanged, nameMembers(payload, { event: ['eventType'] }));
+        batcher.enqueue(
+          pushesBridge.onProjectEventChanged,
+          normalizeMemberNames(payload, { event: ['eventType'] }),
+        );
         if (payload.event === 'queue_updated' || payload.topic === 'queue_updated') {
           pushQueueState(payload, batcher);
         }
@@ -98,7 +101,10 @@ export class HubEventRouter {
 function pushQueueState(payload: JsonRecord, batcher: HubIpcBatcher): void {
   const state = firstRecord(payload.state) ?? payload;
   const named: object = Array.isArray(state.items)
-    ? { ...state, items: state.items.map((item: unknown) => (isRecord(item) ? nameMembers(item) : item)) }
+    ? {
+        ...state,
+        items: state.items.map((item: unknown) => (isRecord(item) ? normalizeMemberNames(item) : item)),
+      }
     : state;
   batcher.enqueue(pushesBridge.onQueueUpdated, named);
 }

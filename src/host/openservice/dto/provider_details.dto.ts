@@ -6,7 +6,7 @@ import {
   type ProviderModelObject,
   type ProviderRecord,
 } from '../../../shared/api/provider_records';
-import { nameModel } from './named_answers.dto';
+import { normalizeModel } from './normalized_answers.dto';
 
 const oneOf = <Choice extends string>(value: unknown, ...choices: Choice[]): Choice | undefined =>
   choices.find((choice) => choice === value);
@@ -58,7 +58,7 @@ function mergeModels({ modelObjects, models }: JsonRecord): ProviderModelObject[
   for (const entry of [...listOf(modelObjects), ...listOf(models)]) {
     const model = typeof entry === 'string' ? { id: entry } : recordOf(entry);
     if (isNonBlankText(model.id) && !merged.has(model.id))
-      merged.set(model.id, nameModel({ ...model, id: model.id }));
+      merged.set(model.id, normalizeModel({ ...model, id: model.id }));
   }
   return [...merged.values()];
 }

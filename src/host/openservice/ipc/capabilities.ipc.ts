@@ -1,7 +1,7 @@
 import { capabilitiesBridge } from '../../../shared/api/bridge/capabilities.bridge';
 import { isRecord } from '../../../shared/api/json_record';
 import { UNNAMED_SPACE_ID } from '../../../shared/api/team_records';
-import { nameCapabilities } from '../dto/named_answers.dto';
+import { normalizeCapabilities } from '../dto/normalized_answers.dto';
 import type { IpcGate } from './gate';
 import type { DaemonRpc } from './handler_ports';
 
@@ -12,6 +12,6 @@ export function registerCapabilitiesIpc({ gate, rpc }: { gate: IpcGate; rpc: Dae
       throw new Error('Invalid spaceId');
     const hub = await rpc.requireHub(binding);
     const request = { spaceId: requested?.trim() || UNNAMED_SPACE_ID };
-    return nameCapabilities(await hub.invoke('GetSpaceCapabilitiesAsync', request));
+    return normalizeCapabilities(await hub.invoke('GetSpaceCapabilitiesAsync', request));
   });
 }

@@ -5,7 +5,7 @@ import { parseRecord, recordOf, recordsOf } from '../../../shared/api/json_recor
 import type { WindowBinding } from '../../bizservice/window/window_binding';
 import { askDaemon, queryOf } from '../../call/daemon_http/daemon_request';
 import { readDaemonErrorMessage, refusalDetails } from '../dto/daemon_refusal.dto';
-import { nameBundle } from '../dto/named_answers.dto';
+import { normalizeBundle } from '../dto/normalized_answers.dto';
 import { trimmedText } from '../dto/request_checks';
 import { daemonCall } from './daemon_call';
 import { FeatureRequests } from './feature_requests';
@@ -58,7 +58,7 @@ function registerBundles(bundles: FeatureRequests): void {
   bundles.gate.handle(extensionBridge.listExtensionBundles, async (binding, input) => {
     const path = `${route}/list${queryOf({ spaceId: trimmedText(input, 'spaceId') })}`;
     const list = await bundles.askJson(binding, 'list extension bundles', { path });
-    return recordsOf(list).map(nameBundle);
+    return recordsOf(list).map(normalizeBundle);
   });
   const { previewExtensionBundle, installExtensionBundle, removeExtensionBundle } = extensionBridge;
   bundles.post(previewExtensionBundle, 'preview extension bundle', `${route}/preview`, {});

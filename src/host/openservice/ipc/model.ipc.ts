@@ -7,7 +7,11 @@ import { askDaemon } from '../../call/daemon_http/daemon_request';
 import { normalizeFileReferences } from '../dto/chat.dto';
 import { refusalDetails } from '../dto/daemon_refusal.dto';
 import { activeModelTarget, categorySettingsBody } from '../dto/model_target.dto';
-import { nameCatalog, nameUsageBreakdown, nameUsageOverview } from '../dto/named_answers.dto';
+import {
+  normalizeCatalog,
+  normalizeUsageBreakdown,
+  normalizeUsageOverview,
+} from '../dto/normalized_answers.dto';
 import { requireText } from '../dto/request_checks';
 import { daemonCall } from './daemon_call';
 import type { IpcGate } from './gate';
@@ -99,16 +103,16 @@ export function registerModelIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRpc 
     call(binding, 'PreviewContextStatsAsync', contextPreviewBody(payload)),
   );
   gate.handle(modelBridge.getUsageOverview, async (binding, query) =>
-    nameUsageOverview(await call(binding, 'GetUsageOverviewAsync', query)),
+    normalizeUsageOverview(await call(binding, 'GetUsageOverviewAsync', query)),
   );
   gate.handle(modelBridge.getUsageTimeseries, (binding, query) =>
     call(binding, 'GetUsageTimeseriesAsync', query),
   );
   gate.handle(modelBridge.getUsageBreakdown, async (binding, query) =>
-    nameUsageBreakdown(await call(binding, 'GetUsageBreakdownAsync', query)),
+    normalizeUsageBreakdown(await call(binding, 'GetUsageBreakdownAsync', query)),
   );
   gate.handle(modelBridge.getCategoryModelCatalog, async (binding, query) =>
-    nameCatalog(await call(binding, 'GetCategoryModelCatalogAsync', query)),
+    normalizeCatalog(await call(binding, 'GetCategoryModelCatalogAsync', query)),
   );
   gate.handle(modelBridge.getCategorySettings, (binding, query) =>
     rpc.readWithReconnect(binding, 'GetCategorySettingsAsync', query),

@@ -6,7 +6,7 @@ import { askDaemon, type DaemonRequest, hostServiceCall } from '../../call/daemo
 import { requestTexts } from '../../common/texts/request_texts';
 import { normalizeCodexImportResult } from '../dto/codex_import.dto';
 import { readOutcome, refusalDetails, refusalText } from '../dto/daemon_refusal.dto';
-import { nameDriver, nameTestedModels } from '../dto/named_answers.dto';
+import { normalizeDriver, normalizeTestedModels } from '../dto/normalized_answers.dto';
 import { mergeProviderDetails } from '../dto/provider_details.dto';
 import { proxyBody } from '../dto/provider_proxy.dto';
 import { describeProviderTest } from '../dto/provider_test.dto';
@@ -35,7 +35,7 @@ async function tell(binding: WindowBinding, request: DaemonRequest): Promise<tru
 async function listDrivers(binding: WindowBinding): Promise<unknown[]> {
   const { isSuccess, text } = await askDaemon(binding.connection, { path: '/api/v1/providers/drivers' });
   const drivers: unknown = isSuccess ? JSON.parse(text) : [];
-  return listOf(drivers).map(nameDriver);
+  return listOf(drivers).map(normalizeDriver);
 }
 
 async function listProviders(binding: WindowBinding): Promise<unknown[]> {
@@ -60,7 +60,7 @@ async function testConnection(binding: WindowBinding, input: unknown): Promise<u
   try {
     const answer = await askDaemon(binding.connection, hostServiceCall('TestProvider', input));
     return answer.isSuccess
-      ? describeProviderTest(nameTestedModels(JSON.parse(answer.text)))
+      ? describeProviderTest(normalizeTestedModels(JSON.parse(answer.text)))
       : failure(`HTTP ${answer.status}`);
   } catch {
     return failure(requestTexts().noDaemon);

@@ -9,7 +9,7 @@ import { startChatStream } from '../../bizservice/chat_stream/stream_start';
 import { handleChatStopInternal } from '../../bizservice/chat_stream/stream_stop';
 import { PROMPT_ANSWER_MS } from '../../call/connect_rpc/daemon_channel';
 import { createStreamRecord } from '../../domainservice/stream/active_stream_registry';
-import { nameHistory } from '../dto/named_answers.dto';
+import { normalizeHistory } from '../dto/normalized_answers.dto';
 import { requireText } from '../dto/request_checks';
 import { startChatBody } from '../dto/start_chat.dto';
 import { checkSteerInput } from '../dto/steer_chat.dto';
@@ -54,7 +54,7 @@ export function registerSessionIpc({ gate, rpc }: { gate: IpcGate; rpc: DaemonRp
         }),
       (answer) => `messageCount=${listOf(recordOf(answer).messages).length}`,
     );
-    return nameHistory(page);
+    return normalizeHistory(page);
   });
 
   gate.handle(sessionBridge.clearSessionContext, async (binding, payload) =>

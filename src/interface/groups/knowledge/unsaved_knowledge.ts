@@ -1,6 +1,6 @@
 import { parseRecord } from '../../../shared/api/json_record';
-import { dictionary, each, list, nullable, record, required, text } from '../../data/orders/record_order';
-import { knowledgeDoc } from '../../data/orders/team_orders';
+import { dictionary, each, list, nullable, record, required, text } from '../../data/shapes/record_shape';
+import { knowledgeDoc } from '../../data/shapes/team_shapes';
 import { createPageStorage } from '../../stores/page_storage';
 import { type KnowledgeDraft, type KnowledgeFields, readKnowledgeFields } from './knowledge_form';
 import { readKind, readLoadMode } from './knowledge_words';

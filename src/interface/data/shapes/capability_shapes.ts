@@ -17,8 +17,8 @@ import type {
   SkillDetail,
   SkillList,
 } from '../../../shared/api/extension_records';
-import { driver } from './provider_orders';
-import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_order';
+import { driver } from './provider_shapes';
+import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);

@@ -3,7 +3,7 @@ import type {
   TriggerChannel,
   TriggerEventSource,
 } from '../../../shared/api/trigger_records';
-import { each, flag, nullable, number, oneOf, record, required, text } from './record_order';
+import { each, flag, nullable, number, oneOf, record, required, text } from './record_shape';
 
 const name = required(text, '');
 

@@ -1,6 +1,6 @@
 import type { bridgeTable } from '../../../shared/api/bridge/bridge_table';
 import type { AnswerOf, PushedValueOf, RequestEntry } from '../../../shared/api/bridge/table_entry';
-import { agent, agentSession, memory } from './agent_orders';
+import { agent, agentSession, memory } from './agent_shapes';
 import {
   bundle,
   bundlePreview,
@@ -9,14 +9,14 @@ import {
   skillDetail,
   skillList,
   spaceCapabilities,
-} from './capability_orders';
+} from './capability_shapes';
 import {
   cloudBindCode,
   cloudDaemonHost,
   cloudProjectPin,
   cloudSpace,
   companionStatus,
-} from './companion_orders';
+} from './companion_shapes';
 import {
   categorySettings,
   compactionResult,
@@ -25,7 +25,7 @@ import {
   modelCatalog,
   spaceSettings,
   storageGcResult,
-} from './model_orders';
+} from './model_shapes';
 import {
   driver,
   migrationResult,
@@ -33,8 +33,8 @@ import {
   providerSaveResult,
   providerTestResult,
   quota,
-} from './provider_orders';
-import { anyRecord, flag, list, type Order, record, required, text } from './record_order';
+} from './provider_shapes';
+import { anyRecord, flag, list, record, required, type Shape, text } from './record_shape';
 import {
   assistantSession,
   browserSession,
@@ -49,7 +49,7 @@ import {
   task,
   taskList,
   toolRun,
-} from './session_orders';
+} from './session_shapes';
 import {
   connector,
   connectorEvent,
@@ -65,9 +65,9 @@ import {
   space,
   team,
   uploadAnswer,
-} from './team_orders';
-import { eventSource, trigger, triggerChannel } from './trigger_orders';
-import { feedback, usageBreakdown, usageOverview, usageTimeseries } from './usage_orders';
+} from './team_shapes';
+import { eventSource, trigger, triggerChannel } from './trigger_shapes';
+import { feedback, usageBreakdown, usageOverview, usageTimeseries } from './usage_shapes';
 
 type Table = typeof bridgeTable;
 
@@ -90,10 +90,10 @@ type Relayed = {
     : never;
 }[keyof Table];
 
-type OrderOf<Name extends keyof Table> = Order<AnswerOf<Table[Name]> | undefined>;
+type ShapeOf<Name extends keyof Table> = Shape<AnswerOf<Table[Name]> | undefined>;
 
-/** How the answers of the bridge's members are put in order before anything else sees them. */
-export const answerOrders: { readonly [Name in keyof Table]?: OrderOf<Name> } = {
+/** How the answers of the bridge's members are brought into shape before anything else sees them. */
+export const answerShapes: { readonly [Name in keyof Table]?: ShapeOf<Name> } = {
   listAgents: required(list(agent, 'id'), []),
   getAgent: agent,
   saveAgent: agent,
@@ -221,7 +221,7 @@ export const answerOrders: { readonly [Name in keyof Table]?: OrderOf<Name> } = 
 } satisfies Record<Relayed, unknown> & Partial<Record<keyof Table, unknown>>;
 
 /** The same for what the daemon says by itself. */
-export const pushOrders: { readonly [Name in keyof Table]?: Order<PushedValueOf<Table[Name]> | undefined> } =
+export const pushShapes: { readonly [Name in keyof Table]?: Shape<PushedValueOf<Table[Name]> | undefined> } =
   {
     onQueueUpdated: queue,
     onTaskEvent: task,

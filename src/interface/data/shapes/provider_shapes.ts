@@ -8,8 +8,8 @@ import type {
   ProviderTestResult,
   SettingsMigrationResult,
 } from '../../../shared/api/provider_records';
-import { tuningMembers } from './model_orders';
-import { each, flag, list, number, type Order, oneOf, record, required, text } from './record_order';
+import { tuningMembers } from './model_shapes';
+import { each, flag, list, number, oneOf, record, required, type Shape, text } from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);
@@ -93,7 +93,7 @@ export const providerTestResult = record<ProviderTestResult>({
 
 const window = record({ remainingPercent: number });
 const amount = (claimed: unknown) => number(claimed) ?? text(claimed);
-export const quota: Order<ProviderQuota | undefined> = record<ProviderQuota>({
+export const quota: Shape<ProviderQuota | undefined> = record<ProviderQuota>({
   ...each(text, 'providerName', 'accountId', 'supportStatus', 'statusMessage'),
   ...each(flag, 'allowed', 'limitReached'),
   observedAtUnixMs: number,

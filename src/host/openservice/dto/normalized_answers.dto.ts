@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, listOf, recordOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
-import { nameMembers } from '../../common/member_names';
+import { normalizeMemberNames } from '../../common/member_names';
 
 /** The answer with a changed list of records in it, where there is one. */
 function changeList(answer: unknown, name: string, change: (entry: JsonRecord) => unknown): unknown {
@@ -16,30 +16,32 @@ function effortNames(levels: unknown): string[] {
 }
 
 /** A model as its service or its driver describes it. */
-export function nameModel<Model extends JsonRecord>(described: Model): Model {
-  const model = nameMembers(described, {
+export function normalizeModel<Model extends JsonRecord>(described: Model): Model {
+  const model = normalizeMemberNames(described, {
     supportedReasoningEfforts: ['reasoningLevels', 'supportedReasoningLevels'],
   });
   const { supportedReasoningEfforts: levels } = model;
   return Array.isArray(levels) ? { ...model, supportedReasoningEfforts: effortNames(levels) } : model;
 }
 
-export const nameCatalog = (answer: unknown): unknown => changeList(answer, 'items', nameModel);
-export const nameTestedModels = (answer: unknown): unknown => changeList(answer, 'modelObjects', nameModel);
-export const nameDriver = (driver: unknown): unknown => changeList(driver, 'presetModels', nameModel);
+export const normalizeCatalog = (answer: unknown): unknown => changeList(answer, 'items', normalizeModel);
+export const normalizeTestedModels = (answer: unknown): unknown =>
+  changeList(answer, 'modelObjects', normalizeModel);
+export const normalizeDriver = (driver: unknown): unknown =>
+  changeList(driver, 'presetModels', normalizeModel);
 
-export function nameCapabilities(answer: unknown): unknown {
+export function normalizeCapabilities(answer: unknown): unknown {
   if (!isRecord(answer) || !isRecord(answer.snapshot)) return answer;
   const named = ['skills', 'tools'].reduce<unknown>(
-    (snapshot, name) => changeList(snapshot, name, (entry) => nameMembers(entry)),
+    (snapshot, name) => changeList(snapshot, name, (entry) => normalizeMemberNames(entry)),
     answer.snapshot,
   );
-  return { ...answer, snapshot: changeList(named, 'providerDrivers', nameDriver) };
+  return { ...answer, snapshot: changeList(named, 'providerDrivers', normalizeDriver) };
 }
 
 /** A page of stored messages. */
-export const nameHistory = (page: unknown): JsonRecord =>
-  recordOf(changeList(page, 'messages', (message) => nameMembers(message)));
+export const normalizeHistory = (page: unknown): JsonRecord =>
+  recordOf(changeList(page, 'messages', (message) => normalizeMemberNames(message)));
 
 /** The lists in which a package may tell what it brings, under the names that some manifests give them. */
 const bundleLists = {
@@ -52,21 +54,21 @@ const bundleLists = {
 };
 
 /** An entry of the extension catalogue. */
-export function nameBundle(entry: JsonRecord): JsonRecord {
-  const bundle = nameMembers(entry, bundleLists);
+export function normalizeBundle(entry: JsonRecord): JsonRecord {
+  const bundle = normalizeMemberNames(entry, bundleLists);
   const { capabilities } = bundle;
   return isRecord(capabilities)
-    ? { ...bundle, capabilities: nameMembers(capabilities, bundleLists) }
+    ? { ...bundle, capabilities: normalizeMemberNames(capabilities, bundleLists) }
     : bundle;
 }
 
-export const nameUsageOverview = (answer: unknown): unknown =>
-  isRecord(answer) ? nameMembers(answer, { tokenTotal: ['totalTokens'] }) : answer;
+export const normalizeUsageOverview = (answer: unknown): unknown =>
+  isRecord(answer) ? normalizeMemberNames(answer, { tokenTotal: ['totalTokens'] }) : answer;
 
 /** Some daemons count tasks where others count the items of plans. */
-export function nameUsageBreakdown(answer: unknown): unknown {
+export function normalizeUsageBreakdown(answer: unknown): unknown {
   if (!isRecord(answer) || !isRecord(answer.collaborationObservability)) return answer;
-  const collaborationObservability = nameMembers(answer.collaborationObservability, {
+  const collaborationObservability = normalizeMemberNames(answer.collaborationObservability, {
     planCompletionRate: ['taskCompletionRate'],
     completedPlanItems: ['completedTasks'],
     totalPlanItems: ['totalTasks'],

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { answerOrders } from './answer_orders';
+import { answerShapes } from './answer_shapes';
 
 const good = {
   id: 'a',
@@ -9,7 +9,7 @@ const good = {
   nextOf: null,
 };
 
-it.each<[member: keyof typeof answerOrders, answer: unknown, ordered: unknown]>([
+it.each<[member: keyof typeof answerShapes, answer: unknown, shaped: unknown]>([
   ['listAgents', null, []],
   ['listAgents', [null, 'a', {}, { id: {} }, { id: '' }, good], [good]],
   [
@@ -92,11 +92,11 @@ it.each<[member: keyof typeof answerOrders, answer: unknown, ordered: unknown]>(
   ],
   ['getSessionHistory', { messages: [null, { id: 'm' }], hasMore: 1 }, { messages: [{ id: 'm' }] }],
   ['getUsageTimeseries', { points: null }, { storeStatus: 'ok', generatedAtUnixMs: 0, points: [] }],
-])('%s: of %j stays what can be used', (member, answer, ordered) => {
-  expect(answerOrders[member]?.(answer)).toEqual(ordered);
+])('%s: of %j stays what can be used', (member, answer, shaped) => {
+  expect(answerShapes[member]?.(answer)).toEqual(shaped);
 });
 
 it('leaves good records as they are', () => {
   const answer = [good];
-  expect(answerOrders.listAgents?.(answer)).toBe(answer);
+  expect(answerShapes.listAgents?.(answer)).toBe(answer);
 });

@@ -1,5 +1,5 @@
 import type { Agent, AgentMemory, AgentReference, AgentSession } from '../../../shared/api/agent_records';
-import { each, list, nullable, number, oneOf, record, required, text } from './record_order';
+import { each, list, nullable, number, oneOf, record, required, text } from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);

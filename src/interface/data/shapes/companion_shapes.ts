@@ -5,7 +5,7 @@ import type {
   CloudSpace,
   MobileCompanionStatus,
 } from '../../../shared/api/companion_records';
-import { each, flag, number, record, required, text } from './record_order';
+import { each, flag, number, record, required, text } from './record_shape';
 
 const name = required(text, '');
 const count = required(number, 0);

@@ -24,7 +24,7 @@ import type {
   TeamMessageAnswer,
   TeamSchedule,
 } from '../../../shared/api/team_records';
-import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_order';
+import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);

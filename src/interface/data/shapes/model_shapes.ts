@@ -27,7 +27,7 @@ import {
   record,
   required,
   text,
-} from './record_order';
+} from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);

@@ -14,7 +14,7 @@ import type {
   SessionRecord,
 } from '../../../shared/api/sessions/types';
 import type { ExecutionTaskItem, TaskList, ToolRunResult } from '../../../shared/api/task_records';
-import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_order';
+import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_shape';
 
 const name = required(text, '');
 

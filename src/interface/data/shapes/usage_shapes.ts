@@ -18,7 +18,7 @@ import type {
   UsagePoint,
   UsageTimeseries,
 } from '../../../shared/api/usage_records';
-import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_order';
+import { anyRecord, each, flag, list, nullable, number, oneOf, record, required, text } from './record_shape';
 
 const name = required(text, '');
 const texts = list(text);

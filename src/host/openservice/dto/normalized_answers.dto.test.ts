@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import {
-  nameBundle,
-  nameCapabilities,
-  nameHistory,
-  nameModel,
-  nameUsageBreakdown,
-} from './named_answers.dto';
+  normalizeBundle,
+  normalizeCapabilities,
+  normalizeHistory,
+  normalizeModel,
+  normalizeUsageBreakdown,
+} from './normalized_answers.dto';
 
 test.each([
   [{ owned_by: 'x', ownedBy: ' ' }, { ownedBy: 'x' }],
@@ -20,25 +20,25 @@ test.each([
   ],
   [{ supportedReasoningEfforts: null }, { supportedReasoningEfforts: null }],
 ])('the model %j has %j', (described, members) => {
-  expect(nameModel(described)).toMatchObject(members);
+  expect(normalizeModel(described)).toMatchObject(members);
 });
 
 test('lists inside an answer are named, too', () => {
   const skills = [{ extension_id: 'e' }];
   const providerDrivers = [{ id: 'd', presetModels: [{ display_name: 'M' }] }, 3];
-  expect(nameCapabilities({ snapshot: { skills, providerDrivers } })).toMatchObject({
+  expect(normalizeCapabilities({ snapshot: { skills, providerDrivers } })).toMatchObject({
     snapshot: {
       skills: [{ extensionId: 'e' }],
       providerDrivers: [{ id: 'd', presetModels: [{ displayName: 'M' }] }, 3],
     },
   });
-  expect(nameHistory({ messages: [{ metadata_json: '{}' }] })).toMatchObject({
+  expect(normalizeHistory({ messages: [{ metadata_json: '{}' }] })).toMatchObject({
     messages: [{ metadataJson: '{}' }],
   });
   const lists = { tool_specs: [1], event_channels: [2] };
   const named = { tools: [1], eventChannels: [2] };
-  expect(nameBundle({ ...lists, capabilities: lists })).toMatchObject({ ...named, capabilities: named });
-  expect(nameUsageBreakdown({ collaborationObservability: { completedTasks: 0 } })).toMatchObject({
+  expect(normalizeBundle({ ...lists, capabilities: lists })).toMatchObject({ ...named, capabilities: named });
+  expect(normalizeUsageBreakdown({ collaborationObservability: { completedTasks: 0 } })).toMatchObject({
     collaborationObservability: { completedPlanItems: 0 },
   });
 });
