@@ -15,6 +15,8 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
     const teamIds = [...lanes].filter(([teamId, { size }]) => size > 0 && !seen.has(teamId));
     return new Set(teamIds.map(([teamId]) => teamId));
   });
+  /** By session, with its group: somebody waits there for the user, also where no conversation of a member shows it. */
+  const waitingSessions = atom<ReadonlyMap<string, string>>(new Map());
   const seenKey = (teamId: string, lane: UnreadLane) => `${teamId}:${lane}`;
   const lanesOf = (teamId: string) => unreadLanes.get().get(teamId) ?? NO_LANES;
 
@@ -29,9 +31,18 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
   return {
     /** By group. */
     unreadLanes: readonlyType(unreadLanes),
-    /** The groups that carry a mark. */
+    /** The groups in which an answer is new. */
     unreadTeams,
-    anyUnread: computed(unreadLanes, (lanes) => [...lanes.values()].some(({ size }) => size > 0)),
+    waitingSessions: readonlyType(waitingSessions),
+    /** The groups that carry a mark: looking at one doesn't end what waits in it. */
+    markedTeams: computed(
+      [unreadTeams, waitingSessions],
+      (unread, waiting) => new Set([...unread, ...waiting.values()]),
+    ),
+    anyUnread: computed(
+      [unreadLanes, waitingSessions],
+      (lanes, waiting) => waiting.size > 0 || [...lanes.values()].some(({ size }) => size > 0),
+    ),
 
     seenId: (teamId: string, lane: UnreadLane) => seenIds.seenId(seenKey(teamId, lane)),
     hasSeen: (teamId: string, lane: UnreadLane) => seenIds.hasSeen(seenKey(teamId, lane)),
@@ -48,6 +59,14 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
       else lanes.delete(lane);
       unreadLanes.set(new Map(unreadLanes.get()).set(teamId, lanes));
       if (isUnread) setTeamSeen(teamId, false);
+    },
+
+    setWaiting(teamIdBySession: ReadonlyMap<string, string>): void {
+      const known = waitingSessions.get();
+      const isSame =
+        known.size === teamIdBySession.size &&
+        [...teamIdBySession].every(([sessionId, teamId]) => known.get(sessionId) === teamId);
+      if (!isSame) waitingSessions.set(teamIdBySession);
     },
 
     /** The marks of its conversations stay, the group's own goes until someone answers anew. */

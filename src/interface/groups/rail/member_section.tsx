@@ -78,6 +78,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
   const { resourceKeyBySessionId } = controller.attribution();
   const members = leadFirst(team.members);
   const questions = useStore(memberQuestions);
+  const waitingSessions = useStore(projectUnreadStore.waitingSessions);
   const { asks } = useWorkTexts();
   const unreadLanes = useStore(projectUnreadStore.unreadLanes).get(team.id);
   useStore(groupLiveStore.paginationByOwner); // Tells which conversation is the present one.
@@ -103,6 +104,9 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
         const hasOthers = topics.length + earlier.length > 0;
         const isBusy = isExecuting || (!isLead && sessions.some(({ status }) => status === 'running'));
         const isExpanded = expandedMembers.has(agentId) && hasOthers;
+        const isAsking =
+          questions[isLead ? PRINCIPAL : member.id] ||
+          (!isExpanded && topics.some(({ sessionId }) => waitingSessions.has(sessionId)));
         // Below a job or connector the session has a row of its own.
         const holdsShown =
           shownSession?.agentId === agentId && !resourceKeyBySessionId.has(shownSession.sessionId);
@@ -144,7 +148,7 @@ export function MemberSection({ controller, team, experts, shownSession }: Membe
                   data-testid={`member-busy-${agentId}`}
                   className="shrink-0 text-2xs text-warning-foreground-aa"
                 >
-                  {questions[isLead ? PRINCIPAL : member.id] ? asks : isLead ? texts.thinking : texts.working}
+                  {isAsking ? asks : isLead ? texts.thinking : texts.working}
                 </span>
               )}
             </RailRow>

@@ -15,7 +15,9 @@ import {
 } from '../../design/dropdown_menu';
 import { mergeClasses } from '../../design/merge_classes';
 import { router } from '../../navigation/router';
+import { projectUnreadStore } from '../../stores/project_unread_store';
 import { ConnectorIcon } from '../connectors/connector_icon';
+import { useWorkTexts } from '../work_texts';
 import type { RailController } from './rail_controller';
 import { RailRow, RailSection, RailToggle } from './rail_row';
 import { type LinkedSession, type RailResource, resourceKeyOf, sessionLabel } from './rail_sessions';
@@ -30,6 +32,14 @@ export interface SessionRowProps {
   shownSessionId?: string;
 }
 
+/** Somebody waits for the user in one of the sessions. */
+export function WaitingMark({ sessionIds }: { sessionIds: readonly string[] }) {
+  const waiting = useStore(projectUnreadStore.waitingSessions);
+  const { asks } = useWorkTexts();
+  if (!sessionIds.some((id) => waiting.has(id))) return null;
+  return <span className="shrink-0 text-2xs text-warning-foreground-aa">{asks}</span>;
+}
+
 export function SessionRow({ controller, session, member, label, tip, shownSessionId }: SessionRowProps) {
   return (
     <RailRow
@@ -39,7 +49,8 @@ export function SessionRow({ controller, session, member, label, tip, shownSessi
       isCurrent={session.sessionId === shownSessionId}
       onClick={() => controller.showSession(session, member)}
     >
-      <span className="truncate">{label}</span>
+      <span className="min-w-none flex-1 truncate">{label}</span>
+      <WaitingMark sessionIds={[session.sessionId]} />
     </RailRow>
   );
 }
@@ -114,6 +125,7 @@ function ResourceRow({ controller, kind, record, sessions, shownSessionId }: Res
         )}
         <span className="min-w-none flex-1 truncate text-foreground">{name}</span>
         {enabled === false && <span className="shrink-0 text-2xs">{texts.disabled}</span>}
+        {!isExpanded && <WaitingMark sessionIds={sessions.map(({ session }) => session.sessionId)} />}
       </RailRow>
       {isExpanded && sessions.length > 0 && (
         <div data-testid={`resource-sessions-${key}`} className="flex flex-col gap-micro">

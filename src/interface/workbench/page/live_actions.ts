@@ -1,78 +1,124 @@
 import { atom, readonlyType } from 'nanostores';
+import type { Agent } from '../../../shared/api/agent_records';
+import type { PendingApproval } from '../../../shared/api/sessions/approval_records';
 import {
   type ChatStreamEnvelope,
-  type DeliveredStreamEvent,
   endsTurn,
   isChunk,
   kindOfEvent,
+  RELAYED_REQUEST_PREFIX,
 } from '../../../shared/api/sessions/types';
-import type { Team } from '../../../shared/api/team_records';
+import type { TeamAgentSession } from '../../../shared/api/team_records';
 import { type LiveAction, toolVerbPhrase } from '../../groups/board/team_status';
 import { assigneeDisplayName } from '../../groups/member_names';
 import { keepSameEntries } from '../../messages/records/share_unchanged';
-import type { GroupLiveStore } from '../../team_store/group_live_store';
-import { PRINCIPAL } from '../../team_store/group_state';
 import { inLocale } from '../../texts/bilingual_text';
 import type { GroupCatalogue } from './group_catalogue';
+import { createSessionSeats } from './session_seats';
 
-/** What the members of the groups are doing right now, for the board. */
-export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveStore) {
+/** What is going on in a session, whoever has it. */
+interface Activity {
+  /** As the events name who acts; else the one whose session it is. */
+  memberName: string;
+  memberId: string;
+  verbPhrase: string;
+  isWaiting: boolean;
+}
+
+interface Surroundings {
+  catalogue: Pick<GroupCatalogue, 'teams' | 'experts' | 'read' | 'findTeam' | 'scheduleRead'>;
+  getProfiles(): readonly Agent[];
+  listSessions(teamId: string): Promise<readonly TeamAgentSession[]>;
+  /** Those of all sessions. */
+  getPendingApprovals(): Promise<readonly PendingApproval[]>;
+  /** Learns the sessions of groups in which somebody waits for the user, by the group. */
+  onWaiting(teamIdBySession: ReadonlyMap<string, string>): void;
+}
+
+/** What the members of the groups are doing right now, for the board, and where they wait for the user. */
+export function createLiveActions(surroundings: Surroundings) {
+  const { catalogue, getProfiles, listSessions, getPendingApprovals, onWaiting } = surroundings;
+  const seats = createSessionSeats({
+    async readTeams() {
+      await catalogue.read();
+      return catalogue.teams.get();
+    },
+    listSessions,
+  });
   /** By session, the latest last: who is done leaves the others at work. */
-  const bySession = new Map<string, LiveAction & { teamId: string; isWaiting: boolean }>();
+  const bySession = new Map<string, Activity>();
   const actions = atom<Readonly<Record<string, LiveAction>>>({});
 
   function publish(): void {
-    const latest = [...bySession.values()].map(({ teamId, isWaiting: _, ...action }) => [teamId, action]);
+    const known = [...bySession].flatMap(([sessionId, activity]) => {
+      const seat = seats.seatOf(sessionId);
+      const team = seat && catalogue.findTeam(seat.teamId);
+      return team ? [{ sessionId, activity, team, memberId: seat.memberId }] : [];
+    });
+    onWaiting(
+      new Map(
+        known.flatMap(({ sessionId, activity, team }) => (activity.isWaiting ? [[sessionId, team.id]] : [])),
+      ),
+    );
+    // Nothing else needs the user, so that comes before what the others do.
+    const latest = known
+      .toSorted((left, right) => Number(left.activity.isWaiting) - Number(right.activity.isWaiting))
+      .map(({ activity, team, memberId }): [string, LiveAction] => {
+        const assignee = activity.memberId || memberId;
+        const name =
+          activity.memberName.trim() ||
+          assigneeDisplayName(assignee, team, getProfiles(), catalogue.experts.get());
+        return [team.id, { memberName: name, verbPhrase: activity.verbPhrase }];
+      });
     actions.set(keepSameEntries(actions.get(), Object.fromEntries(latest)));
   }
 
-  /** The event's member, else the one whose conversation the session is. */
-  function actorName(team: Team, sessionId: string, { memberName, memberId }: DeliveredStreamEvent): string {
-    const owner = store.ownerOf(sessionId);
-    const assignee = memberId || (owner === PRINCIPAL ? null : owner);
-    return (
-      memberName?.trim() || assigneeDisplayName(assignee, team, store.profiles.get(), catalogue.experts.get())
-    );
+  function begin(sessionId: string, activity: Activity): void {
+    const isNew = !bySession.delete(sessionId);
+    bySession.set(sessionId, activity);
+    publish();
+    if (isNew && !seats.seatOf(sessionId)) void seats.lookFor(sessionId).then(publish);
   }
 
-  function begin(
-    team: Team,
-    sessionId: string,
-    event: DeliveredStreamEvent,
-    verbPhrase: string,
-    isWaiting = false,
-  ): void {
-    const memberName = actorName(team, sessionId, event);
-    bySession.delete(sessionId);
-    bySession.set(sessionId, { teamId: team.id, memberName, verbPhrase, isWaiting });
+  function endWhere(isOver: (sessionId: string) => boolean): void {
+    for (const sessionId of bySession.keys()) if (isOver(sessionId)) bySession.delete(sessionId);
     publish();
   }
 
-  function endWhere(isOver: (sessionId: string, teamId: string) => boolean): void {
-    for (const [sessionId, { teamId }] of bySession) {
-      if (isOver(sessionId, teamId)) bySession.delete(sessionId);
+  const waitingPhrase = () => inLocale({ zh: '等待你的审批', en: 'waiting for your approval' });
+
+  /** Nobody tells again of what has waited since before the window was there. */
+  async function readWaiting(): Promise<void> {
+    for (const { sessionId } of await getPendingApprovals().catch(() => [])) {
+      const nobody = { memberName: '', memberId: '' };
+      if (sessionId) begin(sessionId, { ...nobody, verbPhrase: waitingPhrase(), isWaiting: true });
     }
-    publish();
   }
 
   return {
     liveActionsByTeamId: readonlyType(actions),
-    forgetTeam: (teamId: string) => endWhere((_sessionId, id) => id === teamId),
+    forgetTeam: (teamId: string) => endWhere((sessionId) => seats.seatOf(sessionId)?.teamId === teamId),
+    readWaiting,
     /** Nobody has told of the ends of turns while the daemon was away. */
-    forgetAll: () => endWhere(() => true),
+    readAnew(): Promise<void> {
+      endWhere(() => true);
+      return readWaiting();
+    },
 
     follow(envelope: ChatStreamEnvelope): void {
-      const { sessionId, type } = envelope;
-      const team = catalogue.teams.get().find(({ id }) => sessionId && store.ownsSession(id, sessionId));
-      if (!team) return;
+      const { sessionId, requestId, type } = envelope;
+      // The window's own turns with assistant and agents are nobody's in a group.
+      const isOthers = !requestId.startsWith(RELAYED_REQUEST_PREFIX) && !seats.seatOf(sessionId);
+      if (!sessionId || isOthers) return;
       const isEnd =
         type === 'completed' ||
         type === 'error' ||
         type === 'cancelled' ||
         (type === 'event' && endsTurn(envelope.event));
       if (isEnd) {
+        if (!bySession.has(sessionId)) return;
         endWhere((id) => id === sessionId);
-        catalogue.scheduleRead();
+        if (seats.seatOf(sessionId)) catalogue.scheduleRead();
         return;
       }
       if (type !== 'event') return;
@@ -80,15 +126,19 @@ export function createLiveActions(catalogue: GroupCatalogue, store: GroupLiveSto
       const kind = kindOfEvent(event);
       const current = bySession.get(sessionId);
       const isDecided = current?.isWaiting && kind === 'tool_result';
-      if (kind === 'turn_suspended_for_approval') {
-        const waiting = inLocale({ zh: '等待你的审批', en: 'waiting for your approval' });
-        begin(team, sessionId, event, waiting, true);
-      } else if (kind === 'tool_executing') {
-        begin(team, sessionId, event, toolVerbPhrase(event.toolName ?? ''));
-      } else if (isDecided || ((kind === 'turn_started' || isChunk(event)) && !current)) {
-        begin(team, sessionId, event, inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
+      const act = (verbPhrase: string, isWaiting = false) =>
+        begin(sessionId, {
+          memberName: event.memberName ?? '',
+          memberId: event.memberId ?? '',
+          verbPhrase,
+          isWaiting,
+        });
+      if (kind === 'turn_suspended_for_approval') act(waitingPhrase(), true);
+      else if (kind === 'tool_executing') act(toolVerbPhrase(event.toolName ?? ''));
+      else if (isDecided || ((kind === 'turn_started' || isChunk(event)) && !current)) {
+        act(inLocale({ zh: '思考与生成回复', en: 'thinking and writing' }));
       }
-      if (kind === 'turn_started') catalogue.scheduleRead();
+      if (kind === 'turn_started' && seats.seatOf(sessionId)) catalogue.scheduleRead();
     },
   };
 }

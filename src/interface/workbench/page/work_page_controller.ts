@@ -4,6 +4,8 @@ import type { PlanItem, Team, TeamCreateInput } from '../../../shared/api/team_r
 import type { Draft } from '../../composer/draft/draft_parts';
 import { onChatStreamEvent } from '../../data/chat_operations';
 import { onProjectEventChanged } from '../../data/project_activity_operations';
+import { getPendingApprovals } from '../../data/session_operations';
+import { listTeamAgentSessions } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { loadBoardLayout, saveBoardLayout } from '../../groups/board/board_layout';
 import { pendingSendQueue } from '../../groups/conversation/pending_send_queue';
@@ -39,7 +41,13 @@ const TEAM_ACTIONS: ReadonlySet<string | undefined> = new Set([
 export function createWorkPageController(spaceId: string) {
   const store = groupLiveStore;
   const catalogue = createGroupCatalogue(spaceId);
-  const liveActions = createLiveActions(catalogue, store);
+  const liveActions = createLiveActions({
+    catalogue,
+    getProfiles: () => store.profiles.get(),
+    listSessions: listTeamAgentSessions,
+    getPendingApprovals,
+    onWaiting: projectUnreadStore.setWaiting,
+  });
   const resume = createSessionResume(pageStorage);
   const navigation = createWorkNavigation(catalogue, resume);
   const editing = createGroupEditing(spaceId, catalogue);
@@ -213,6 +221,7 @@ export function createWorkPageController(spaceId: string) {
 
     /** Begins to follow the daemon and the address; the answer ends that. */
     start(): () => void {
+      void liveActions.readWaiting();
       const removals = [
         catalogue.start(),
         navigation.start(),
@@ -224,7 +233,7 @@ export function createWorkPageController(spaceId: string) {
         onChatStreamEvent(liveActions.follow),
         onProjectEventChanged(followProjectEvent),
         onDaemonReconnected(() => {
-          liveActions.forgetAll();
+          void liveActions.readAnew();
           return catalogue.read();
         }),
         // A group may vanish without a word, as when the daemon was away.

@@ -1,0 +1,68 @@
+import { atom } from 'nanostores';
+import { expect, it, vi } from 'vitest';
+import { type AgUiStreamEvent, RELAYED_REQUEST_PREFIX } from '../../../shared/api/sessions/types';
+import type { Team, TeamAgentSession } from '../../../shared/api/team_records';
+import { createLiveActions } from './live_actions';
+
+const teams: readonly Team[] = [
+  {
+    id: 'press',
+    busyMemberCount: 1,
+    members: [
+      { id: 'lea', title: 'Lea', isLead: true },
+      { id: 'moe', title: 'Moe' },
+    ],
+  },
+  { id: 'idle', members: [] },
+];
+
+function open(waitingSessionIds: readonly string[] = []) {
+  const sessions: TeamAgentSession[] = [{ sessionId: 'job', memberId: 'moe', role: 'topic' }];
+  let waiting: ReadonlyMap<string, string> = new Map();
+  const actions = createLiveActions({
+    catalogue: {
+      teams: atom(teams),
+      experts: atom({}),
+      read: async () => {},
+      findTeam: (id) => teams.find((team) => team.id === id),
+      scheduleRead() {},
+    },
+    getProfiles: () => [],
+    listSessions: async (teamId) => (teamId === 'press' ? sessions : []),
+    getPendingApprovals: async () => waitingSessionIds.map((sessionId) => ({ sessionId })),
+    onWaiting(sessionIds) {
+      waiting = sessionIds;
+    },
+  });
+  return {
+    actions,
+    hear: (sessionId: string, eventType: string, fields: Partial<AgUiStreamEvent> = {}) =>
+      actions.follow({
+        requestId: RELAYED_REQUEST_PREFIX + sessionId,
+        sessionId,
+        type: 'event',
+        event: { eventType, sessionId, turnId: 't', timestampUnixMs: 0, ...fields },
+      }),
+    shown: () => [actions.liveActionsByTeamId.get().press, [...waiting]],
+  };
+}
+
+const MOE_WAITS = { memberName: 'Moe', verbPhrase: '等待你的审批' };
+
+it('names whoever waits for the user in a session that no screen shows, until the user has decided', async () => {
+  const { hear, shown } = open();
+  hear('job', 'turn_started');
+  hear('job', 'turn_suspended_for_approval');
+  await vi.waitFor(() => expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]));
+  hear('elsewhere', 'turn_started');
+  hear('job', 'tool_result');
+  expect(shown()).toEqual([{ memberName: 'Moe', verbPhrase: '思考与生成回复' }, []]);
+  hear('job', 'turn_completed');
+  expect(shown()).toEqual([undefined, []]);
+});
+
+it('knows of what has waited since before the window was there', async () => {
+  const { actions, shown } = open(['job', 'of-the-assistant']);
+  await actions.readWaiting();
+  await vi.waitFor(() => expect(shown()).toEqual([MOE_WAITS, [['job', 'press']]]));
+});
