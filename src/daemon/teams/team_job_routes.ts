@@ -1,5 +1,10 @@
+import type { WithEveryMember } from '../../shared/api/every_member';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
-import type { ConnectorCapability, TeamConnectorInput } from '../../shared/api/team_records';
+import type {
+  ConnectorCapability,
+  TeamConnectorInput,
+  TeamScheduleInput,
+} from '../../shared/api/team_records';
 import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import type { ChatService } from '../chat/chat_service';
@@ -31,12 +36,11 @@ const scheduleOf = (daemon: Parts, request: JsonRecord) =>
 const connectorOf = (daemon: Parts, request: JsonRecord) =>
   daemon.connectors.require(requiredText(request, 'connectorId'), requiredText(request, 'teamId'));
 
-function readConnector(request: JsonRecord): TeamConnectorInput {
-  const id = optionalText(request, 'id');
+function readConnector(request: JsonRecord): WithEveryMember<TeamConnectorInput> {
   const capabilities = textList(request, 'capabilities');
   const known: ConnectorCapability[] = ['tools', 'ingress', 'reply'];
   return {
-    ...(id !== null && { id }),
+    id: optionalText(request, 'id') ?? undefined,
     teamId: requiredText(request, 'teamId'),
     pluginId: requiredText(request, 'pluginId'),
     name: requiredText(request, 'name'),
@@ -75,9 +79,8 @@ export const teamJobRoutes: RecordRouteTable<Parts> = {
   }),
 
   'POST /api/v1/teams/schedules/upsert'(daemon, request) {
-    const id = optionalText(request, 'id');
-    const schedule = {
-      ...(id !== null && { id }),
+    const schedule: WithEveryMember<TeamScheduleInput> = {
+      id: optionalText(request, 'id') ?? undefined,
       teamId: teamOf(daemon, request).id,
       name: requiredText(request, 'name'),
       scheduleExpr: requiredText(request, 'scheduleExpr'),

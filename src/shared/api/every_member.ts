@@ -6,3 +6,6 @@ export const everyMember =
       (keyof Whole extends Names[number] ? unknown : { missing: Exclude<keyof Whole, Names[number]> }),
   ): Names =>
     names;
+
+/** For a record that is built in one place: the compiler asks for each member, also for those that may be missing. */
+export type WithEveryMember<Whole> = { [Name in keyof Required<Whole>]: Whole[Name] };

@@ -5,6 +5,7 @@ import type {
   TeamConnector,
   TeamConnectorInput,
 } from '../../../shared/api/team_records';
+import { connectorInput } from '../job_inputs';
 import {
   type ConnectorKind,
   capabilitiesOfKind,
@@ -84,9 +85,8 @@ export function buildConnectorInput(
   identityId: string | null,
   connector?: TeamConnector,
 ): TeamConnectorInput {
-  return {
-    teamId,
-    ...(connector && { id: connector.id }),
+  return connectorInput(teamId, {
+    ...connector,
     pluginId: pluginIdForKind(form.kind, connector?.pluginId),
     name: form.name.trim(),
     scopeConfig: buildScope(form),
@@ -94,5 +94,5 @@ export function buildConnectorInput(
     ingressEnabled: form.ingressEnabled && form.capabilities.includes('ingress'),
     capabilities: [...form.capabilities],
     identityId,
-  };
+  });
 }

@@ -17,6 +17,7 @@ import { changerOf } from '../../stores/change_state';
 import type { UnreadLane } from '../../stores/project_unread_store';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
+import { connectorInput, scheduleInput } from '../job_inputs';
 import { describeMainSession, isPlaceholder } from '../main_session';
 import { leadFirst } from '../settings/roster';
 import type { GroupConversation } from '../work_view';
@@ -136,32 +137,11 @@ export function createRailController(surroundings: RailSurroundings) {
     showConversation(conversation);
   }
 
-  const describeSchedule = (schedule: TeamSchedule): TeamScheduleInput => {
-    const { id, name = '', scheduleExpr = '', timezone = '', promptTemplate = '', enabled } = schedule;
-    return { teamId, id, name, scheduleExpr, timezone, promptTemplate, enabled: enabled !== false };
-  };
-
-  const describeConnector = (connector: TeamConnector): TeamConnectorInput => {
-    const { id, name = '', pluginId = '', identityId = null, capabilities = [] } = connector;
-    const { scopeConfig = {}, enabled, ingressEnabled } = connector;
-    const switches = { enabled: enabled !== false, ingressEnabled: ingressEnabled === true };
-    return {
-      teamId,
-      id,
-      name,
-      pluginId,
-      identityId,
-      capabilities: [...capabilities],
-      scopeConfig,
-      ...switches,
-    };
-  };
-
   /** Both are stored whole, and another window may have changed the rest since this one has read it. */
   async function saveSchedule(input: TeamScheduleInput, known?: TeamSchedule): Promise<TeamSchedule> {
     const latest = known && (await client.listTeamSchedules(teamId)).find(({ id }) => id === known.id);
     const schedule = await client.upsertTeamSchedule(
-      latest ? withOwnChanges(describeSchedule(latest), describeSchedule(known), input) : input,
+      latest ? withOwnChanges(scheduleInput(teamId, latest), scheduleInput(teamId, known), input) : input,
     );
     schedules.put(schedule);
     return schedule;
@@ -173,7 +153,7 @@ export function createRailController(surroundings: RailSurroundings) {
   ): Promise<TeamConnector> {
     const latest = known && (await client.listTeamConnectors(teamId)).find(({ id }) => id === known.id);
     const connector = await client.upsertTeamConnector(
-      latest ? withOwnChanges(describeConnector(latest), describeConnector(known), input) : input,
+      latest ? withOwnChanges(connectorInput(teamId, latest), connectorInput(teamId, known), input) : input,
     );
     connectors.put(connector);
     return connector;
@@ -360,12 +340,12 @@ export function createRailController(surroundings: RailSurroundings) {
     },
 
     async changeSchedule(schedule: TeamSchedule, changes: Partial<TeamScheduleInput>): Promise<void> {
-      await saveSchedule({ ...describeSchedule(schedule), ...changes }, schedule);
+      await saveSchedule(scheduleInput(teamId, { ...schedule, ...changes }), schedule);
       void schedules.load();
     },
 
     async changeConnector(connector: TeamConnector, changes: Partial<TeamConnectorInput>): Promise<void> {
-      await saveConnector({ ...describeConnector(connector), ...changes }, connector);
+      await saveConnector(connectorInput(teamId, { ...connector, ...changes }), connector);
       void connectors.load();
     },
 

@@ -15,6 +15,7 @@ import { Input } from '../../design/input';
 import { ErrorLine } from '../../design/message_lines';
 import { formatErrorMessage } from '../../design/notify';
 import { Switch } from '../../design/switch';
+import { scheduleInput } from '../job_inputs';
 import { InstructionField } from './instruction_field';
 import { readScheduleTiming, SCHEDULE_MODES, scheduleExprFromForm } from './schedule_expression';
 import { useScheduleTexts } from './schedule_texts';
@@ -53,15 +54,14 @@ export function ScheduleEditor({ teamId, spaceId, schedule, onSave, onClose }: S
     setSaving(true);
     setError('');
     try {
-      await onSave({
-        teamId,
-        ...(schedule && { id: schedule.id }),
+      const changes = {
         name: name.trim(),
         scheduleExpr,
         timezone: timezone.trim(),
         promptTemplate: prompt.trim(),
         enabled: isEnabled,
-      });
+      };
+      await onSave(scheduleInput(teamId, { ...schedule, ...changes }));
     } catch (failure) {
       setError(formatErrorMessage(failure, String(failure)));
     } finally {
