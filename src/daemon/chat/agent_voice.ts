@@ -85,7 +85,7 @@ async function outcomeOf(run: () => unknown): Promise<ToolOutcome> {
   }
 }
 
-/** What a script lets the agent do. Each action fails once the turn has been stopped, which ends the script. */
+/** What the agent does in its turn, led by a script or a model. Each action fails once the turn has been stopped. */
 export class AgentVoice {
   constructor(
     private readonly turn: Turn,

@@ -45,7 +45,7 @@ export const teamOf = (daemon: { teams: TeamStore }, request: JsonRecord): Store
 const memberOf = (daemon: Parts, team: StoredTeam, request: JsonRecord): StoredMember =>
   daemon.teams.requireMember(team, requiredText(request, 'memberId'));
 
-/** Goals come from models, which this daemon has none of; its groups are at work while a member answers. */
+/** This daemon keeps no goals; its groups are at work while a member answers. */
 function describe(daemon: Parts, team: StoredTeam): Team {
   const busy = daemon.teamSessions.busyMembers(team.id);
   return {
