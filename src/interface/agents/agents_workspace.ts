@@ -70,6 +70,7 @@ function createAgentsWorkspace(spaceId: string) {
     client: { getAgent, listAgents, listTeams, saveAgent },
     cache: spaceCatalogCache,
     banner,
+    readAgain: () => loadSpaceAgents({ isQuiet: true }),
   });
   const conversations = createAgentConversations({
     spaceId,
@@ -102,20 +103,28 @@ function createAgentsWorkspace(spaceId: string) {
   /** A turn may have changed the agent's profile and made new sessions. */
   function readAgain(agentId: string): void {
     void profiles.refresh(agentId);
-    loadSessions(agentId, { force: true, failure: 'turnRereadFailed' });
+    void loadSessions(agentId, { force: true, failure: 'turnRereadFailed' });
   }
 
-  function loadSessions(
+  async function loadSessions(
     agentId: string,
     {
       force = false,
       failure = 'sessionsFailed',
     }: { force?: boolean; failure?: 'sessionsFailed' | 'turnRereadFailed' } = {},
-  ): void {
-    conversations
-      .loadAgentSessions(agentId, { force })
-      .catch((error) => banner.reportFailure(failure, error));
+  ): Promise<void> {
+    const isShown = () => agentId === selection.agentId.get();
+    try {
+      await conversations.loadAgentSessions(agentId, { force });
+      if (isShown()) sessionRepeats.end();
+    } catch (error) {
+      if (isShown()) sessionRepeats.noteFailure(error, failure);
+    }
   }
+
+  const sessionRepeats = banner.createRepeats('sessionsFailed', conversations.sessions, () =>
+    loadSessions(selection.agentId.get()),
+  );
 
   /** What the banner says of a turn that is in the way. */
   let obstacle: Banner | null = null;
@@ -229,7 +238,8 @@ function createAgentsWorkspace(spaceId: string) {
   function selectAgent(agentId: string): void {
     notFound.set(false);
     selection.select(agentId);
-    loadSessions(agentId);
+    sessionRepeats.end();
+    void loadSessions(agentId);
   }
 
   /** Follows the address; without an agent in it the screen chooses one itself. */
@@ -245,7 +255,7 @@ function createAgentsWorkspace(spaceId: string) {
       return;
     }
     selection.pick(agentIds, { agentId, tab });
-    if (selection.agentId.get()) loadSessions(selection.agentId.get());
+    if (selection.agentId.get()) void loadSessions(selection.agentId.get());
   }
 
   async function loadSpaceAgents({ isQuiet = false } = {}): Promise<void> {
@@ -263,7 +273,7 @@ function createAgentsWorkspace(spaceId: string) {
     }
     void loadSpaceAgents();
     void models.load();
-    if (selection.agentId.get()) loadSessions(selection.agentId.get(), { force: true });
+    if (selection.agentId.get()) void loadSessions(selection.agentId.get(), { force: true });
   }
 
   return {
@@ -362,7 +372,7 @@ function createAgentsWorkspace(spaceId: string) {
           // The click that brings the window forward may be meant for something on the page.
           void loadSpaceAgents({ isQuiet: true });
           void models.load();
-          if (selection.agentId.get()) loadSessions(selection.agentId.get());
+          if (selection.agentId.get()) void loadSessions(selection.agentId.get());
         }),
         followStopRequests(() => conversations.running.get()?.stop()),
         followPageAnswers({

@@ -10,6 +10,7 @@ import { notify } from '../design/notify';
 import { SearchField } from '../design/search_field';
 import { Tabs, TabsList, TabsTrigger } from '../design/tabs';
 import { keepToastsBelow } from '../design/toasts_place';
+import { readModelsAgain } from '../models/provider_models_event';
 import { SearchModelsCard, SpaceModelsCard } from '../models/space_models_card';
 import { spaceMemoryTabHref } from '../navigation/route_hash';
 import { router } from '../navigation/router';
@@ -93,6 +94,7 @@ function CategoryTabs({ current, counts }: CategoryTabsProps) {
 }
 
 async function refresh(refreshedText: string): Promise<void> {
+  readModelsAgain();
   await Promise.all([capabilityCatalog.load({ force: true }), capabilityCatalog.loadExperts()]);
   const { loadError, expertsError } = capabilityCatalog.state.get();
   if (loadError === null && expertsError === null) notify.success(refreshedText);
@@ -183,10 +185,14 @@ export function SpaceMemoryPage() {
   };
   const hasSearch = category.id !== 'models' && category.id !== 'search';
   const fillsPage = category.id === 'skills' || category.id === 'genui';
-  const isUnread = snapshot === null && loadError === null;
-  const nothing = isUnread ? (
+  const unread = loadError ? (
+    <p className="m-auto text-muted-foreground text-sm">{texts.unknownYet}</p>
+  ) : (
     <LoadingLine>{texts.loading}</LoadingLine>
-  ) : search === '' && loadError === null ? (
+  );
+  const nothing = !snapshot ? (
+    unread
+  ) : search === '' ? (
     <EmptyState
       testid="space-capabilities-empty"
       icon={Blocks}
@@ -202,7 +208,7 @@ export function SpaceMemoryPage() {
       testid="space-capabilities-empty"
       icon={SearchX}
       heading={texts.noMatch}
-      hint={loadError ? texts.unknownYet : texts.noMatchHint}
+      hint={texts.noMatchHint}
     />
   );
   const refreshButton = (

@@ -11,6 +11,7 @@ import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { changerOf } from '../stores/change_state';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
 import { onWindowFocus } from '../stores/page_events';
+import { createReadRepeats } from '../stores/read_repeats';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { getCapabilityTexts } from './capability_texts';
@@ -75,6 +76,8 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
   const change = changerOf(state);
   let spaceId: string | null = null;
   let run: { spaceId: string; end: Promise<void> } | null = null;
+  const repeats = createReadRepeats(state, () => load({ isQuiet: true }));
+  const expertRepeats = createReadRepeats(state, () => loadExperts({ isQuiet: true }));
 
   function showDrivers(drivers: readonly ProviderDriverSpec[]): void {
     surroundings.publishDrivers(drivers);
@@ -108,36 +111,39 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     return snapshot;
   }
 
-  async function read(ownSpaceId: string, force: boolean): Promise<void> {
-    change({ isLoading: true, loadError: null });
+  async function read(ownSpaceId: string, force: boolean, isQuiet: boolean): Promise<void> {
+    if (!isQuiet) change({ isLoading: true, loadError: null });
     const [snapshot, providers] = await Promise.allSettled([
       readSnapshot(ownSpaceId),
       surroundings.getProviderDetails(),
       cache.loadExtensions(ownSpaceId, force),
     ]);
     if (ownSpaceId !== spaceId) return;
-    const forms = readForms(cache.getCachedExtensions(ownSpaceId));
+    const extensions = cache.getCachedExtensions(ownSpaceId);
+    const failure = [snapshot, providers].find(({ status }) => status === 'rejected');
+    if (failure || !extensions) repeats.noteFailure();
+    else repeats.end();
     // What couldn't be read stays as it was.
     if (snapshot.status === 'fulfilled') {
       cache.setCachedCapabilities(ownSpaceId, snapshot.value);
       showDrivers(snapshot.value.providerDrivers ?? []);
       change({ snapshot: snapshot.value });
-    } else {
-      change({ loadError: formatErrorMessage(snapshot.reason) });
-      if (state.get().drivers.length === 0) {
-        showDrivers(await surroundings.listProviderDrivers().catch(() => []));
-      }
+    } else if (state.get().drivers.length === 0) {
+      showDrivers(await surroundings.listProviderDrivers().catch(() => []));
     }
     if (providers.status === 'fulfilled') setProviders(providers.value);
-    else change({ loadError: formatErrorMessage(providers.reason) });
-    change({ forms, isLoading: false });
+    change({
+      forms: readForms(extensions),
+      isLoading: false,
+      loadError: failure?.status === 'rejected' ? formatErrorMessage(failure.reason) : null,
+    });
   }
 
   /**
    * Joins the running load of the space; a fresh one begins after it. Forced, it also reads the extensions anew,
-   * which other screens keep.
+   * which other screens keep. A quiet one leaves the page as it is until there is an answer.
    */
-  async function load({ fresh = false, force = false } = {}): Promise<void> {
+  async function load({ fresh = false, force = false, isQuiet = false } = {}): Promise<void> {
     if (getActiveSpaceId() !== spaceId) enterSpace();
     const ownSpaceId = getActiveSpaceId();
     if (run?.spaceId === ownSpaceId) {
@@ -146,7 +152,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
       return load({ force });
     }
     const own = { spaceId: ownSpaceId, end: Promise.resolve() };
-    own.end = read(ownSpaceId, force).finally(() => {
+    own.end = read(ownSpaceId, force, isQuiet).finally(() => {
       if (run === own) run = null;
     });
     run = own;
@@ -157,11 +163,14 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     const ownSpaceId = getActiveSpaceId();
     if (!isQuiet) change({ areExpertsLoading: true, expertsError: null });
     const result = await surroundings.getExperts().then(
-      (experts) => ({ experts }),
+      (experts) => ({ experts, expertsError: null }),
       (error) => ({ expertsError: formatErrorMessage(error) }),
     );
     if (ownSpaceId !== spaceId) return;
-    if ('experts' in result) cache.setCachedExperts(ownSpaceId, result.experts);
+    if ('experts' in result) {
+      expertRepeats.end();
+      cache.setCachedExperts(ownSpaceId, result.experts);
+    } else expertRepeats.noteFailure();
     change({ areExpertsLoading: false, ...result });
   }
 

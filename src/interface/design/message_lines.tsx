@@ -1,5 +1,7 @@
 import { Check, CircleAlert, CircleCheck } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useMessages } from '../texts/message_formatter';
+import { Button } from './button';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -28,6 +30,24 @@ export function ErrorLine({ testid, className, children }: MessageLineProps) {
         {children}
       </div>
     </div>
+  );
+}
+
+interface RetryLineProps extends Omit<MessageLineProps, 'children'> {
+  message: string;
+  onRetry(): void;
+}
+
+/** Something couldn't be read. What was known before stands below it; where nothing was, it takes its place. */
+export function RetryLine({ message, onRetry, ...line }: RetryLineProps) {
+  const t = useMessages();
+  return (
+    <ErrorLine {...line}>
+      <span className="min-w-none flex-1">{message}</span>
+      <Button variant="outline" size="xs" onClick={onRetry}>
+        {t('common.retry')}
+      </Button>
+    </ErrorLine>
   );
 }
 

@@ -72,7 +72,7 @@ export function ExtensionMarketplace() {
     [bundles, searchQuery],
   );
   // What is installed already would be offered for installation.
-  if (!areListsRead && !bundlesError) return <LoadingLine>{texts.readingInstalled}</LoadingLine>;
+  if (!areListsRead) return !bundlesError && <LoadingLine>{texts.readingInstalled}</LoadingLine>;
   return (
     <div className="flex flex-col gap-panel">
       <p className="text-muted-foreground text-xs">{texts.intro}</p>

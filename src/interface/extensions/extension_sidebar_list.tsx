@@ -49,7 +49,7 @@ const groupHeading = 'px-card-pad-sm pb-stack font-medium text-2xs text-muted-fo
 /** The installed extensions, beside the rail. */
 export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
   const texts = useExtensionTexts();
-  const { bundles, installed, bundlesLoading, bundlesError } = useStore(extensionsStore.state);
+  const { bundles, installed, areListsRead, bundlesLoading, bundlesError } = useStore(extensionsStore.state);
   const { external, builtin } = useMemo(
     () => buildSidebarGroups({ bundles, installed }),
     [bundles, installed],
@@ -84,7 +84,7 @@ export function ExtensionSidebarList({ onOpen }: { onOpen(): void }) {
             </Button>
           </div>
         )}
-        {external.length === 0 && !bundlesLoading && !bundlesError && (
+        {external.length === 0 && areListsRead && !bundlesLoading && !bundlesError && (
           <p className="px-card-pad-sm text-muted-foreground text-xs">{texts.noneInstalled}</p>
         )}
         {external.map((row) => (

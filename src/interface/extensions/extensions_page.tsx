@@ -1,11 +1,12 @@
 import { useStore } from '@nanostores/react';
-import { ArrowLeft, CircleAlert, RotateCw } from 'lucide-react';
+import { ArrowLeft, RotateCw } from 'lucide-react';
 import { computed } from 'nanostores';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { Button } from '../design/button';
 import { handFocusTo } from '../design/focus_handover';
 import { LoadingLine } from '../design/loading_line';
 import { mergeClasses } from '../design/merge_classes';
+import { RetryLine } from '../design/message_lines';
 import { SearchField } from '../design/search_field';
 import { onDaemonReconnected } from '../stores/daemon_status_store';
 import { onWindowFocus } from '../stores/page_events';
@@ -126,12 +127,7 @@ export function ExtensionsPage() {
         {/* In the column of the cards. */}
         <div className="mx-auto flex max-w-wide flex-col gap-item-gap">
           <SearchBar />
-          {bundlesError && (
-            <p role="alert" className="flex items-start gap-control-tight text-destructive-text text-xs">
-              <CircleAlert aria-hidden className="mt-micro size-icon-2xs shrink-0" />
-              <span className="select-text break-words">{bundlesError}</span>
-            </p>
-          )}
+          {bundlesError && <RetryLine message={bundlesError} onRetry={reload} />}
           {outcome && !selection && <ExtensionOutcomeLine {...outcome} />}
         </div>
       </header>
@@ -151,10 +147,10 @@ export function ExtensionsPage() {
             <ArrowLeft aria-hidden />
             {texts.backToSearch}
           </Button>
-          {areListsRead || bundlesError ? (
+          {areListsRead ? (
             <ExtensionDetail {...selection} />
           ) : (
-            <LoadingLine>{texts.readingInstalled}</LoadingLine>
+            !bundlesError && <LoadingLine>{texts.readingInstalled}</LoadingLine>
           )}
         </Scroller>
       )}

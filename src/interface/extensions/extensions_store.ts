@@ -4,6 +4,7 @@ import { listExtensionBundles, listInstalledExtensions } from '../data/extension
 import { formatErrorMessage } from '../design/notify';
 import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
+import { createReadRepeats } from '../stores/read_repeats';
 import { type SpaceExtensions, spaceCatalogCache } from '../stores/space_catalog_cache';
 import { LOCAL_SPACE_ID, workspaceStore } from '../stores/workspace_store';
 import { improveBundle } from './extension_bundle';
@@ -56,6 +57,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   let shown: SpaceExtensions | null = null;
   let run: { spaceId: string; end: Promise<void> } | null = null;
   const startRun = createRuns();
+  const repeats = createReadRepeats(state, () => refreshExtensions({ force: true, isQuiet: true }));
 
   const change = changerOf(state);
 
@@ -77,7 +79,7 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
   async function read(spaceId: string, { force, isQuiet }: Refresh, isLatest: () => boolean): Promise<void> {
     const isKnown = showCached(spaceId);
     if (!isKnown) show({ bundles: [], installed: [] });
-    change({ bundlesLoading: (force && !isQuiet) || !isKnown, bundlesError: null });
+    if (!isQuiet) change({ bundlesLoading: force || !isKnown, bundlesError: null });
     if (!force) {
       await cache.loadExtensions(spaceId);
       if (!isLatest() || showCached(spaceId)) return;
@@ -89,11 +91,14 @@ export function createExtensionsStore(surroundings: ExtensionsSurroundings) {
       ]);
       if (!isLatest()) return;
       const lists = { installed, bundles };
+      repeats.end();
       show(lists);
-      change({ areListsRead: true });
+      change({ areListsRead: true, bundlesError: null });
       cache.setCachedExtensions(spaceId, lists);
     } catch (error) {
-      if (isLatest()) change({ bundlesError: formatErrorMessage(error) });
+      if (!isLatest()) return;
+      repeats.noteFailure();
+      change({ bundlesError: formatErrorMessage(error) });
     }
   }
 

@@ -43,6 +43,7 @@ function SampleBoard({ teams: firstTeams = sampleTeams, ...rest }: Partial<Overv
         experts={sampleExperts}
         loading={false}
         error=""
+        listError=""
         renameId={renamed?.id ?? null}
         renameDraft={renamed?.title ?? ''}
         saving={false}
@@ -56,6 +57,7 @@ function SampleBoard({ teams: firstTeams = sampleTeams, ...rest }: Partial<Overv
         }}
         onCancelRename={() => setRenamed(null)}
         onCreate={() => setCreating(true)}
+        onRetry={ignore}
         {...rest}
       />
       <CreateProjectGroupDialog

@@ -11,6 +11,7 @@ import type { SpaceSettings } from '../../shared/api/space_settings';
 import { formatErrorMessage } from '../design/notify';
 import { changerOf } from '../stores/change_state';
 import { createRuns } from '../stores/latest_run';
+import { createReadRepeats } from '../stores/read_repeats';
 import type { FormatMessage } from '../texts/message_formatter';
 import { isNamed, type ModelSupply } from './candidate_pool';
 import {
@@ -33,7 +34,8 @@ export interface CategoryState extends CategoryContent, CategoryDefaults, ModelS
   /** As stored. Nothing can be edited before it has been read: a save would replace what nobody has seen. */
   record: CategorySettings | null;
   isLoading: boolean;
-  hasCatalogFailed: boolean;
+  /** Something that the screen needs has never been read. */
+  hasReadFailed: boolean;
   saveStatus: 'idle' | 'saving' | 'saved' | 'error';
 }
 
@@ -60,13 +62,15 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     catalog: [],
     providers: [],
     isLoading: false,
-    hasCatalogFailed: false,
+    hasReadFailed: false,
     saveStatus: 'idle',
   });
   const set = changerOf(state);
 
   const startLoad = createRuns();
+  const repeats = createReadRepeats(state, () => load({ isQuiet: true }));
   let runningLoad: Promise<void> | null = null;
+  let isKnown = false;
   /** Counts what makes settings outdated that are being read. */
   let changes = 0;
   let pending: CategoryWrite | null = null;
@@ -78,7 +82,7 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     const own = await client.getCategorySettings({ category }).catch(() => null);
     if (own?.categories?.[category]) return own.categories[category];
     const space = await client.getSpaceSettings().catch(() => null);
-    return space?.categories?.[category] ?? (own || space ? {} : null);
+    return space?.categories?.[category] ?? (own ? {} : null);
   }
 
   /** What the user has begun outlives the stored settings: drafts, and names that aren't saved yet. */
@@ -95,21 +99,26 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     set({ record, ...content, groups: [...drafts, ...stored], ...readDefaults(record) });
   }
 
-  async function read(): Promise<void> {
+  async function read(isQuiet: boolean): Promise<void> {
     const isLatest = startLoad();
     const changesBefore = changes;
-    set({ isLoading: true });
+    if (!isQuiet) set({ isLoading: true, hasReadFailed: false });
     const [catalog, record, providers] = await Promise.all([
       client.getCategoryModelCatalog({ category }).catch(() => null),
       readRecord(),
-      client.getProviderDetails().catch(() => []),
+      client.getProviderDetails().catch(() => null),
     ]);
     if (!isLatest()) return;
     runningLoad = null;
+    const isComplete = catalog !== null && record !== null && providers !== null;
+    if (isComplete) repeats.end();
+    else repeats.noteFailure();
+    isKnown ||= isComplete;
     set({
-      catalog: catalog?.items?.filter(isNamed) ?? [],
-      providers,
-      hasCatalogFailed: catalog === null,
+      // What couldn't be read stays as it was.
+      ...(catalog && { catalog: catalog.items?.filter(isNamed) ?? [] }),
+      ...(providers && { providers }),
+      hasReadFailed: !isKnown,
       isLoading: false,
     });
     if (record && changes === changesBefore && !isWriting) showRecord(record);
@@ -165,16 +174,17 @@ export function createCategoryStore(category: ModelCategory, client: CategoryCli
     return true;
   }
 
+  /** Callers share a running load, unless what it reads may be outdated. A quiet one leaves the page as it is. */
+  function load({ isFresh = false, isQuiet = false } = {}): Promise<void> {
+    if (!runningLoad || isFresh) runningLoad = read(isQuiet);
+    return runningLoad;
+  }
+
   return {
     category,
     state: readonlyType(state),
     set,
-
-    /** Callers share a running load, unless what it reads may be outdated. */
-    load({ isFresh = false } = {}): Promise<void> {
-      if (!runningLoad || isFresh) runningLoad = read();
-      return runningLoad;
-    },
+    load,
 
     /**
      * Writes the defaults, and the groups as they show when these have changed. While a write runs the next one

@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import { PackageOpen, Plus } from 'lucide-react';
 import { Button } from '../design/button';
+import { RetryLine } from '../design/message_lines';
 import { useMessages } from '../texts/message_formatter';
 import { listCandidates, type SupplyGap } from './candidate_pool';
 import type { CategoryEditor } from './category_editor';
@@ -8,7 +9,6 @@ import { useModelsTexts } from './models_texts';
 
 const GAP_KEYS = {
   entire_space_no_models: 'settings.space.emptyStateEntireSpaceNoModels',
-  catalog_failed: 'settings.space.emptyStateCatalogFailed',
   current_category_no_models: 'settings.space.emptyStateCurrentCategoryNoModels',
 } as const;
 
@@ -18,6 +18,7 @@ interface SupplyGapNoticeProps {
   /** The ids of those that seem to make images. */
   undeclaredImageModels: readonly string[];
   onNavigateToProviders: () => void;
+  onRetry: () => void;
 }
 
 /** There is nothing to choose from. */
@@ -26,8 +27,18 @@ export function SupplyGapNotice({
   isImage,
   undeclaredImageModels,
   onNavigateToProviders,
+  onRetry,
 }: SupplyGapNoticeProps) {
   const t = useMessages();
+  if (gap === 'catalog_failed') {
+    return (
+      <RetryLine
+        testid="category-candidate-pool-empty"
+        message={t('settings.space.emptyStateCatalogFailed')}
+        onRetry={onRetry}
+      />
+    );
+  }
   const isUndeclared = isImage && gap === 'current_category_no_models';
   return (
     <div

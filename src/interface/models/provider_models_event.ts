@@ -7,6 +7,9 @@ export function announceProviderModels(providerName: string): void {
   firePageEvent(pageEvents, EVENT, { providerName });
 }
 
+/** The user wants to see what there is now. */
+export const readModelsAgain = (): void => firePageEvent(pageEvents, EVENT, {});
+
 export function onProviderModelsChanged(listener: () => void): () => void {
   pageEvents.addEventListener(EVENT, listener);
   return () => pageEvents.removeEventListener(EVENT, listener);

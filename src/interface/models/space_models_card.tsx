@@ -101,9 +101,8 @@ export function SpaceModelsCard({
   const [isDragging, setDragging] = useState(false);
   const { groups, record, isLoading } = state;
   const canEdit = isConnected && record !== null;
-  const hasFailed = state.hasCatalogFailed || (record === null && !isLoading);
   const isUnread = isLoading && !record;
-  const gap = isUnread ? null : findSupplyGap(state, hasFailed);
+  const gap = isUnread ? null : findSupplyGap(state, state.hasReadFailed);
   const providersLabel = t('settings.space.goToProvidersAction');
 
   const lowerPanel = () => {
@@ -132,6 +131,7 @@ export function SpaceModelsCard({
           isImage={category === 'image'}
           undeclaredImageModels={listUndeclaredImageModels(state)}
           onNavigateToProviders={onNavigateToProviders}
+          onRetry={() => editor.load({ isFresh: true })}
         />
       );
     }

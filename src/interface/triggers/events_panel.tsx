@@ -136,7 +136,7 @@ export function EventsPanel({ controller, isConnected, onCreate, ...actions }: E
         }
         note={items && texts.channelCount(items.length)}
       />
-      <ListState items={items} error={error} isConnected={isConnected} onRetry={controller.reload} />
+      <ListState items={items} error={error} isConnected={isConnected} onRetry={controller.retry} />
       {isEmpty && (
         <EmptyState
           testid="event-sources-empty"

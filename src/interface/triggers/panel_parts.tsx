@@ -1,9 +1,9 @@
-import { CircleAlert, Unplug } from 'lucide-react';
+import { Unplug } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button } from '../design/button';
 import { EmptyState } from '../design/empty_state';
 import { HelpTooltip } from '../design/help_tooltip';
 import { LoadingLine } from '../design/loading_line';
+import { RetryLine } from '../design/message_lines';
 import { useMessages } from '../texts/message_formatter';
 import { useTriggerTexts } from './trigger_texts';
 
@@ -40,23 +40,6 @@ function NotConnected() {
   );
 }
 
-/** The list couldn't be read; what was read before still shows. */
-function ListError({ message, onRetry }: { message: string; onRetry(): void }) {
-  const t = useMessages();
-  return (
-    <div
-      role="alert"
-      className="flex items-center gap-item-gap rounded-lg border border-destructive/dim bg-destructive/wash px-card-compact py-card-pad-sm text-destructive-text text-sm"
-    >
-      <CircleAlert aria-hidden className="size-icon-xs shrink-0" />
-      <span className="min-w-none flex-1 select-text break-words">{message}</span>
-      <Button variant="outline" size="xs" onClick={onRetry}>
-        {t('common.retry')}
-      </Button>
-    </div>
-  );
-}
-
 interface ListStateProps {
   /** What has been read. */
   items: readonly unknown[] | null;
@@ -68,7 +51,7 @@ interface ListStateProps {
 /** Why a list doesn't show, or not as it is now. */
 export function ListState({ items, error, isConnected, onRetry }: ListStateProps) {
   const t = useMessages();
-  if (error) return <ListError message={error} onRetry={onRetry} />;
+  if (error) return <RetryLine message={error} onRetry={onRetry} />;
   if (items) return null;
   return isConnected ? <LoadingLine>{t('common.loading')}</LoadingLine> : <NotConnected />;
 }

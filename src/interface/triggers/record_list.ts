@@ -1,6 +1,7 @@
 import { atom, readonlyType } from 'nanostores';
 import { formatErrorMessage } from '../design/notify';
 import { createRuns } from '../stores/latest_run';
+import { createReadRepeats } from '../stores/read_repeats';
 
 interface RecordListState<Item> {
   /** In the daemon's order; none before its first answer. */
@@ -13,26 +14,38 @@ interface RecordListState<Item> {
 export function createRecordList<Item extends { id: string }>(read: () => Promise<Item[]>) {
   const state = atom<RecordListState<Item>>({ items: null, error: null });
   const startRun = createRuns();
+  const repeats = createReadRepeats(state, load);
 
   function changeItems(change: (items: readonly Item[]) => readonly Item[]): void {
-    startRun(); // A read from before the change knows nothing of it.
     const { items } = state.get();
-    if (items) state.set({ items: change(items), error: null });
+    // A read from before the change knows nothing of it.
+    if (!items) return void load();
+    startRun();
+    state.set({ items: change(items), error: null });
+  }
+
+  async function load(): Promise<void> {
+    const isLatest = startRun();
+    try {
+      const items = await read();
+      if (!isLatest()) return;
+      repeats.end();
+      state.set({ items, error: null });
+    } catch (error) {
+      if (!isLatest()) return;
+      repeats.noteFailure();
+      state.set({ items: state.get().items, error: formatErrorMessage(error) });
+    }
   }
 
   return {
     state: readonlyType(state),
+    load,
 
-    async load(): Promise<void> {
-      const isLatest = startRun();
-      const next = await read().then(
-        (items) => ({
-          items,
-          error: null,
-        }),
-        (error) => ({ items: state.get().items, error: formatErrorMessage(error) }),
-      );
-      if (isLatest()) state.set(next);
+    /** The user doesn't want to wait until it is read again by itself. */
+    retry(): Promise<void> {
+      state.set({ ...state.get(), error: null });
+      return load();
     },
 
     /** The daemon's answer may leave members out. */

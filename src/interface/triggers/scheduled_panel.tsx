@@ -165,7 +165,7 @@ export function ScheduledPanel({
         help={t('triggers.queueLimitNotice')}
         note={t('triggers.queueLimitBrief')}
       />
-      <ListState items={items} error={error} isConnected={isConnected} onRetry={controller.reload} />
+      <ListState items={items} error={error} isConnected={isConnected} onRetry={controller.retry} />
       {isEmpty && (
         <EmptyState
           testid="triggers-empty"

@@ -149,6 +149,12 @@ export function createTriggersController({
 
     reload: loadAll,
 
+    retry(): void {
+      void triggers.retry();
+      void eventSources.retry();
+      void loadTargets();
+    },
+
     /** For a form that lets the user choose one: conversations begin while the screen is open. */
     loadTargets,
 

@@ -16,31 +16,34 @@ interface AgentModelsClient {
 export function createAgentModels(client: AgentModelsClient, banner: AgentsBanner) {
   const models = atom<AgentModels>({ runtimeModels: [], settings: {}, providers: [] });
   const startLoad = createRuns();
+  const repeats = banner.createRepeats('modelsFailed', models, load);
+
+  async function load(): Promise<void> {
+    const isLatest = startLoad();
+    const text = { category: 'text' };
+    try {
+      const [catalog, settings, providers] = await Promise.all([
+        client.getCategoryModelCatalog(text),
+        client.getCategorySettings(text),
+        client.listProviders(),
+      ]);
+      if (!isLatest()) return;
+      repeats.end();
+      models.set({
+        runtimeModels: (catalog.items ?? []).filter(
+          ({ isRuntimeAvailable, wireProtocol }) => isRuntimeAvailable && wireProtocol,
+        ),
+        settings: settings.categories?.text ?? {},
+        providers,
+      });
+    } catch (error) {
+      if (isLatest()) repeats.noteFailure(error);
+    }
+  }
+
   return {
     models: readonlyType(models),
-
-    async load(): Promise<void> {
-      const isLatest = startLoad();
-      const text = { category: 'text' };
-      try {
-        const [catalog, settings, providers] = await Promise.all([
-          client.getCategoryModelCatalog(text),
-          client.getCategorySettings(text),
-          client.listProviders(),
-        ]);
-        if (!isLatest()) return;
-        models.set({
-          runtimeModels: (catalog.items ?? []).filter(
-            ({ isRuntimeAvailable, wireProtocol }) => isRuntimeAvailable && wireProtocol,
-          ),
-          settings: settings.categories?.text ?? {},
-          providers,
-        });
-      } catch (error) {
-        if (isLatest()) banner.reportFailure('modelsFailed', error);
-      }
-    },
-
+    load,
     stop: (): void => void startLoad(),
   };
 }

@@ -35,6 +35,8 @@ interface ProfilesSurroundings {
     'getCachedAgents' | 'getCachedTeams' | 'invalidateCachedTeams' | 'setCachedAgents' | 'setCachedTeams'
   >;
   banner: AgentsBanner;
+  /** Reads the agents once more, after that has failed. */
+  readAgain(): unknown;
 }
 
 interface ProfilesLoad {
@@ -48,7 +50,7 @@ interface ProfilesLoad {
 const mapOf = (agents: readonly Agent[]): ProfileMap => new Map(agents.map((agent) => [agent.id, agent]));
 
 /** The agents of a space and their posts in its project groups. */
-export function createAgentProfiles({ spaceId, client, cache, banner }: ProfilesSurroundings) {
+export function createAgentProfiles({ spaceId, client, cache, banner, readAgain }: ProfilesSurroundings) {
   const cached = cache.getCachedAgents(spaceId);
   const profiles = atom(mapOf(cached ?? []));
   const load = atom<ProfilesLoad>({ isLoaded: cached !== null, isRefreshing: false, error: null });
@@ -57,6 +59,8 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
   const saveState = atom<SaveState>('idle');
   const startLoad = createRuns();
   const startTeamLoad = createRuns();
+  const repeats = banner.createRepeats('refreshFailed', load, readAgain);
+  const teamRepeats = banner.createRepeats('teamsFailed', teams, loadTeams);
   let saving: Promise<unknown> = Promise.resolve();
   let savedMark: ReturnType<typeof setTimeout> | undefined;
 
@@ -76,10 +80,15 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
 
   async function loadTeams(): Promise<void> {
     const isLatest = startTeamLoad();
-    const list = await client.listTeams(spaceId);
-    if (!isLatest()) return;
-    teams.set(list);
-    cache.setCachedTeams(spaceId, list);
+    try {
+      const list = await client.listTeams(spaceId);
+      if (!isLatest()) return;
+      teamRepeats.end();
+      teams.set(list);
+      cache.setCachedTeams(spaceId, list);
+    } catch (error) {
+      if (isLatest()) teamRepeats.noteFailure(error);
+    }
   }
 
   /** One after the other, so that each change is made to what the one before has left. */
@@ -111,16 +120,17 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
       const isLatest = startLoad();
       const { isLoaded } = load.get();
       if (!isQuiet) load.set({ isLoaded, isRefreshing: true, error: null });
-      loadTeams().catch((error) => banner.reportFailure('teamsFailed', error));
+      void loadTeams();
       try {
         const agents = await client.listAgents(spaceId);
         if (!isLatest()) return false;
+        repeats.end();
         replace(mapOf(agents));
         load.set({ isLoaded: true, isRefreshing: false, error: null });
         return true;
       } catch (error) {
         if (!isLatest()) return false;
-        if (isLoaded) banner.reportFailure('refreshFailed', error);
+        repeats.noteFailure(isLoaded && error);
         const reason = isLoaded ? null : getAgentsTexts().agentsFailed + shortErrorText(error);
         load.set({ isLoaded, isRefreshing: false, error: reason });
         return false;
@@ -162,8 +172,7 @@ export function createAgentProfiles({ spaceId, client, cache, banner }: Profiles
         if (known) teams.set(known.filter(({ id }) => id !== goneId));
       }
       cache.invalidateCachedTeams();
-      // The old posts stay, and the next loading of the agents tells what is wrong.
-      loadTeams().catch(() => {});
+      void loadTeams();
     },
 
     stop: () => clearTimeout(savedMark),

@@ -29,6 +29,7 @@ function Overview({ stored }: { stored: readonly Team[] }) {
         experts={{}}
         loading={false}
         error=""
+        listError=""
         renameId={null}
         renameDraft=""
         saving={false}
@@ -39,6 +40,7 @@ function Overview({ stored }: { stored: readonly Team[] }) {
         onSaveRename={ignore}
         onCancelRename={ignore}
         onCreate={() => setCreating(true)}
+        onRetry={ignore}
       />
       <CreateProjectGroupDialog
         open={isCreating}

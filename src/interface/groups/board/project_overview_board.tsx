@@ -13,7 +13,7 @@ import {
 import { EmptyState } from '../../design/empty_state';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
-import { ErrorLine } from '../../design/message_lines';
+import { ErrorLine, RetryLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { projectUnreadStore } from '../../stores/project_unread_store';
 import type { Experts } from '../member_names';
@@ -40,6 +40,8 @@ export interface OverviewBoardProps {
   experts: Experts;
   loading: boolean;
   error: string;
+  /** Why the groups couldn't be read. */
+  listError: string;
   /** The group whose name is being edited. */
   renameId: string | null;
   renameDraft: string;
@@ -51,6 +53,7 @@ export interface OverviewBoardProps {
   onSaveRename(): void;
   onCancelRename(): void;
   onCreate(): void;
+  onRetry(): void;
 }
 
 const FILTERS = [
@@ -354,7 +357,7 @@ function EmptyBoard({ onCreate }: Pick<OverviewBoardProps, 'onCreate'>) {
 
 /** Every project group of the space as a card, in the sections that the user made. */
 export function ProjectOverviewBoard(props: OverviewBoardProps) {
-  const { teams, loading, error, onCreate } = props;
+  const { teams, loading, error, listError, onCreate, onRetry } = props;
   const texts = useBoardTexts();
   const [controller] = useState(() => createBoardController());
   const state = useStore(controller.state);
@@ -373,8 +376,13 @@ export function ProjectOverviewBoard(props: OverviewBoardProps) {
     >
       <Toolbar controller={controller} cards={cards} onCreate={onCreate} />
       {error && <ErrorLine>{error}</ErrorLine>}
+      {listError && <RetryLine message={listError} onRetry={onRetry} />}
       {teams.length === 0 &&
-        (loading ? <LoadingLine>{texts.reading}</LoadingLine> : !error && <EmptyBoard onCreate={onCreate} />)}
+        (loading ? (
+          <LoadingLine>{texts.reading}</LoadingLine>
+        ) : (
+          !listError && <EmptyBoard onCreate={onCreate} />
+        ))}
       {teams.length > 0 && visible.length === 0 && (
         <p className="m-auto text-muted-foreground text-sm">{texts.noMatch}</p>
       )}

@@ -11,6 +11,7 @@ import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { hasUnsavedText, type KnowledgeDocSaveInput, type KnowledgeDraft } from './knowledge_form';
 import { getKnowledgeTexts } from './knowledge_texts';
 import type { KnowledgeKind } from './knowledge_words';
@@ -26,6 +27,8 @@ interface KnowledgeState {
   docs: readonly TeamKnowledgeDoc[];
   distillRuns: readonly KnowledgeDistillRun[];
   isListLoading: boolean;
+  /** Until then nobody knows whether there are documents. */
+  isListRead: boolean;
   listError: string;
   selectedDocId: string | null;
   isCreating: boolean;
@@ -91,6 +94,7 @@ export function createKnowledgeStore(
     docs: [],
     distillRuns: [],
     isListLoading: true,
+    isListRead: false,
     listError: '',
     selectedDocId: null,
     isCreating: creatingTeams.has(teamId) && drafts.has(draftKey(undefined)),
@@ -112,6 +116,11 @@ export function createKnowledgeStore(
   let isOpen = false;
   const startListLoad = createRuns();
   const startDocLoad = createRuns();
+  const listRepeats = createReadRepeats(state, () => loadList({ isSilent: true }));
+  const docRepeats = createReadRepeats(state, () => {
+    const { selectedDocId } = state.get();
+    return selectedDocId && loadDoc(selectedDocId, { isSilent: true });
+  });
 
   /** Shows a document and fills the form with it. */
   const showDoc = (doc: TeamKnowledgeDoc | null, versions = state.get().versions) =>
@@ -124,11 +133,13 @@ export function createKnowledgeStore(
     try {
       const { doc, versions } = await client.getTeamKnowledgeDoc({ teamId, docId });
       if (!isLatest()) return;
+      docRepeats.end();
       if (isSilent && state.get().doc?.docId === docId) change({ doc, versions });
       else showDoc(doc, versions);
       change({ isDocLoading: false, docError: '' });
     } catch (error) {
       if (!isLatest()) return;
+      docRepeats.noteFailure();
       if (!isSilent) showDoc(null, []);
       change({ isDocLoading: false, docError: formatErrorMessage(error) });
     }
@@ -145,6 +156,7 @@ export function createKnowledgeStore(
     const { selectedDocId, doc } = state.get();
     if (selectedDocId === null) {
       startDocLoad();
+      docRepeats.end();
       showDoc(null, []);
     } else if (doc?.docId !== selectedDocId) {
       setCreating(false);
@@ -166,12 +178,15 @@ export function createKnowledgeStore(
         ...(query && { q: query }),
       });
       if (!isLatest()) return;
-      change({ docs, distillRuns, isListLoading: false, listError: '' });
+      listRepeats.end();
+      change({ docs, distillRuns, isListLoading: false, isListRead: true, listError: '' });
       if (state.get().isCreating) return;
       if (state.get().selectedDocId === null) select(docs[0]?.docId ?? null);
       openSelected();
     } catch (error) {
-      if (isLatest()) change({ isListLoading: false, listError: formatErrorMessage(error) });
+      if (!isLatest()) return;
+      listRepeats.noteFailure();
+      change({ isListLoading: false, listError: formatErrorMessage(error) });
     }
   }
 

@@ -13,7 +13,7 @@ import { IconButton } from '../../design/icon_button';
 import { useDiscardQuestion } from '../../design/leave_question';
 import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
-import { ErrorLine } from '../../design/message_lines';
+import { ErrorLine, RetryLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Switch } from '../../design/switch';
 import { createPageStorage } from '../../stores/page_storage';
@@ -38,10 +38,6 @@ const MAX_RUNS = 6;
 interface PartProps {
   store: KnowledgeStore;
 }
-
-/** Nobody knows yet whether there are documents. */
-const isFirstLoad = ({ isListLoading, docs }: ReturnType<KnowledgeStore['state']['get']>): boolean =>
-  isListLoading && docs.length === 0;
 
 function Filters({ store }: PartProps) {
   const texts = useKnowledgeTexts();
@@ -169,7 +165,7 @@ function DistillRuns({ store, runs }: PartProps & { runs: readonly KnowledgeDist
 function Catalogue({ store }: PartProps) {
   const texts = useKnowledgeTexts();
   const state = useStore(store.state);
-  const { docs, distillRuns, isListLoading, listError, selectedDocId, isCreating } = state;
+  const { docs, distillRuns, isListLoading, isListRead, listError, selectedDocId, isCreating } = state;
   return (
     <section
       aria-label={texts.catalogue}
@@ -178,7 +174,7 @@ function Catalogue({ store }: PartProps) {
       <header className="flex items-center gap-item-gap">
         <BookOpen aria-hidden className="size-icon-sm shrink-0 text-muted-foreground" />
         <h2 className="font-semibold text-sm">{texts.knowledge}</h2>
-        {!isFirstLoad(state) && (
+        {isListRead && (
           <Badge variant="secondary" size="2xs" testid="knowledge-doc-count">
             {docs.length}
           </Badge>
@@ -200,7 +196,7 @@ function Catalogue({ store }: PartProps) {
         </Button>
       </header>
       <Filters store={store} />
-      {listError && <ErrorLine testid="knowledge-list-error">{listError}</ErrorLine>}
+      {listError && <RetryLine testid="knowledge-list-error" message={listError} onRetry={store.refresh} />}
       <ul
         data-testid="knowledge-doc-list"
         className="-mx-stack flex min-h-none flex-1 flex-col gap-micro overflow-y-auto px-stack"
@@ -246,7 +242,7 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
   }, [isCreating]);
 
   if (!isCreating && !doc) {
-    if (isDocLoading || isFirstLoad(state)) {
+    if (isDocLoading || (state.isListLoading && state.docs.length === 0)) {
       return <LoadingLine>{texts.loadingDoc}</LoadingLine>;
     }
     if (docError) {
@@ -261,6 +257,8 @@ function Document({ store, onOpenGoal }: PartProps & Pick<KnowledgeTabProps, 'on
         </div>
       );
     }
+    // The list says what is wrong.
+    if (!state.isListRead) return null;
     return (
       <EmptyState
         icon={BookOpen}

@@ -15,6 +15,7 @@ import type * as teamOperations from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import type { UnreadLane } from '../../stores/project_unread_store';
+import { createReadRepeats } from '../../stores/read_repeats';
 import { leadOf, ownerKeyOf, PRINCIPAL } from '../../team_store/group_state';
 import { createRecordList } from '../../triggers/record_list';
 import { connectorInput, scheduleInput } from '../job_inputs';
@@ -115,6 +116,7 @@ export function createRailController(surroundings: RailSurroundings) {
     editor: null,
   });
   const change = changerOf(state);
+  const sessionRepeats = createReadRepeats(state, refreshSessions);
   let isClosed = false;
   /** Grows with everything that the user opens: what comes back later leads nowhere then. */
   let navigations = 0;
@@ -226,14 +228,22 @@ export function createRailController(surroundings: RailSurroundings) {
 
   async function refreshSessions(): Promise<void> {
     const listed = await readSessions().catch(() => null);
-    if (isClosed || !listed) return;
+    if (isClosed) return;
+    if (!listed) {
+      sessionRepeats.noteFailure();
+      return;
+    }
+    sessionRepeats.end();
     change({ sessions: listed });
     replacePlaceholder();
   }
 
   async function loadSessions(): Promise<void> {
     const isUndisturbed = watchNavigation();
-    const lists = await readSessions().catch(() => listSessions(members(), [], placeholderOf));
+    const lists = await readSessions().catch(() => {
+      sessionRepeats.noteFailure();
+      return listSessions(members(), [], placeholderOf);
+    });
     if (isClosed) return;
     change({ sessions: lists });
     if (!isUndisturbed()) {
@@ -278,6 +288,7 @@ export function createRailController(surroundings: RailSurroundings) {
     toggleResource: (resource: RailResource) =>
       change({ expandedResources: toggled(state.get().expandedResources, resourceKeyOf(resource)) }),
     reload: (kind: RailResource['kind']) => listOf[kind].load(),
+    retry: (kind: RailResource['kind']) => listOf[kind].retry(),
     /** Another window may have changed any of it. */
     reread(): void {
       void schedules.load();

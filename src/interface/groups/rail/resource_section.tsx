@@ -181,7 +181,7 @@ export function ResourceSection({ controller, kind, shownSessionId }: ResourceSe
           className="flex items-center gap-item-gap px-item-gap text-destructive-text text-xs"
         >
           <span className="min-w-none flex-1 break-words">{error}</span>
-          <Button variant="outline" size="xs" onClick={() => controller.reload(kind)}>
+          <Button variant="outline" size="xs" onClick={() => controller.retry(kind)}>
             {texts.reload}
           </Button>
         </div>

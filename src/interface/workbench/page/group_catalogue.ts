@@ -1,9 +1,10 @@
-import { atom, readonlyType } from 'nanostores';
+import { atom, computed, readonlyType } from 'nanostores';
 import type { Team } from '../../../shared/api/team_records';
 import { invalidateTeamListCache, listTeams } from '../../data/team_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { Experts } from '../../groups/member_names';
 import { keepSameItems } from '../../messages/records/share_unchanged';
+import { createReadRepeats } from '../../stores/read_repeats';
 import {
   getCachedExperts,
   getCachedTeams,
@@ -17,10 +18,15 @@ const REFRESH_DELAY_MS = 600;
 export function createGroupCatalogue(spaceId: string) {
   const teams = atom<readonly Team[]>(getCachedTeams(spaceId) ?? []);
   const experts = atom<Experts>(getCachedExperts(spaceId) ?? {});
-  const isLoading = atom(teams.get().length === 0);
   /** The daemon has told the groups at least once. */
   const isLoaded = atom(false);
   const error = atom('');
+  const isLoading = computed(
+    [teams, isLoaded, error],
+    (known, isKnown, failure) => known.length === 0 && !isKnown && !failure,
+  );
+  const repeats = createReadRepeats(teams, read);
+  const expertRepeats = createReadRepeats(experts, readExperts);
   let reading: Promise<void> | null = null;
   /** The list has changed since its reading began. */
   let isOutdated = false;
@@ -42,14 +48,15 @@ export function createGroupCatalogue(spaceId: string) {
         list = await listTeams(spaceId);
       } while (isOutdated && !isStopped);
       if (isStopped) return;
+      repeats.end();
       setTeams(list);
       isLoaded.set(true);
       error.set('');
     } catch (failure) {
+      repeats.noteFailure();
       error.set(formatErrorMessage(failure));
     } finally {
       reading = null;
-      isLoading.set(false);
     }
   }
 
@@ -60,13 +67,27 @@ export function createGroupCatalogue(spaceId: string) {
     return reading;
   }
 
+  async function readExperts(): Promise<void> {
+    await loadExperts(spaceId);
+    const known = getCachedExperts(spaceId);
+    if (known) expertRepeats.end();
+    else expertRepeats.noteFailure();
+    experts.set(known ?? {});
+  }
+
   return {
     teams: readonlyType(teams),
     experts: readonlyType(experts),
-    isLoading: readonlyType(isLoading),
+    isLoading,
     isLoaded: readonlyType(isLoaded),
     error: readonlyType(error),
     read,
+
+    /** The user doesn't want to wait until it is read again by itself. */
+    retry(): void {
+      error.set('');
+      void read();
+    },
 
     findTeam: (teamId: string | null): Team | undefined => teams.get().find(({ id }) => id === teamId),
 
@@ -93,7 +114,7 @@ export function createGroupCatalogue(spaceId: string) {
     start(): () => void {
       isStopped = false;
       void read();
-      void loadExperts(spaceId).then(() => experts.set(getCachedExperts(spaceId) ?? {}));
+      void readExperts();
       return () => {
         isStopped = true;
         clearTimeout(refreshTimer);

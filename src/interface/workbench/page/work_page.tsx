@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import type { Team } from '../../../shared/api/team_records';
 import { Button } from '../../design/button';
 import { LoadingLine } from '../../design/loading_line';
+import { RetryLine } from '../../design/message_lines';
 import { ProjectOverviewBoard } from '../../groups/board/project_overview_board';
 import { CreateProjectGroupDialog } from '../../groups/creation/create_project_group_dialog';
 import { TeamFilesWorkspace } from '../../groups/files/team_files_workspace';
@@ -80,6 +81,7 @@ function Overview({ page, onCreateGroup }: { page: WorkPageController; onCreateG
     experts: useStore(page.experts),
     loading: useStore(page.isLoading),
     error: useStore(page.error),
+    listError: useStore(page.listError),
   };
   return (
     <ProjectOverviewBoard
@@ -94,6 +96,7 @@ function Overview({ page, onCreateGroup }: { page: WorkPageController; onCreateG
       onSaveRename={page.saveRename}
       onCancelRename={page.cancelRename}
       onCreate={onCreateGroup}
+      onRetry={page.retryList}
     />
   );
 }
@@ -102,7 +105,8 @@ function GroupDetail({ page }: { page: WorkPageController }) {
   const texts = useWorkTexts();
   const team = useStore(page.selectedTeam);
   const { tab } = useStore(page.view);
-  const isLoading = useStore(page.isLoading);
+  const isLoaded = useStore(page.isLoaded);
+  const listError = useStore(page.listError);
   const errors = [useStore(page.error), useStore(groupLiveStore.error)].filter(Boolean);
   return (
     <>
@@ -111,6 +115,7 @@ function GroupDetail({ page }: { page: WorkPageController }) {
           {error}
         </p>
       ))}
+      {listError && <RetryLine className="m-panel" message={listError} onRetry={page.retryList} />}
       {team?.enabled === false && tab !== 'settings' && (
         <p className="work-notice" data-testid="group-disabled-notice">
           <CirclePause aria-hidden />
@@ -135,8 +140,8 @@ function GroupDetail({ page }: { page: WorkPageController }) {
         </p>
       )}
       {team && <GroupContent page={page} team={team} />}
-      {!team && isLoading && <LoadingLine>{texts.readingGroups}</LoadingLine>}
-      {!team && !isLoading && <p className="work-note">{texts.chooseGroup}</p>}
+      {!team && !isLoaded && !listError && <LoadingLine>{texts.readingGroups}</LoadingLine>}
+      {!team && isLoaded && <p className="work-note">{texts.chooseGroup}</p>}
     </>
   );
 }

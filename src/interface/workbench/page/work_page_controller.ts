@@ -1,4 +1,4 @@
-import { atom, computed } from 'nanostores';
+import { atom, computed, readonlyType } from 'nanostores';
 import type { ProjectEvent } from '../../../shared/api/project_records';
 import type { PlanItem, Team, TeamCreateInput } from '../../../shared/api/team_records';
 import type { Draft } from '../../composer/draft/draft_parts';
@@ -137,7 +137,10 @@ export function createWorkPageController(spaceId: string) {
     view,
     isShown,
     selectedTeam,
-    error: computed([editing.error, catalogue.error], (own, ofCatalogue) => own || ofCatalogue),
+    isLoaded: catalogue.isLoaded,
+    listError: catalogue.error,
+    retryList: catalogue.retry,
+    error: readonlyType(editing.error),
     isRailOpen,
     selectedDocId,
     liveActionsByTeamId: liveActions.liveActionsByTeamId,
