@@ -311,22 +311,39 @@ it('steers while typing and stops with Escape', async () => {
   expect([steer.mock.calls.length, stop.mock.calls.length, submit.mock.calls.length]).toEqual([1, 1, 0]);
 });
 
-it('shows the queue of its session and counts it', async () => {
+it('shows the queue of its session, counts it, and lets it be edited by keyboard', async () => {
   const count = vi.fn();
-  await show({ queueEnabled: true, onQueueCountChange: count });
-  const items = ['first', 'second'].map((content, position) => ({
-    queueItemId: content,
+  let items = ['first', 'second'].map((id, position) => ({
+    queueItemId: id,
     status: 'pending',
     position,
-    content,
+    content: `${id}\nline`,
   }));
+  bridge = scriptBridge({
+    previewContextStats: async () => ({}),
+    queueState: async () => ({ sessionId: 's', items }),
+    async queueCancel({ queueItemId }) {
+      items = items.filter((item) => item.queueItemId !== queueItemId);
+      return { queueItemId, status: 'cancelled' };
+    },
+  });
+  await show({ queueEnabled: true, onQueueCountChange: count });
   bridge.push('onQueueUpdated', { sessionId: 's', projectId: 'p', items, frozen: true });
   await expect.element(page.getByTestId('pending-queue-tray')).toHaveTextContent('继续发送');
   expect(count.mock.lastCall).toEqual([2]);
   await userEvent.click(page.getByTestId('pending-queue-edit-second'));
-  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'second'));
+  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'second\nline'));
   await sendKey('{Escape}');
   await expect.element(page.getByTestId('pending-queue-item-second')).toHaveTextContent('second');
+
+  // Whoever deletes goes on with the next one, and then in the text field.
+  for (const [deleted, focused] of [
+    ['second', 'pending-queue-cancel-first'],
+    ['first', 'composer-textarea'],
+  ] as const) {
+    await userEvent.click(page.getByTestId(`pending-queue-cancel-${deleted}`));
+    await expect.element(page.getByTestId(focused)).toHaveFocus();
+  }
 });
 
 it('picks a model by search', async () => {

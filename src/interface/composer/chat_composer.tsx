@@ -102,6 +102,7 @@ export function ChatComposer(props: ChatComposerProps) {
           scope={props.queueScope}
           resumeContext={props.queueResumeContext}
           onQueueCountChange={props.onQueueCountChange}
+          onEmptied={composer.draft.focus}
         />
       )}
       <Popover open={menu !== null && isWriting}>

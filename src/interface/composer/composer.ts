@@ -104,6 +104,7 @@ export function createComposer(firstHost: ChatComposerProps) {
     getKnownSkills: () => getCachedCapabilities(currentSpaceId())?.skills,
     loadSkills: async () =>
       (await getSpaceCapabilities({ spaceId: currentSpaceId() })).snapshot?.skills ?? [],
+    pressEnter: () => submit(),
   });
 
   const voice = createVoiceInput(startVoiceRecording, (text) => {

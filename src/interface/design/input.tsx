@@ -1,8 +1,8 @@
 import { cva, type VariantProps } from 'class-variance-authority';
-import { type ComponentProps, useEffect, useState } from 'react';
-import { findOpener, returnFocusTo } from './focus_handover';
+import type { ComponentProps } from 'react';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
+import { useFocusReturn } from './use_focus_return';
 
 const inputVariants = cva(
   `flex w-full min-w-0 border border-border/shade bg-card text-foreground shadow-sm outline-none transition-colors
@@ -30,11 +30,6 @@ interface InputProps
   onValueChange?: (value: string) => void;
   /** For a field that opens where something stood: when it goes, what opened it gets the focus back. */
   returnsFocus?: boolean;
-}
-
-function useFocusReturn(isWanted: boolean): void {
-  const [opener] = useState(() => (isWanted ? findOpener() : null));
-  useEffect(() => () => returnFocusTo(opener), [opener]);
 }
 
 export function Input({

@@ -1,6 +1,7 @@
 import type { ComponentProps } from 'react';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
+import { useFocusReturn } from './use_focus_return';
 
 interface TextareaProps extends Omit<ComponentProps<'textarea'>, 'value'>, TestIdProps {
   value?: string;
@@ -8,6 +9,8 @@ interface TextareaProps extends Omit<ComponentProps<'textarea'>, 'value'>, TestI
   variant?: 'default' | 'plain';
   size?: 'default' | 'xs' | '2xs';
   radius?: 'default' | 'lg' | 'xl';
+  /** For a field that opens where something stood: when it goes, what opened it gets the focus back. */
+  returnsFocus?: boolean;
 }
 
 export function Textarea({
@@ -16,11 +19,13 @@ export function Textarea({
   variant = 'default',
   size = 'default',
   radius = 'default',
+  returnsFocus = false,
   className,
   testid,
   'data-testid': testId = testid,
   ...rest
 }: TextareaProps) {
+  useFocusReturn(returnsFocus);
   return (
     <textarea
       data-slot="textarea"

@@ -159,6 +159,8 @@ function MenuList({ menu, menus, id, names }: ComposerMenuProps & { menu: OpenMe
   const own = names?.[menu.kind];
   const { testId, label } = own ?? look;
   const empty = own ? { text: own.empty } : look.empty;
+  const { searching } = useComposerTexts();
+  const isSearching = 'isSearching' in menu && menu.isSearching;
   const list = useRef<HTMLDivElement>(null);
   const { highlight } = menu;
   useEffect(() => {
@@ -208,7 +210,7 @@ function MenuList({ menu, menus, id, names }: ComposerMenuProps & { menu: OpenMe
           data-testid={empty.testId}
           className="px-badge-inset py-card-pad-sm text-muted-foreground"
         >
-          {empty.text}
+          {isSearching ? searching : empty.text}
         </div>
       )}
     </PopoverContent>

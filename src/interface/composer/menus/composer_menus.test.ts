@@ -29,6 +29,7 @@ function openMenus(surroundings: Partial<MenuSurroundings> = {}): void {
     addFileReference: () => false,
     getKnownSkills: () => undefined,
     loadSkills: async () => [{ id: '@pkg:review', name: 'Review' }, { id: 'plan' }, { name: 'nameless' }],
+    pressEnter: () => ran('Enter'),
     ...surroundings,
   });
   type('');
@@ -105,8 +106,8 @@ it.each(['go to /usr/bin', 'ask @nobody', 'see #zzz'])('leaves all keys but Esca
   searchFiles.mockImplementation(async (query) => ({ files: query ? [] : ['README'], indexing: false }));
   type(draft.slice(0, draft.search(/[/@#]/) + 1));
   await vi.advanceTimersByTimeAsync(0);
-  // Before the search for it has answered.
   type(draft);
+  await vi.advanceTimersByTimeAsync(200);
   expect([shownItems(), ...['Enter', 'Tab', 'ArrowUp', 'Escape'].map(menus.pressKey)]).toEqual([
     [],
     false,
@@ -141,6 +142,25 @@ it('searches files after a pause, drops late answers and completes the mention',
   await vi.advanceTimersByTimeAsync(0);
   expect(menus.open.get()).toMatchObject({ kind: 'file', items: ['docs/plan.md'], query: 'pl' });
   expect([menus.pressKey('Enter'), text, menus.open.get()]).toEqual([true, 'see @docs/plan.md ', null]);
+});
+
+it.each([
+  ['see @pla', [], 'see @docs/pla.md '],
+  ['see @gone', [['Enter']], 'see @gone'],
+])('keeps Enter in %j until the search has answered', async (draft, pressed, after) => {
+  searchFiles.mockImplementation(async (query) => ({
+    files: query === 'pla' ? ['docs/pla.md'] : [],
+    indexing: false,
+  }));
+  type(draft);
+  expect([menus.open.get()?.items, menus.pressKey('Enter'), text, ran.mock.calls]).toEqual([
+    [],
+    true,
+    draft,
+    [],
+  ]);
+  await vi.advanceTimersByTimeAsync(200);
+  expect([text, ran.mock.calls]).toEqual([after, pressed]);
 });
 
 it('hands references to a screen that keeps them', () => {

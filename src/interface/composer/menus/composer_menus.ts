@@ -23,10 +23,12 @@ export type OpenMenu =
       kind: 'file';
       items: readonly string[];
       highlight: number;
+      /** What is typed hasn't been looked for yet: nothing found says nothing. */
+      isSearching: boolean;
       query: string;
       isIndexing: boolean;
     }
-  | { kind: 'skill'; items: readonly SkillEntry[]; highlight: number };
+  | { kind: 'skill'; items: readonly SkillEntry[]; highlight: number; isSearching: boolean };
 
 export interface MenuSurroundings {
   getText(): string;
@@ -40,6 +42,8 @@ export interface MenuSurroundings {
   addFileReference(path: string): boolean;
   getKnownSkills(): readonly CapabilitySkill[] | undefined;
   loadSkills(): Promise<readonly CapabilitySkill[]>;
+  /** The user pressed Enter before the search had ended, and it has found nothing: the key means what it always does. */
+  pressEnter(): void;
 }
 
 function toSkillEntries(skills: readonly CapabilitySkill[], query: string): SkillEntry[] {
@@ -66,15 +70,21 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
   let mention: Trigger | null = null;
   let skillTrigger: Trigger | null = null;
   let found: ProjectFileList = { files: [], indexing: false };
-  let foundQuery = '';
+  /** What the files were found for; null before the first answer. */
+  let foundQuery: string | null = null;
   let skills: readonly CapabilitySkill[] = [];
+  let isLoadingSkills = false;
+  /** The text at which Enter was pressed while a search was running. */
+  let awaitedText: string | null = null;
   const startSearch = createRuns();
   const startSkillLoad = createRuns();
   let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
+  const wantedFile = () => mention?.query.trim().toLocaleLowerCase() ?? '';
+
   function findFiles(): readonly string[] {
     const given = surroundings.getProjectFiles();
-    const wanted = mention?.query.trim().toLocaleLowerCase() ?? '';
+    const wanted = wantedFile();
     if (given.length === 0 && wanted === foundQuery) return found.files;
     // Until the search has answered, its last files may still hold the wanted one.
     const files = given.length > 0 ? given : found.files;
@@ -93,13 +103,19 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         kind: 'file',
         items,
         highlight: clampHighlight(highlight, items.length),
+        isSearching: surroundings.getProjectFiles().length === 0 && wantedFile() !== foundQuery,
         query,
         isIndexing: found.indexing,
       };
     }
     if (skillTrigger) {
       const items = toSkillEntries(skills, skillTrigger.query);
-      return { kind: 'skill', items, highlight: clampHighlight(highlight, items.length) };
+      return {
+        kind: 'skill',
+        items,
+        highlight: clampHighlight(highlight, items.length),
+        isSearching: isLoadingSkills,
+      };
     }
     return null;
   }
@@ -109,10 +125,25 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     if (menu || open.get()) open.set(menu);
   };
 
+  /** A search has answered: what the user pressed meanwhile holds now. */
+  function showFound(): void {
+    show();
+    const menu = open.get();
+    if (awaitedText === null || (menu && 'isSearching' in menu && menu.isSearching)) return;
+    const isSameText = awaitedText === surroundings.getText();
+    awaitedText = null;
+    if (!isSameText || !menu) return;
+    if (menu.items.length > 0) pick(menu.highlight);
+    else surroundings.pressEnter();
+  }
+
   function searchFiles(): void {
     const isLatest = startSearch();
     clearTimeout(searchTimer);
-    if (!mention) found = { files: [], indexing: false };
+    if (!mention) {
+      found = { files: [], indexing: false };
+      foundQuery = null;
+    }
     if (!mention || surroundings.getProjectFiles().length > 0) return;
     const query = mention.query.trim();
     searchTimer = setTimeout(
@@ -121,7 +152,7 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
         if (!isLatest()) return;
         found = answer;
         foundQuery = query.toLocaleLowerCase();
-        show();
+        showFound();
       },
       query === '' ? 0 : SEARCH_PAUSE_MS,
     );
@@ -131,13 +162,16 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
     const isLatest = startSkillLoad();
     const known = surroundings.getKnownSkills();
     if (known && known.length > 0) {
+      isLoadingSkills = false;
       skills = known;
       return;
     }
+    isLoadingSkills = true;
     const loaded = await surroundings.loadSkills().catch(() => []);
     if (!isLatest()) return;
+    isLoadingSkills = false;
     skills = loaded;
-    show();
+    showFound();
   }
 
   /** Looks at the last word again. */
@@ -226,10 +260,18 @@ export function createComposerMenus(surroundings: MenuSurroundings) {
 
     pick,
 
-    /** Moves, picks or closes by keyboard. Answers whether the menu took the key; an empty one is only closed. */
+    /**
+     * Moves, picks or closes by keyboard. Answers whether the menu took the key; an empty one is only closed, and keeps
+     * Enter until its search has ended.
+     */
     pressKey(key: string): boolean {
       const menu = open.get();
-      if (!menu || (menu.items.length === 0 && key !== 'Escape')) return false;
+      if (!menu) return false;
+      if (menu.items.length === 0 && key === 'Enter' && 'isSearching' in menu && menu.isSearching) {
+        awaitedText = surroundings.getText();
+        return true;
+      }
+      if (menu.items.length === 0 && key !== 'Escape') return false;
       switch (key) {
         case 'ArrowDown':
         case 'ArrowUp':

@@ -13,8 +13,9 @@ import { useEffect, useMemo, useState } from 'react';
 import { QUEUE_CONSUMPTION_MODES, type QueueItem } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
-import { Input } from '../../design/input';
+import { handFocusTo } from '../../design/focus_handover';
 import { mergeClasses } from '../../design/merge_classes';
+import { Textarea } from '../../design/textarea';
 import { useMessages } from '../../texts/message_formatter';
 import { isComposingKey } from '../draft/text_fields';
 import { createQueueTray, type QueueResumeContext, type QueueScope, type QueueTray } from './queue_tray';
@@ -31,17 +32,20 @@ function EditRow({ tray, text, isBusy }: { tray: QueueTray; text: string; isBusy
   const t = useMessages();
   return (
     <div className="flex items-center gap-item-gap">
-      <Input
+      <Textarea
         size="xs"
         autoFocus
         returnsFocus
+        rows={1}
+        onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
+        className="max-h-compact-list min-h-0 min-w-none flex-1 py-stack"
         value={text}
         onValueChange={tray.changeEdit}
         aria-label={t('chat.queueEdit')}
         data-testid="pending-queue-edit-input"
         onKeyDown={(event) => {
           if (isComposingKey(event.nativeEvent)) return;
-          if (event.key === 'Enter') tray.saveEdit();
+          if (event.key === 'Enter' && !event.shiftKey) tray.saveEdit();
           else if (event.key === 'Escape') tray.cancelEdit();
           else return;
           event.preventDefault();
@@ -102,9 +106,10 @@ interface QueueRowProps {
   item: QueueItem;
   isBusy: boolean;
   isFrozen: boolean;
+  onEmptied?(): void;
 }
 
-function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps) {
+function QueueRow({ tray, items, index, item, isBusy, isFrozen, onEmptied }: QueueRowProps) {
   const t = useMessages();
   const { queueItemId = '', content = '', attachmentIds, holdReason, degradedFromSteer } = item;
   const isDelivering = item.status === 'delivering';
@@ -126,6 +131,13 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps)
       onClick={onClick}
     />
   );
+  async function remove() {
+    const neighbours = [items[index + 1], items[index - 1]];
+    await tray.remove(item);
+    const ids = neighbours.flatMap((other) => (other ? `pending-queue-cancel-${other.queueItemId}` : []));
+    if (ids.length > 0) handFocusTo(...ids);
+    else onEmptied?.();
+  }
   return (
     <>
       <div className="flex min-w-none items-center gap-item-gap">
@@ -158,7 +170,7 @@ function QueueRow({ tray, items, index, item, isBusy, isFrozen }: QueueRowProps)
           {index < items.length - 1 &&
             button(ArrowDown, 'down', 'chat.queueMoveDown', () => tray.move(index, 1), 'col-start-2')}
           {button(Pencil, 'edit', 'chat.queueEdit', () => tray.startEdit(item), '-col-start-3')}
-          {button(Trash2, 'cancel', 'chat.queueDelete', () => tray.remove(item))}
+          {button(Trash2, 'cancel', 'chat.queueDelete', remove)}
         </span>
       </div>
       {reason && <p className="pl-section text-warning-foreground-aa text-xs">{reason}</p>}
@@ -172,6 +184,8 @@ interface PendingQueueTrayProps {
   scope?: QueueScope;
   resumeContext?: QueueResumeContext;
   onQueueCountChange?(count: number): void;
+  /** The user has deleted the last message that waited. */
+  onEmptied?(): void;
 }
 
 /** The messages that wait for the running turn to end. */
@@ -181,6 +195,7 @@ export function PendingQueueTray({
   scope,
   resumeContext,
   onQueueCountChange,
+  onEmptied,
 }: PendingQueueTrayProps) {
   const t = useMessages();
   const tray = useMemo(() => createQueueTray({ sessionId, projectId, scope }), [sessionId, projectId, scope]);
@@ -282,6 +297,7 @@ export function PendingQueueTray({
                     item={item}
                     isBusy={isBusy}
                     isFrozen={isFrozen}
+                    onEmptied={onEmptied}
                   />
                 )}
               </li>

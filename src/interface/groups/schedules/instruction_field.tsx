@@ -44,6 +44,7 @@ export function InstructionField({ teamId, spaceId, value, onValueChange }: Inst
       addFileReference: () => false,
       getKnownSkills: () => getCachedCapabilities(space)?.skills,
       loadSkills: async () => (await getSpaceCapabilities({ spaceId: space })).snapshot?.skills ?? [],
+      pressEnter: () => latest.current.onValueChange(`${latest.current.value}\n`),
     });
   });
   useEffect(() => menus.stop, [menus]);
