@@ -17,6 +17,7 @@ import {
   parseModelChoice,
 } from '../stores/model_choice_store';
 import type { PageStorage } from '../stores/page_storage';
+import { createReadRepeats } from '../stores/read_repeats';
 
 /** Where earlier versions kept the assistant's choice, and where it outlives its session. */
 const CHOICE_KEY = 'tessarin.assistant_model_choice';
@@ -32,12 +33,14 @@ interface ModelsSurroundings {
   storage: PageStorage;
   getCategorySettings: typeof getCategorySettings;
   getCategoryModelCatalog: typeof getCategoryModelCatalog;
-  loadProviders(): Promise<ProviderRecord[]>;
+  /** Nothing when they can't be had. */
+  loadProviders(): Promise<ProviderRecord[] | null>;
 }
 
 interface TextModels {
   /** None as long as they are not loaded. */
   settings: CategorySettings | null;
+  /** Why the last reading of them failed. */
   error: string | null;
   providers: readonly ProviderRecord[];
 }
@@ -107,12 +110,40 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
   const startLoad = createRuns();
   const startCatalogLoad = createRuns();
   let isLatestLoad = startLoad();
+  const repeats = createReadRepeats(known, load);
+  const catalogRepeats = createReadRepeats(catalog, loadCatalog);
 
   /** Only the catalog knows which models can answer here. */
   async function loadCatalog(): Promise<void> {
     const isLatest = startCatalogLoad();
     const answer = await surroundings.getCategoryModelCatalog({ category: 'text' }).catch(() => null);
-    if (isLatest()) catalog.set(answer?.items?.filter(isNamed) ?? []);
+    if (!isLatest()) return;
+    if (answer) {
+      catalogRepeats.end();
+      catalog.set(answer.items?.filter(isNamed) ?? []);
+    } else catalogRepeats.noteFailure();
+  }
+
+  async function load(): Promise<void> {
+    const isLatest = startLoad();
+    isLatestLoad = isLatest;
+    void loadCatalog();
+    const [settings, providers] = await Promise.allSettled([
+      surroundings.getCategorySettings({ category: 'text' }),
+      surroundings.loadProviders(),
+    ]);
+    if (!isLatest()) return;
+    const readProviders = providers.status === 'fulfilled' ? providers.value : null;
+    if (settings.status === 'fulfilled' && readProviders) repeats.end();
+    else repeats.noteFailure();
+    const before = known.get();
+    // What couldn't be read stays as it was: without models in it, the assistant would refuse to answer.
+    known.set({
+      settings: settings.status === 'fulfilled' ? (settings.value.categories?.text ?? {}) : before.settings,
+      error: settings.status === 'rejected' ? formatErrorMessage(settings.reason) : null,
+      providers: readProviders ?? before.providers,
+    });
+    nameProviders();
   }
 
   /** With the first provider the daemon may have chosen another default. */
@@ -158,22 +189,7 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
       else storage.write(CHOICE_KEY, JSON.stringify(next));
     },
 
-    async load(): Promise<void> {
-      const isLatest = startLoad();
-      isLatestLoad = isLatest;
-      void loadCatalog();
-      const [settings, providers] = await Promise.allSettled([
-        surroundings.getCategorySettings({ category: 'text' }),
-        surroundings.loadProviders(),
-      ]);
-      if (!isLatest()) return;
-      known.set({
-        settings: settings.status === 'fulfilled' ? (settings.value.categories?.text ?? {}) : {},
-        error: settings.status === 'rejected' ? formatErrorMessage(settings.reason) : null,
-        providers: providers.status === 'fulfilled' ? providers.value : [],
-      });
-      nameProviders();
-    },
+    load,
 
     /** Other screens add providers and find their models. */
     showProviders(providers: readonly ProviderRecord[]): void {
@@ -190,6 +206,8 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
     stop(): void {
       startLoad();
       startCatalogLoad();
+      repeats.end();
+      catalogRepeats.end();
     },
   };
 }

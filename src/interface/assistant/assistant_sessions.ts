@@ -3,6 +3,7 @@ import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
 import type { createAssistantSession, listAssistantSessions } from '../data/session_operations';
 import { toastError } from '../design/notify';
 import type { SessionChat } from '../session_chat/session_chat';
+import { createReadRepeats } from '../stores/read_repeats';
 
 interface SessionsSurroundings {
   client: {
@@ -42,6 +43,29 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
     return creation;
   }
 
+  /** Shows the latest session, unless the shown one is still there, and reads its history. */
+  async function loadSessions(): Promise<void> {
+    if (!isConnected.get()) return;
+    try {
+      const listed = await client.listAssistantSessions();
+      const sessions = listed.length > 0 ? listed : [await createSession()];
+      surroundings.keepSessions(sessions);
+      const current = state.sessionId.get();
+      const next = sessions.find(({ sessionId }) => sessionId === current) ?? sessions[0];
+      if (next) showSession(next.sessionId);
+    } catch (error) {
+      if (repeats.noteFailure()) toastError(error, 'Failed to load assistant sessions');
+      return;
+    }
+    repeats.end();
+    const sessionId = state.sessionId.get();
+    const isRead = sessionId === assumedId && (history.isReading() || history.pages.get().isRead);
+    assumedId = null;
+    if (!isRead) await history.load();
+  }
+
+  const repeats = createReadRepeats(state.sessionId, loadSessions);
+
   return {
     /** Shows a session that the window knows from before, without waiting for the daemon. */
     assumeSession(sessionId: string): void {
@@ -50,25 +74,7 @@ export function createAssistantSessions(surroundings: SessionsSurroundings) {
       void history.load();
     },
 
-    /** Shows the latest session, unless the shown one is still there, and reads its history. */
-    async loadSessions(): Promise<void> {
-      if (!isConnected.get()) return;
-      try {
-        const listed = await client.listAssistantSessions();
-        const sessions = listed.length > 0 ? listed : [await createSession()];
-        surroundings.keepSessions(sessions);
-        const current = state.sessionId.get();
-        const next = sessions.find(({ sessionId }) => sessionId === current) ?? sessions[0];
-        if (next) showSession(next.sessionId);
-      } catch (error) {
-        toastError(error, 'Failed to load assistant sessions');
-        return;
-      }
-      const sessionId = state.sessionId.get();
-      const isRead = sessionId === assumedId && (history.isReading() || history.pages.get().isRead);
-      assumedId = null;
-      if (!isRead) await history.load();
-    },
+    loadSessions,
 
     /** The session for a message; null when none can be had. */
     async ensureSession(): Promise<string | null> {

@@ -176,9 +176,10 @@ export function createSpaceCatalogCache(surroundings: SpaceCatalogSurroundings) 
     loadTeams: loaderOf('teams'),
     loadExperts: loaderOf('experts'),
     loadExtensions: loaderOf('extensions'),
-    async loadProviders(spaceId: string, force?: boolean): Promise<ProviderRecord[]> {
+    /** Nothing where they have never been read. */
+    async loadProviders(spaceId: string, force?: boolean): Promise<ProviderRecord[] | null> {
       await load('providers', spaceId, force);
-      return getCached('providers', spaceId) ?? [];
+      return getCached('providers', spaceId);
     },
     invalidateCachedTeams,
     prefetchSpaceCatalog,
