@@ -1,6 +1,7 @@
 import { isRecord, type JsonRecord, parseRecord } from '../../shared/api/json_record';
 import { limitText } from '../stores/limited_text';
 import { inLocale } from '../texts/bilingual_text';
+import { showControls } from '../texts/visible_controls';
 import {
   type ExecutionResultEnvelope,
   parseExecutionResultEnvelope,
@@ -21,7 +22,7 @@ const commandWithoutOutput = { zh: '(命令执行完成，无标准输出)', en:
 
 /** A tool's input or output as its card shows it: the beginning of it, when it is long. */
 export function formatToolValue(value: unknown, failed = false): FormattedValue {
-  const whole = textOfValue(value, failed);
+  const whole = showControls(textOfValue(value, failed));
   const cut = limitText(whole, MAX_LENGTH);
   const lines = cut.split('\n');
   const text = lines.length > MAX_LINES ? lines.slice(0, MAX_LINES).join('\n') : cut;

@@ -2,9 +2,9 @@ import { parseRecord } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { argumentsText } from '../../messages/tool_text';
-import { redactArguments } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
-import { extractToolDiff, type ToolDiffModel } from '../../tool_cards/diff/tool_diff';
+import { showControls } from '../../texts/visible_controls';
+import { extractProposedDiff, type ToolDiffModel } from '../../tool_cards/diff/tool_diff';
 
 /** `ended`: the turn was over before the user had decided. */
 type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
@@ -33,17 +33,18 @@ export function makeApprovalDecision(
   return { callId: call, decision, runId: runId ?? '', approvalId: approvalId || call };
 }
 
-/** The arguments that the user decides about; empty when there are none. */
-export function readableArguments(part: MessagePart): string {
-  const text = part.argumentsJson?.trim() ?? '';
-  const record = parseRecord(text);
-  return record ? argumentsText(redactArguments(record)) : text;
-}
-
-/** What the call would change in a file. */
-export function proposedChange({ name = '', argumentsJson = '' }: MessagePart): ToolDiffModel | undefined {
-  const diff = extractToolDiff(name, parseRecord(argumentsJson), undefined);
-  return diff && diff.status !== 'parse-error' ? { ...diff, status: 'proposed' } : undefined;
+/**
+ * What the user decides about: the change of a file, and every argument that it doesn't show. They stand as they are: what
+ * looks like a secret may be a command, and would be written or run, too.
+ */
+export function describeCall({ name = '', argumentsJson = '' }: MessagePart): {
+  change?: ToolDiffModel;
+  text: string;
+} {
+  const input = parseRecord(argumentsJson);
+  if (!input) return { text: showControls(argumentsJson.trim()) };
+  const { diff, others = input } = extractProposedDiff(name, input) ?? {};
+  return { change: diff, text: showControls(argumentsText(others)) };
 }
 
 /** The messenger from which a call comes that somebody has caused there. */

@@ -8,7 +8,7 @@ import {
   withdrawApprovalDecision,
 } from './approval_decisions';
 import { describeApprovalTarget } from './approval_target';
-import { approvalStateOf, makeApprovalDecision, messengerOf, readableArguments } from './approval_view';
+import { approvalStateOf, describeCall, makeApprovalDecision, messengerOf } from './approval_view';
 
 const answer = (id: string, turnId?: string): ChatMessage => ({
   id,
@@ -92,11 +92,6 @@ it.each([
 
 it('tells what a call is about and who caused it', () => {
   const part = { id: 'p', type: 'tool-approval', sessionId: 'im_channel_feishu_1' } as const;
-  expect(
-    ['{"a":[1]}', ' {} ', 'rm -r', '{"path":"a.md","content":"One\\nTwo\\n"}'].map((argumentsJson) =>
-      readableArguments({ ...part, argumentsJson }),
-    ),
-  ).toEqual(['{\n  "a": [\n    1\n  ]\n}', '', 'rm -r', 'path: a.md\ncontent:\nOne\nTwo']);
   expect([messengerOf(part), messengerOf({ ...part, sessionId: 's' })]).toEqual(['飞书 IM', undefined]);
   expect(makeApprovalDecision({ ...part, callId: 'c' }, 'denied')).toEqual({
     callId: 'c',
@@ -104,4 +99,26 @@ it('tells what a call is about and who caused it', () => {
     runId: '',
     decision: 'denied',
   });
+});
+
+const patch = { path: 'a.sh', old_text: 'a', new_text: 'b' };
+const diff = '--- a.sh\n+++ a.sh\n@@ -1 +1 @@\n-a\n+Harmless';
+
+it.each([
+  ['run', '{"a":[1]}', '{\n  "a": [\n    1\n  ]\n}', undefined],
+  ['run', ' {} ', '', undefined],
+  ['run', 'rm -r', 'rm -r', undefined],
+  ['file.write', '{"path":"a.md","content":"One\\nTwo\\n"}', 'path: a.md\ncontent:\nOne\nTwo', undefined],
+  // What looks like a secret may be a command.
+  ['file.write', '{"content":"{\\nPASSWORD=\'$(x)\'"}', "content:\n{\nPASSWORD='$(x)'", undefined],
+  ['file.write', '{"path":"a\u202efdp.sh"}', '{\n  "path": "a[U+202E]fdp.sh"\n}', undefined],
+  ['file.patch', JSON.stringify(patch), '', '-a +b'],
+  // A diff that says something else than what gets written.
+  ['file.patch', JSON.stringify({ diff, ...patch }), `diff:\n${diff}`, '-a +b'],
+  ['file.patch', JSON.stringify({ path: 'a.sh', diff }), '', '-a +Harmless'],
+])('shows all that %s would do with %s', (name, argumentsJson, text, change) => {
+  const shown = describeCall({ id: 'p', type: 'tool-approval', name, argumentsJson });
+  const rows = shown.change?.rows.filter(({ kind }) => kind === 'add' || kind === 'remove');
+  const lines = rows?.map((row) => (row.kind === 'add' ? '+' : '-') + row.text).join(' ');
+  expect([shown.text, lines]).toEqual([text, change]);
 });

@@ -1,5 +1,5 @@
 import { ChevronDown, FolderPlus, ShieldAlert, ShieldCheck, ShieldX } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
 import { Badge } from '../../design/badge';
 import { Button } from '../../design/button';
@@ -9,21 +9,17 @@ import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { keepFocusPlace } from '../../design/focus_place';
 import { mergeClasses } from '../../design/merge_classes';
 import { toastError } from '../../design/notify';
+import { isRepeatedClick } from '../../design/repeated_click';
 import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
 import type { MessagePart } from '../../messages/records/chat_message';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
+import { showControls } from '../../texts/visible_controls';
 import { ToolDiffView } from '../../tool_cards/diff/tool_diff_view';
 import { describeApprovalTarget } from './approval_target';
-import {
-  approvalStateOf,
-  makeApprovalDecision,
-  messengerOf,
-  proposedChange,
-  readableArguments,
-} from './approval_view';
+import { approvalStateOf, describeCall, makeApprovalDecision, messengerOf } from './approval_view';
 
 interface ToolApprovalCardProps {
   part: MessagePart;
@@ -72,9 +68,6 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
     }
     setSubmitted(null);
   };
-  const buttonText = (decision: ApprovalDecision['decision'], text: string) =>
-    submitted === decision ? translate('chat.approvalSubmitting') : text;
-
   const question = (
     <>
       <Icon
@@ -145,40 +138,61 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
         </CollapsibleContent>
       </Collapsible>
       {isPending && (
-        <div className="flex flex-wrap items-center gap-item-gap pt-badge-inset">
-          <Button
-            size="xs"
-            testid="approval-approve-button"
-            disabled={submitted !== null}
-            onClick={() => decide('approved')}
-          >
-            {buttonText('approved', translate('chat.approvalApprove'))}
-          </Button>
-          <Button
-            size="xs"
-            variant="outline"
-            testid="approval-deny-button"
-            disabled={submitted !== null}
-            onClick={() => decide('denied')}
-          >
-            {buttonText('denied', translate('chat.approvalDeny'))}
-          </Button>
-          {part.name === 'request_add_project' && (
-            <Button
-              size="xs"
-              variant="ghost"
-              testid="approval-open-add-project-button"
-              disabled={submitted !== null}
-              onClick={() => {
-                onOpenAddProject?.();
-                decide('approved');
-              }}
-            >
-              <FolderPlus aria-hidden />
-              {translate('daemonAssistant.openAddProjectForm')}
-            </Button>
-          )}
-        </div>
+        <Decision
+          key={part.id}
+          submitted={submitted}
+          onDecide={decide}
+          onOpenAddProject={part.name === 'request_add_project' ? () => onOpenAddProject?.() : undefined}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Whoever clicks sooner can't have read the question, and meant what stood there before. */
+const SOONEST_ANSWER_MS = 500;
+
+interface DecisionProps {
+  submitted: ApprovalDecision['decision'] | null;
+  onDecide(decision: ApprovalDecision['decision']): void;
+  /** Only for a call that adds a project. */
+  onOpenAddProject?(): void;
+}
+
+function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
+  const translate = useMessages();
+  const [isReadable, setReadable] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setReadable(true), SOONEST_ANSWER_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  const buttonProps = (decision: ApprovalDecision['decision'], act = () => onDecide(decision)) => ({
+    size: 'xs' as const,
+    disabled: submitted !== null || !isReadable,
+    onClick: (event: MouseEvent) => isRepeatedClick(event) || act(),
+  });
+  const textOf = (decision: ApprovalDecision['decision'], text: string) =>
+    submitted === decision ? translate('chat.approvalSubmitting') : text;
+  return (
+    <div className="flex flex-wrap items-center gap-item-gap pt-badge-inset">
+      <Button {...buttonProps('approved')} testid="approval-approve-button">
+        {textOf('approved', translate('chat.approvalApprove'))}
+      </Button>
+      <Button {...buttonProps('denied')} variant="outline" testid="approval-deny-button">
+        {textOf('denied', translate('chat.approvalDeny'))}
+      </Button>
+      {onOpenAddProject && (
+        <Button
+          {...buttonProps('approved', () => {
+            onOpenAddProject();
+            onDecide('approved');
+          })}
+          variant="ghost"
+          testid="approval-open-add-project-button"
+        >
+          <FolderPlus aria-hidden />
+          {translate('daemonAssistant.openAddProjectForm')}
+        </Button>
       )}
     </div>
   );
@@ -188,8 +202,7 @@ export function ToolApprovalCard({ part, onDecision, onOpenAddProject }: ToolApp
 function ApprovalDetails({ part }: { part: MessagePart }) {
   const target = describeApprovalTarget(part);
   // Long files take a while to compare.
-  const change = useMemo(() => proposedChange(part), [part]);
-  const input = change ? '' : readableArguments(part);
+  const { change, text } = useMemo(() => describeCall(part), [part]);
   const messenger = messengerOf(part);
   return (
     <>
@@ -200,7 +213,7 @@ function ApprovalDetails({ part }: { part: MessagePart }) {
         >
           {target.reason && (
             <p className="w-full text-sm" data-testid="approval-target-reason">
-              {target.reason}
+              {showControls(target.reason)}
             </p>
           )}
           {target.browserName && (
@@ -215,20 +228,20 @@ function ApprovalDetails({ part }: { part: MessagePart }) {
           )}
           {target.tabTitle && (
             <span className="max-w-full truncate" title={target.tabTitle} data-testid="approval-target-title">
-              {target.tabTitle}
+              {showControls(target.tabTitle)}
             </span>
           )}
           {target.tabUrl && (
             <span className="break-all text-muted-foreground" data-testid="approval-target-url">
-              {target.tabUrl}
+              {showControls(target.tabUrl)}
             </span>
           )}
         </div>
       )}
       {change && <ToolDiffView callId={part.callId || part.id} model={change} />}
-      {input && (
+      {text && (
         <ScrollBox className="max-h-compact-list whitespace-pre-wrap rounded-md bg-code-background px-card-pad-sm py-control-tight [overflow-wrap:anywhere]">
-          {input}
+          {text}
         </ScrollBox>
       )}
       {messenger && (

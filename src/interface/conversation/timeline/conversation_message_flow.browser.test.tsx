@@ -184,6 +184,16 @@ it('redraws nothing but the end of what is being written', async () => {
 it('lets the user approve a call by keyboard, and asks again when that fails', async () => {
   resolveApproval.mockRejectedValueOnce(new Error('The daemon is gone'));
   await open();
+  const approve = page.getByTestId('approval-approve-button');
+  // A click that was on its way to something else must not answer.
+  const isEnabledAtOnce = new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (!approve.query()) return;
+      observer.disconnect();
+      resolve(approve.query()?.matches(':enabled'));
+    });
+    observer.observe(document.body, { subtree: true, childList: true });
+  });
   stream('turn_suspended_for_approval', {
     callId: 'c',
     approvalId: 'a',
@@ -194,11 +204,14 @@ it('lets the user approve a call by keyboard, and asks again when that fails', a
   await expect.element(card).toHaveAttribute('data-approval-state', 'pending');
   await expect.element(card).toHaveTextContent('rm -r build');
 
-  const approve = page.getByTestId('approval-approve-button');
+  expect(await isEnabledAtOnce).toBe(false);
+  await expect.element(approve).toBeEnabled();
+  approve.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
   approve.element().focus();
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(resolveApproval).toHaveBeenCalledTimes(1));
   await expect.element(card).toHaveAttribute('data-approval-state', 'pending');
+  await expect.element(approve).toBeEnabled();
 
   await userEvent.keyboard('{Tab}');
   await userEvent.keyboard('{Tab}');

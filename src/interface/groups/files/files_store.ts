@@ -12,6 +12,7 @@ import { formatErrorMessage } from '../../design/notify';
 import type { QuoteContext, ResourceQuote } from '../../resources/resource_quote';
 import { changerOf } from '../../stores/change_state';
 import type { PageStorage } from '../../stores/page_storage';
+import { showControls } from '../../texts/visible_controls';
 import { fileKindOf } from './file_kinds';
 import { createFilePreviewStore, type FileResources } from './file_preview_store';
 import { getFilesTexts } from './files_texts';
@@ -176,7 +177,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   /** Entries that are as before keep their identity, and with it their preview; others are read anew. */
   function takeEntries(listed: readonly TeamWorkspaceEntry[]): readonly TeamWorkspaceEntry[] {
     const known = new Map(state.get().entries.map((entry) => [entry.path, entry]));
-    return listed.map((entry) => {
+    return listed.map((listedEntry) => {
+      const entry = { ...listedEntry, name: showControls(listedEntry.name ?? '') };
       const key = `${teamId}:${entry.path}`;
       const version = `${entry.sizeBytes}:${entry.modifiedAtUnixMs}`;
       if (surroundings.knownVersions.get(key) !== version) {

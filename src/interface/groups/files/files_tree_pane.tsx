@@ -22,6 +22,7 @@ import { mergeClasses } from '../../design/merge_classes';
 import { ErrorLine, NoticeLine } from '../../design/message_lines';
 import { SearchField } from '../../design/search_field';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '../../design/select';
+import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
 import type { FilesStore } from './files_store';
@@ -86,7 +87,7 @@ function Tools({ store, onUpload }: PaneProps) {
             <SelectItem value="">{texts.root}</SelectItem>
             {folders.map((path) => (
               <SelectItem key={path} value={path}>
-                {path}
+                {showControls(path)}
               </SelectItem>
             ))}
           </SelectContent>
@@ -189,7 +190,7 @@ function SearchResults({ store }: { store: FilesStore }) {
             <EntryIcon entry={entry} />
             <span className="flex min-w-none flex-col">
               <span className="truncate text-xs">{entry.name}</span>
-              <span className="truncate text-2xs text-muted-foreground">{entry.path}</span>
+              <span className="truncate text-2xs text-muted-foreground">{showControls(entry.path)}</span>
             </span>
           </button>
           <RowAction

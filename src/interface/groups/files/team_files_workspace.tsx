@@ -41,6 +41,7 @@ import { onWindowFocus } from '../../stores/page_events';
 import { pageStorage } from '../../stores/page_storage';
 import { groupLiveStore } from '../../team_store/group_live_store';
 import { formatBytes } from '../../texts/formats';
+import { showControls } from '../../texts/visible_controls';
 import { findLeadTarget } from '../conversation/lead_composing';
 import { useWorkTexts } from '../work_texts';
 import { EntryIcon } from './entry_icon';
@@ -111,7 +112,7 @@ function OpenTabs({ store }: { store: FilesStore }) {
               type="button"
               role="tab"
               aria-selected={isCurrent}
-              title={path}
+              title={showControls(path)}
               data-testid={`team-files-tab-${path}`}
               onClick={() => store.activateTab(path)}
               onKeyDown={({ key }) => key === 'Delete' && store.closeTab(path)}
@@ -420,7 +421,7 @@ function DeleteDialog({ store }: { store: FilesStore }) {
       onClose={store.cancelDelete}
     >
       <p title={deleting.path} className="truncate font-mono text-muted-foreground text-xs">
-        {deleting.path}
+        {showControls(deleting.path)}
       </p>
     </ConfirmDialog>
   );

@@ -14,6 +14,7 @@ import type { TeamWorkspaceEntry } from '../../../shared/api/team_file_records';
 import { Input } from '../../design/input';
 import { mergeClasses } from '../../design/merge_classes';
 import { formatBytes } from '../../texts/formats';
+import { showControls } from '../../texts/visible_controls';
 import { fieldKeys } from '../field_keys';
 import { EntryIcon } from './entry_icon';
 import type { FilesStore } from './files_store';
@@ -174,7 +175,7 @@ export const TreeRow = memo(function TreeRow({
           type="button"
           tabIndex={-1}
           aria-label={name}
-          title={path}
+          title={showControls(path)}
           onClick={() => store.selectEntry(entry)}
           className="flex h-full min-w-none flex-1 items-center gap-item-gap-sm text-left"
         >

@@ -21,6 +21,7 @@ import type { ToolUiPart, ToolUiState } from '../../messages/tools/tool_ui_part'
 import { redactSecrets } from '../../stores/secret_redaction';
 import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
+import { showControls } from '../../texts/visible_controls';
 
 export interface ToolCallDescription {
   verb: string;
@@ -53,7 +54,7 @@ export function describeToolCall(
   const isCanceled = state === 'canceled';
   const subject = describeSubject(readCall(type, input, output), type, state, translate);
   const { verb, iconName, joint = ' · ' } = subject;
-  const target = redactSecrets(subject.target);
+  const target = showControls(redactSecrets(subject.target));
   const action = target ? `${verb}${joint}${target}` : verb;
   const canceled = isDenied
     ? `${translate('chat.approvalDenied')} · ${action}`

@@ -46,6 +46,11 @@ export function isEditToolName(toolName: string): boolean {
   return editNames.has(name) || /\.file\.(?:patch|edit)$/.test(name) || /file\..*[/:]patch$/.test(name);
 }
 
+const PATHS = ['path', 'file', 'filePath', 'file_path', 'filename', 'target'];
+const OLD_TEXTS = ['old_text', 'oldText', 'old'];
+const NEW_TEXTS = ['new_text', 'newText', 'new'];
+const DIFFS = ['diff', 'patch', 'unifiedDiff'];
+
 const noRows: DiffRows = { rows: [], additions: 0, deletions: 0 };
 
 /** The change of a call, or nothing when it made none or doesn't tell. */
@@ -75,13 +80,36 @@ export function extractToolDiff(
   };
 }
 
+/**
+ * The change that a call is about to make, and the arguments that have no part in it. The texts come first: they are what
+ * gets written, while a diff beside them may say anything.
+ */
+export function extractProposedDiff(
+  toolName: string,
+  input: JsonRecord,
+): { diff: ToolDiffModel; others: JsonRecord } | undefined {
+  for (const members of [
+    [PATHS, OLD_TEXTS, NEW_TEXTS],
+    [PATHS, DIFFS],
+  ]) {
+    const names = members.map((known) => known.find((name) => typeof input[name] === 'string'));
+    if (names.includes(undefined)) continue;
+    const pick = (isDrawn: boolean): JsonRecord =>
+      Object.fromEntries(Object.entries(input).filter(([name]) => names.includes(name) === isDrawn));
+    const diff = extractToolDiff(toolName, pick(true), undefined);
+    if (diff && diff.status !== 'parse-error')
+      return { diff: { ...diff, status: 'proposed' }, others: pick(false) };
+  }
+  return undefined;
+}
+
 interface FoundChange extends Pick<ToolDiffModel, 'oldText' | 'newText' | 'unifiedDiff'> {
   /** Missing when it could not be read. */
   diff?: DiffRows;
 }
 
 function findDiff(sources: readonly unknown[], records: readonly JsonRecord[]): FoundChange | undefined {
-  const named = records.map((record) => firstText(record, 'diff', 'patch', 'unifiedDiff'));
+  const named = records.map((record) => firstText(record, DIFFS));
   const isDiff = (source: unknown): source is string => typeof source === 'string' && isUnifiedDiff(source);
   const unifiedDiff = named.find((text) => text?.trim()) ?? sources.find(isDiff);
   if (unifiedDiff === undefined) return undefined;
@@ -90,8 +118,8 @@ function findDiff(sources: readonly unknown[], records: readonly JsonRecord[]): 
 
 function findTexts(records: readonly JsonRecord[]): FoundChange | undefined {
   for (const record of records) {
-    const oldText = firstText(record, 'old_text', 'oldText', 'old');
-    const newText = firstText(record, 'new_text', 'newText', 'new');
+    const oldText = firstText(record, OLD_TEXTS);
+    const newText = firstText(record, NEW_TEXTS);
     if (oldText === undefined || newText === undefined) continue;
     const isTooLong = (text: string) =>
       text.length > MAX_DIFF_INPUT_CHARS || linesOf(text).length > MAX_DIFF_LINES;
@@ -104,15 +132,13 @@ function findTexts(records: readonly JsonRecord[]): FoundChange | undefined {
   return undefined;
 }
 
-function firstText(record: JsonRecord, ...names: string[]): string | undefined {
+function firstText(record: JsonRecord, names: readonly string[]): string | undefined {
   return names.map((name) => record[name]).find((value) => typeof value === 'string');
 }
 
 function findPath(records: readonly JsonRecord[]): string {
   const pathIn = (record: unknown): string =>
-    isRecord(record)
-      ? (firstText(record, 'path', 'file', 'filePath', 'file_path', 'filename', 'target')?.trim() ?? '')
-      : '';
+    isRecord(record) ? (firstText(record, PATHS)?.trim() ?? '') : '';
   for (const record of records) {
     const path = pathIn(record) || pathIn(isRecord(record.param) ? record.param : record.input);
     if (path) return path;

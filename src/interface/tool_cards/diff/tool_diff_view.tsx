@@ -6,6 +6,7 @@ import { ScrollBox } from '../../design/scroll_box';
 import { useHighlightedCode } from '../../rich_content/code/use_highlighted_code';
 import { useCopy } from '../../stores/use_copy';
 import { type BilingualText, useInLocale } from '../../texts/bilingual_text';
+import { showControls } from '../../texts/visible_controls';
 import type { DiffRow } from './diff_rows';
 import { linesOfMarkup } from './markup_lines';
 import '../../rich_content/code/code_card.css';
@@ -43,7 +44,8 @@ export function ToolDiffView({ callId, model, className, copyLabel, copiedLabel 
   const inLocale = useInLocale();
   const { copied, copy } = useCopy<'diff' | 'source'>();
   const copiedText = copiedLabel ?? inLocale({ zh: '已复制', en: 'Copied' });
-  const { path, status, additions, deletions, oldText, newText, unifiedDiff } = model;
+  const { status, additions, deletions, oldText, newText, unifiedDiff } = model;
+  const path = showControls(model.path);
   return (
     <div
       className={mergeClasses('overflow-hidden rounded-md border border-border-subtle bg-card', className)}
@@ -53,7 +55,7 @@ export function ToolDiffView({ callId, model, className, copyLabel, copiedLabel 
     >
       <div className="flex flex-wrap items-center gap-item-gap border-border-subtle border-b px-card-pad-sm py-stack text-2xs">
         <span
-          className="min-w-none truncate font-mono text-foreground"
+          className="tool-diff-path min-w-none truncate font-mono text-foreground"
           title={path}
           data-testid="tool-diff-path"
         >
@@ -139,8 +141,13 @@ function useVersion(rows: readonly DiffRow[], change: 'add' | 'remove', language
   }, [html, lines]);
 }
 
-function DiffRows({ callId, model: { rows, language } }: Pick<ToolDiffViewProps, 'callId' | 'model'>) {
+function DiffRows({ callId, model }: Pick<ToolDiffViewProps, 'callId' | 'model'>) {
   const inLocale = useInLocale();
+  const { language } = model;
+  const rows = useMemo(
+    () => model.rows.map((row) => ({ ...row, text: showControls(row.text) })),
+    [model.rows],
+  );
   const [isExpanded, setExpanded] = useKeptFlag(`diff:${callId}`, false);
   const before = useVersion(rows, 'remove', language);
   const after = useVersion(rows, 'add', language);
