@@ -9,6 +9,7 @@ import { requireSuccess } from '../data/require_success';
 import { notify, toastError } from '../design/notify';
 import { announceProviderModels } from '../models/provider_models_event';
 import { listsChatModels } from '../models/wire_protocol';
+import { requireProvider } from '../providers/model_catalog';
 import { createModelDiscovery } from '../providers/model_discovery';
 import { findProviderByName } from '../providers/workflow_mapping';
 import { onWindowFocus } from '../stores/page_events';
@@ -17,8 +18,10 @@ import { getCapabilityTexts } from './capability_texts';
 
 const nameOf = ({ displayName, name }: ProviderRecord) => displayName || name;
 
-/** Sends a change and fails when the daemon doesn't take it. */
+/** Sends a change of a provider and fails when the daemon doesn't take it. */
 export async function saveProvider(input: ProviderSaveInput, fallback: string): Promise<void> {
+  // The daemon would make a new one, without key and models, of what another window has deleted.
+  requireProvider(await getProviderDetails(), input.originalName || input.name);
   requireSuccess(await upsertCustomProvider(input), fallback);
 }
 

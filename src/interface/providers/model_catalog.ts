@@ -94,14 +94,22 @@ export function addManualModel(provider: ProviderRecord, model: ManualModel): Pr
   };
 }
 
+/** Throws when the provider is gone, for the user to read. */
+export function requireProvider(providers: readonly ProviderRecord[], name: string): ProviderRecord {
+  const known = providers.find((provider) => provider.name === name);
+  if (!known) throw new Error(getProvidersTexts().providerGone);
+  return known;
+}
+
 /** The provider with the models that the daemon has by now: a catalog is saved whole, and another window may add to it. */
 export async function withStoredModels(
   client: Pick<ProviderCatalogClient, 'getProviderDetails'>,
   provider: ProviderRecord,
 ): Promise<ProviderRecord> {
-  const stored = (await client.getProviderDetails()).find(({ name }) => name === provider.name);
-  if (!stored) return provider;
-  const { models, modelObjects, protocols } = stored;
+  const { models, modelObjects, protocols } = requireProvider(
+    await client.getProviderDetails(),
+    provider.name,
+  );
   return {
     ...provider,
     models,

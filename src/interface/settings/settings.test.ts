@@ -220,9 +220,10 @@ it('saves of a proxy only what was edited', async () => {
   const preset = { id: 'p', name: 'Old', scheme: 'http', host: 'a', port: 1, hasPassword: true } as const;
   const browser = createInAppBrowser();
   const sent: BrowserProxyPresetInput[] = [];
+  const state = atom({ ...browser.state.get(), proxyPresets: [{ ...preset, host: 'b', username: 'ann' }] });
   const presets = createProxyPresets({
     ...browser,
-    state: atom({ ...browser.state.get(), proxyPresets: [{ ...preset, host: 'b', username: 'ann' }] }),
+    state,
     refreshProxies: async () => {},
     async saveProxyPreset(input) {
       sent.push(input);
@@ -233,6 +234,14 @@ it('saves of a proxy only what was edited', async () => {
   presets.change({ name: 'New' });
   await presets.save();
   expect(sent).toEqual([{ id: 'p', name: 'New', scheme: 'http', host: 'b', port: 1, username: 'ann' }]);
+
+  // Another window has deleted it: that is said before it is created anew.
+  presets.edit(preset);
+  state.set({ ...state.get(), proxyPresets: [] });
+  await presets.save();
+  expect([sent.length, presets.state.get().error]).toEqual([1, expect.stringContaining('删除')]);
+  await presets.save();
+  expect(sent[1]).toEqual({ name: 'Old', scheme: 'http', host: 'a', port: 1 });
 });
 
 it('clears caches and drafts, but nothing that the user has arranged', () => {

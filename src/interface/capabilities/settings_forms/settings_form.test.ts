@@ -99,6 +99,19 @@ it('saves its own changes only, and keeps what another window has saved meanwhil
   expect(runTool.mock.lastCall?.[1]).toEqual(list({ id: 'a', user: 'bob', on: false }, { id: 'd' }));
 });
 
+it('keeps what another window has done to entries without an id', async () => {
+  const list = (...users: string[]) => ({ items: users.map((user) => ({ user })) });
+  const answers = { '@a.b:load': list('ann', 'ben', 'cleo'), '@a.b:save': {} };
+  const { form, runTool } = openForm(genericSettings, answers);
+  await form.load();
+  const [, second, third] = form.state.get().rows;
+  form.changeValue(second?.key ?? 0, 'user', 'bob');
+  form.removeRow(third?.key ?? 0);
+  answers['@a.b:load'] = list('ben', 'cleo', 'dora');
+  expect(await form.save()).toBe(true);
+  expect(runTool.mock.lastCall?.[1]).toEqual(list('dora', 'bob'));
+});
+
 it('deletes no entry because the extension left its list out of one answer', async () => {
   const answers: Record<string, JsonRecord> = {
     '@a.b:load': { items: [{ id: 'a' }, { id: 'b' }] },

@@ -2,6 +2,7 @@ import { atom, readonlyType } from 'nanostores';
 import { isRecord, type JsonRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { isNonBlankText } from '../../../shared/api/json_value';
 import { withOwnChanges } from '../../data/own_changes';
+import { stableStringify } from '../../data/shared_reads';
 import { formatErrorMessage } from '../../design/notify';
 import { changerOf } from '../../stores/change_state';
 import { createRuns } from '../../stores/latest_run';
@@ -34,6 +35,31 @@ export function hasStoredSecret({ values }: SettingsFormRow, field: string): boo
 }
 
 const idOf = ({ values }: SettingsFormRow): string => textOf(values, 'id', 'appId');
+
+const hasSameValues = (left: SettingsFormRow, right: SettingsFormRow): boolean =>
+  stableStringify(left.values) === stableStringify(right.values);
+
+/** By the entry as it was: what has become of it. Those without an id are known by what they hold, else by their place. */
+function pairUp(before: readonly SettingsFormRow[], latest: readonly SettingsFormRow[]) {
+  const pairs = new Map<SettingsFormRow, SettingsFormRow>();
+  const left = new Set(latest);
+  const pair = (row: SettingsFormRow, now: SettingsFormRow | undefined) => {
+    if (!now) return;
+    pairs.set(row, now);
+    left.delete(now);
+  };
+  for (const row of before) {
+    const isSame = idOf(row)
+      ? (now: SettingsFormRow) => idOf(now) === idOf(row)
+      : hasSameValues.bind(null, row);
+    pair(row, [...left].find(isSame));
+  }
+  const changed = before.filter((row) => !idOf(row) && !pairs.has(row));
+  const others = [...left].filter((row) => !idOf(row));
+  if (changed.length === others.length)
+    for (const [index, row] of changed.entries()) pair(row, others[index]);
+  return { pairs, added: [...left] };
+}
 
 type RunTool = (tool: string, input?: JsonRecord) => Promise<unknown>;
 
@@ -89,21 +115,19 @@ export function createSettingsForm(spec: PluginSettingsFormSpec, runTool: RunToo
   async function adoptLatest(): Promise<void> {
     // An answer without a list tells of no change; taken for an empty one, the next save would delete everything.
     const latest = readRows(await runTool(spec.loadTool)) ?? keptRows;
-    const find = (rows: readonly SettingsFormRow[], id: string) =>
-      id === '' ? undefined : rows.find((row) => idOf(row) === id);
     const before = keptRows;
+    const { pairs, added } = pairUp(before, latest);
     const rows = state.get().rows.flatMap((row) => {
       const known = before.find(({ key }) => key === row.key);
-      if (!known || idOf(known) === '') return row;
-      const now = find(latest, idOf(known));
+      if (!known) return row;
+      const now = pairs.get(known);
       if (!now) return row === known ? [] : row;
       return { ...row, values: withOwnChanges(now.values, known.values, row.values) };
     });
-    const added = latest.filter(
-      (row) => idOf(row) !== '' && !find(before, idOf(row)) && !find(rows, idOf(row)),
-    );
-    keptRows = latest.map((row) => ({ ...row, key: find(before, idOf(row))?.key ?? row.key }));
-    change({ rows: [...rows, ...added] });
+    const keys = new Map([...pairs].map(([row, now]) => [now, row.key]));
+    keptRows = latest.map((row) => ({ ...row, key: keys.get(row) ?? row.key }));
+    const isNew = (row: SettingsFormRow) => !rows.some((own) => idOf(own) !== '' && idOf(own) === idOf(row));
+    change({ rows: [...rows, ...added.filter(isNew)] });
   }
 
   async function load(): Promise<void> {

@@ -131,8 +131,8 @@ export function BrowserProxyPresetsCard() {
   useEffect(presets.open, []);
   useEffect(() => onWindowFocus(() => void inappBrowser.refreshProxies()), []);
   const { proxyPresets, proxyError } = useStore(inappBrowser.state);
-  const { draft, portError } = useStore(presets.state);
-  const error = portError ?? proxyError;
+  const { draft, error: draftError } = useStore(presets.state);
+  const error = draftError ?? proxyError;
   const errorLine = error && (
     <p
       role="alert"
@@ -172,7 +172,7 @@ export function BrowserProxyPresetsCard() {
         </ul>
       )}
       {draft && (
-        <BrowserProxyPresetEditor key={draft.id} presets={presets} draft={draft}>
+        <BrowserProxyPresetEditor presets={presets} draft={draft}>
           {errorLine}
         </BrowserProxyPresetEditor>
       )}

@@ -12,9 +12,15 @@ import { createScreenTexts } from '../../texts/screen_texts';
 
 const LAST_PORT = 65_535;
 
-const { getTexts: getPortError } = createScreenTexts({
-  'zh-CN': '端口必须为 1–65535 整数',
-  'en-US': 'The port must be a whole number from 1 to 65535',
+const { getTexts } = createScreenTexts({
+  'zh-CN': {
+    wrongPort: '端口必须为 1–65535 整数',
+    gone: '此代理已在别处删除。再次保存会将其重新创建。',
+  },
+  'en-US': {
+    wrongPort: 'The port must be a whole number from 1 to 65535',
+    gone: 'This proxy was deleted elsewhere. Save again to create it anew.',
+  },
 });
 
 /** A preset as the user writes it. */
@@ -80,7 +86,7 @@ function toPresetInput(draft: ProxyDraft): BrowserProxyPresetInput | null {
 interface ProxyPresetsState {
   /** The preset in the editor, while that is open. */
   readonly draft: ProxyDraft | null;
-  readonly portError: string | null;
+  readonly error: string | null;
 }
 
 type Browser = Pick<
@@ -90,22 +96,22 @@ type Browser = Pick<
 
 /** Keeps the proxies that tabs can take. Failures of the host stand in the browser's `proxyError`. */
 export function createProxyPresets(browser: Browser) {
-  const state = atom<ProxyPresetsState>({ draft: null, portError: null });
+  const state = atom<ProxyPresetsState>({ draft: null, error: null });
   const isDefaultSaved = atom(false);
   /** The preset in the editor as it was when that opened. */
   let opened = NEW_PRESET;
 
   function edit(draft: ProxyDraft | null): void {
     browser.clearProxyError();
-    state.set({ draft, portError: null });
+    state.set({ draft, error: null });
   }
 
-  /** The host stores presets whole, and another window may have changed this one. */
-  async function withLatest(draft: ProxyDraft): Promise<ProxyDraft> {
+  /** The host stores presets whole, and another window may have changed this one; nothing when it has deleted it. */
+  async function withLatest(draft: ProxyDraft): Promise<ProxyDraft | null> {
     if (!draft.id) return draft;
     await browser.refreshProxies();
     const latest = browser.state.get().proxyPresets.find(({ id }) => id === draft.id);
-    return latest ? withOwnChanges(openPreset(latest), opened, draft) : draft;
+    return latest ? withOwnChanges(openPreset(latest), opened, draft) : null;
   }
 
   async function changeHost(change: Promise<unknown>, onDone: () => void): Promise<void> {
@@ -135,17 +141,23 @@ export function createProxyPresets(browser: Browser) {
     close: () => edit(null),
 
     change(changes: Partial<ProxyDraft>): void {
-      const { draft, portError } = state.get();
-      if (draft) state.set({ draft: { ...draft, ...changes }, portError });
+      const { draft, error } = state.get();
+      if (draft) state.set({ draft: { ...draft, ...changes }, error });
     },
 
     async save(): Promise<void> {
       const { draft } = state.get();
       if (!draft) return;
       const input = toPresetInput(draft);
-      state.set({ draft, portError: input ? null : getPortError() });
+      state.set({ draft, error: input ? null : getTexts().wrongPort });
       if (!input) return;
-      const merged = toPresetInput(await withLatest(draft)) ?? input;
+      const latest = await withLatest(draft);
+      if (!latest) {
+        const { id: _gone, ...anew } = draft;
+        state.set({ draft: { ...anew, hasPassword: false }, error: getTexts().gone });
+        return;
+      }
+      const merged = toPresetInput(latest) ?? input;
       await changeHost(browser.saveProxyPreset(merged), () => {
         edit(null);
         notify.success(t('settings.space.browserProxySavedToast'));
