@@ -17,6 +17,8 @@ export const MOST_FILES = 500;
 /** A project may be a whole disk, and nobody waits for its last corner. */
 const MOST_FOLDERS = 5000;
 const skippedFolders = new Set(['node_modules', 'dist', 'target', '__pycache__']);
+/** What tools put into a folder, often far more than people do. */
+export const isOfTools = (name: string): boolean => name.startsWith('.') || skippedFolders.has(name);
 
 const mediaTypes: Readonly<Record<string, string>> = {
   '.md': 'text/markdown; charset=utf-8',
@@ -98,7 +100,7 @@ export async function listProjectFiles(
       const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
       for (const entry of entries) {
         const path = join(folder, entry.name);
-        if (entry.name.startsWith('.') || skippedFolders.has(entry.name)) continue;
+        if (isOfTools(entry.name)) continue;
         if (entry.isDirectory()) folders.push(path);
         const shown = relative(root, path).split(sep).join('/');
         if (entry.isFile() && shown.toLowerCase().includes(wanted)) found.push(shown);

@@ -42,7 +42,10 @@ function announced<Answer>(daemon: Parts, request: JsonRecord, answer: Answer): 
 
 export const teamContentRoutes: RecordRouteTable<Parts> = {
   'GET /api/v1/teams/files': (daemon, request) =>
-    filesOf(daemon, request).list(optionalText(request, 'subpath') ?? ''),
+    filesOf(daemon, request).list(
+      optionalText(request, 'subpath') ?? '',
+      optionalText(request, 'query') ?? '',
+    ),
 
   'POST /api/v1/teams/files/mkdir': async (daemon, request) => ({
     entry: await filesOf(daemon, request).makeFolder(requiredText(request, 'path')),

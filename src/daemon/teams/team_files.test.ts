@@ -28,3 +28,24 @@ test('every way to write a folder’s path means that folder', async () => {
   await expect(files.list('notes')).rejects.toThrow('File or folder not found: notes');
   expect(readdirSync(assetFolder)).toEqual(['way-out']);
 });
+
+test('a list that is too long leaves out whole folders, those of tools first, which a search finds all the same', async () => {
+  const checkout = join(base, 'checkout');
+  for (const folder of ['node_modules/many', 'src/deep'])
+    mkdirSync(join(checkout, folder), { recursive: true });
+  for (let index = 0; index < 5000; index += 1)
+    writeFileSync(join(checkout, `node_modules/many/${index}`), '');
+  writeFileSync(join(checkout, 'src/deep/Main.ts'), '');
+  const shared = new TeamFiles({ id: 'team', assetFolder: checkout });
+  const pathsOf = async (...request: Parameters<TeamFiles['list']>) => {
+    const { truncated, entries } = await shared.list(...request);
+    return { truncated, paths: entries.map(({ path }) => path) };
+  };
+  expect(await pathsOf('')).toEqual({
+    truncated: true,
+    paths: ['node_modules', 'src', 'src/deep', 'src/deep/Main.ts', 'node_modules/many'],
+  });
+  expect((await pathsOf('node_modules/many')).paths).toHaveLength(5000);
+  expect(await pathsOf('', 'deep/main')).toEqual({ truncated: false, paths: ['src/deep/Main.ts'] });
+  expect(await pathsOf('', 'many/4999')).toEqual({ truncated: false, paths: ['node_modules/many/4999'] });
+});

@@ -5,10 +5,13 @@ import { isInside } from '../common/contained_path';
 import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
-import { mediaTypeOf } from '../projects/project_files';
+import { isOfTools, mediaTypeOf } from '../projects/project_files';
 import type { StoredTeam } from './team_store';
 
 const MOST_ENTRIES = 5000;
+const MOST_MATCHES = 500;
+/** The folder may be a whole disk, and nobody waits for its last corner. */
+const MOST_FOLDERS = 20_000;
 
 interface UploadedFile {
   name: string;
@@ -19,33 +22,29 @@ interface UploadedFile {
 export class TeamFiles {
   constructor(private readonly team: Pick<StoredTeam, 'id' | 'assetFolder'>) {}
 
-  /** Everything below a folder, each folder before what it holds; passes over what is locked or just gone. */
-  async list(subpath: string): Promise<TeamFileList> {
+  /**
+   * Everything below a folder, or what matches a search in it; each folder before what it holds. Where that is too much,
+   * folders are left out as a whole, so that what is listed of one is all that it holds.
+   */
+  async list(subpath: string, query = ''): Promise<TeamFileList> {
     const rootPath = await this.root();
-    const folders = [subpath === '' ? rootPath : await this.occupiedPlace(subpath)];
+    const start = subpath === '' ? rootPath : await this.occupiedPlace(subpath);
+    const wanted = query.trim().toLowerCase();
+    const most = wanted === '' ? MOST_ENTRIES : MOST_MATCHES;
+    const isMatch = (path: string) => pathWithin(rootPath, path).toLowerCase().includes(wanted);
     const paths: string[] = [];
-    for (const folder of folders) {
-      if (paths.length > MOST_ENTRIES) break;
-      const inside = await readdir(folder, { withFileTypes: true }).catch((error) => {
-        if (folder === folders[0]) throw error;
-        return [];
-      });
-      for (const entry of inside) {
-        const path = join(folder, entry.name);
-        if (passOverTemporary(path)) continue;
-        paths.push(path);
-        if (entry.isDirectory()) folders.push(path);
-      }
+    let folders = 0;
+    let truncated = false;
+    for await (const inside of walkFolders(start)) {
+      folders += 1;
+      const matches = wanted === '' ? inside : inside.filter(isMatch);
+      truncated = paths.length + matches.length > most || folders === MOST_FOLDERS;
+      const isDivisible = wanted !== '' || paths.length === 0;
+      if (!truncated || isDivisible) paths.push(...matches.slice(0, most - paths.length));
+      if (truncated) break;
     }
-    const entries = await Promise.all(
-      paths.slice(0, MOST_ENTRIES).map((path) => describe(rootPath, path).catch(() => [])),
-    );
-    return {
-      teamId: this.team.id,
-      rootPath,
-      truncated: paths.length > MOST_ENTRIES,
-      entries: entries.flat(),
-    };
+    const entries = await Promise.all(paths.map((path) => describe(rootPath, path).catch(() => [])));
+    return { teamId: this.team.id, rootPath, truncated, entries: entries.flat() };
   }
 
   async makeFolder(path: string): Promise<TeamWorkspaceEntry> {
@@ -132,9 +131,31 @@ const exists = (path: string): Promise<boolean> =>
     () => false,
   );
 
+/** What each folder holds, from the top, those of tools at the end; passes over what is locked or just gone. */
+async function* walkFolders(start: string): AsyncGenerator<string[]> {
+  const own = [start];
+  const ofTools: string[] = [];
+  for (const folders of [own, ofTools]) {
+    for (const folder of folders) {
+      const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+        if (folder === start) throw error;
+        return [];
+      });
+      const inside = entries.filter(({ name }) => !passOverTemporary(join(folder, name)));
+      for (const entry of inside) {
+        if (entry.isDirectory()) (isOfTools(entry.name) ? ofTools : folders).push(join(folder, entry.name));
+      }
+      yield inside.map(({ name }) => join(folder, name));
+    }
+  }
+}
+
+const pathWithin = (rootPath: string, place: string): string =>
+  relative(rootPath, place).split(sep).join('/');
+
 async function describe(rootPath: string, place: string): Promise<TeamWorkspaceEntry> {
   const entry = await lstat(place);
-  const path = relative(rootPath, place).split(sep).join('/');
+  const path = pathWithin(rootPath, place);
   const isFolder = entry.isDirectory();
   return {
     path,

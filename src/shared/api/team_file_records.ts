@@ -13,6 +13,14 @@ export interface TeamWorkspaceEntry {
   mimeType?: string;
 }
 
+export interface TeamFileListInput {
+  teamId: string;
+  /** Left out for the shared folder itself. */
+  subpath?: string;
+  /** Only what has this in its path. Other daemons may not know it, and list everything. */
+  query?: string;
+}
+
 export interface TeamFileList {
   teamId: string;
   rootPath: string;

@@ -13,7 +13,9 @@ export function registerTeamFilesIpc(team: TeamRequests): void {
     const teamId = requiredId(input, 'teamId');
     const folder = trimmedText(input, 'subpath');
     const subpath = folder && teamWorkspacePath(folder, 'subpath');
-    const answer = recordOf(await team.get(binding, `${ROUTE}${queryOf({ teamId, subpath })}`));
+    const answer = recordOf(
+      await team.get(binding, `${ROUTE}${queryOf({ teamId, subpath, query: trimmedText(input, 'query') })}`),
+    );
     return {
       teamId: textOrEmpty(answer.teamId) || teamId,
       rootPath: textOrEmpty(answer.rootPath),

@@ -18,14 +18,26 @@ let entries: TeamWorkspaceEntry[];
 let store: FilesStore;
 /** Whether the shared folder can be read, and else whether it is there. */
 let folder: 'listed' | 'locked' | 'gone';
+/** Folders that a list of more than themselves has no room for. */
+let leftOut: string[];
 let uploads: { dirPath: string; names: string[] }[];
 const reads = vi.fn<(path: string) => string>();
 const storage = createMemoryPageStorage();
 
 const client = {
-  async listTeamWorkspaceFiles() {
+  async listTeamWorkspaceFiles({ subpath = '', query = '' }) {
     if (folder !== 'listed') throw new Error(folder);
-    return { teamId: 't1', rootPath: '/shared', truncated: false, entries: [...entries] };
+    const isBelow = ({ path }: TeamWorkspaceEntry) => path.startsWith(subpath && `${subpath}/`);
+    const listed = entries.filter((entry) => isBelow(entry) && entry.path.includes(query));
+    const isLeftOut = ({ parentPath = '' }: TeamWorkspaceEntry) =>
+      parentPath !== subpath && leftOut.includes(parentPath);
+    const truncated = query === '' && listed.some(isLeftOut);
+    return {
+      teamId: 't1',
+      rootPath: '/shared',
+      truncated,
+      entries: truncated ? listed.filter((entry) => !isLeftOut(entry)) : listed,
+    };
   },
   async createTeamWorkspaceFolder({ path }) {
     entries.push(makeEntry(path));
@@ -56,6 +68,7 @@ beforeEach(async () => {
   entries = ['docs', 'docs/a.md', 'docs/b.txt', 'c.png'].map((path) => makeEntry(path));
   uploads = [];
   folder = 'listed';
+  leftOut = [];
   reads.mockReset().mockImplementation((path) => `text of ${path}`);
   released.mockReset();
   store = openStore();
@@ -227,4 +240,29 @@ it('reads anew what changed while another screen was open', async () => {
   store = openStore();
   await settle();
   expect(invalidated.mock.calls).toEqual([['c.png']]);
+});
+
+it('reads what a list was too long for when the user opens, searches or narrows the tree to it', async () => {
+  leftOut = ['docs', 'docs/in'];
+  entries.push(makeEntry('docs/in'), makeEntry('docs/in/c.md'));
+  const listed = () => store.state.get().entries.map(({ path }) => path);
+  store = openStore();
+  await settle();
+  expect([listed(), [...store.state.get().unread]]).toEqual([['docs', 'c.png'], ['docs']]);
+
+  store.toggleFolder('docs');
+  await vi.waitFor(() => expect(store.state.get().unread).toEqual(new Set(['docs/in'])));
+  await store.refresh();
+  expect(listed()).toEqual(['docs', 'c.png', 'docs/a.md', 'docs/b.txt', 'docs/in']);
+
+  store.search('c.md');
+  await vi.waitFor(() => expect(store.state.get().found).toHaveLength(1));
+  for (const entry of store.state.get().found) store.selectEntry(entry);
+  await vi.waitFor(() => expect(store.state.get().openTabs).toEqual(['docs/in/c.md']));
+
+  store.setScope('docs/in');
+  store = openStore();
+  await settle();
+  expect(store.state.get()).toMatchObject({ scope: 'docs/in', unread: new Set() });
+  store.setScope('');
 });

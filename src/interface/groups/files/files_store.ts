@@ -11,8 +11,10 @@ import type { openPluginRendererWindow } from '../../data/window_operations';
 import { formatErrorMessage } from '../../design/notify';
 import type { QuoteContext, ResourceQuote } from '../../resources/resource_quote';
 import { changerOf } from '../../stores/change_state';
+import { createRuns } from '../../stores/latest_run';
 import type { PageStorage } from '../../stores/page_storage';
 import { showControls } from '../../texts/visible_controls';
+import { type Listing, readListing, withFolder } from './cut_listing';
 import { fileKindOf } from './file_kinds';
 import { createFilePreviewStore, type FileResources } from './file_preview_store';
 import { getFilesTexts } from './files_texts';
@@ -34,8 +36,7 @@ import {
   type WorkspaceTreeNode,
 } from './workspace_tree';
 
-interface FilesState {
-  entries: readonly TeamWorkspaceEntry[];
+interface FilesState extends Listing {
   tree: readonly WorkspaceTreeNode[];
   rootPath: string;
   isTruncated: boolean;
@@ -49,6 +50,9 @@ interface FilesState {
   selectedPath: string | null;
   expanded: ExpandedFolders;
   searchText: string;
+  /** What the daemon has found where it has not listed everything. */
+  found: readonly TeamWorkspaceEntry[];
+  isSearching: boolean;
   /** The folder to which the tree is narrowed; empty for all. */
   scope: string;
   treeMode: TreeMode;
@@ -100,6 +104,8 @@ interface LoadOptions {
   selectPath?: string | null;
 }
 
+const SEARCH_DELAY_MS = 250;
+
 const isBadName = (name: string) => name === '.' || name === '..' || /[/\\]/.test(name);
 
 /** A project group's shared folder as the daemon lists it, and everything the user does with it. */
@@ -111,6 +117,7 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   const scopeKey = `tessarin.files.scope.${teamId}` as const;
   const state = map<FilesState>({
     entries: [],
+    unread: new Set(),
     tree: [],
     rootPath: '',
     isTruncated: false,
@@ -122,6 +129,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     selectedPath: null,
     expanded: new Map(),
     searchText: '',
+    found: [],
+    isSearching: false,
     scope: storage.read(scopeKey) ?? '',
     treeMode: storage.read(modeKey) === 'subfolders' ? 'subfolders' : 'root',
     openTabs: [],
@@ -138,6 +147,9 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
+  const foldersBeingRead = new Set<string>();
+  const startSearch = createRuns();
+  let searchDelay: ReturnType<typeof setTimeout> | undefined;
 
   const findEntry = (path: string | null) => state.get().entries.find((entry) => entry.path === path);
   const selectedEntry = () => findEntry(state.get().selectedPath);
@@ -156,16 +168,25 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     const checked = checkScope(scope, state.get().entries);
     change({ scope: checked });
     storage.write(scopeKey, checked);
+    readFoldersInUse();
   }
 
-  const openFolders = (paths: readonly string[]) =>
+  function openFolders(paths: readonly string[]): void {
     change({ expanded: new Map([...state.get().expanded, ...paths.map((path) => [path, true] as const)]) });
+    readFoldersInUse();
+  }
 
   function selectEntry(
     entry: TeamWorkspaceEntry,
     { expandDir = true, openTab = true }: SelectOptions = {},
   ): void {
+    if (!findEntry(entry.path)) {
+      // Found in a folder that nobody has read yet.
+      void loadEntries({ selectPath: entry.path });
+      return;
+    }
     change({ notice: '', selectedPath: entry.path });
+    readFoldersInUse();
     if (isFolder(entry)) {
       if (expandDir) openFolders([entry.path]);
     } else if (openTab) {
@@ -190,12 +211,93 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     });
   }
 
+  function takeListing({ entries: listed, unread }: Listing): void {
+    const entries = takeEntries(listed);
+    const { expanded, treeMode } = state.get();
+    change({
+      entries,
+      unread,
+      tree: buildWorkspaceTree(entries),
+      expanded: expandByMode(treeMode, entries, expanded, unread),
+    });
+  }
+
+  /** Folders that the user looks into, or will do in a moment; the upper ones first. */
+  function foldersInUse(nextPath?: string | null): string[] {
+    const { expanded, scope, selectedPath, openTabs } = state.get();
+    const open = [...expanded].flatMap(([path, isExpanded]) => (isExpanded ? path : []));
+    const shown = [scope, selectedPath ?? '', nextPath ?? '', ...openTabs].flatMap(pathsTo);
+    return [...new Set([...open, ...shown])].sort((a, b) => a.length - b.length);
+  }
+
+  /** The whole folder; where that is too much, all the same what the user looks into. */
+  async function readWholeListing(nextPath?: string | null) {
+    const list = await client.listTeamWorkspaceFiles({ teamId });
+    let listing = readListing(list);
+    for (const subpath of foldersInUse(nextPath)) {
+      if (!listing.unread.has(subpath)) continue;
+      // Whoever sees the folder hears of it when it can't be read.
+      const inside = await client.listTeamWorkspaceFiles({ teamId, subpath }).catch(() => null);
+      if (inside) listing = withFolder(listing, subpath, inside);
+    }
+    return { list, listing };
+  }
+
+  async function readFolder(subpath: string): Promise<void> {
+    foldersBeingRead.add(subpath);
+    try {
+      const list = await client.listTeamWorkspaceFiles({ teamId, subpath });
+      if (state.get().unread.has(subpath)) takeListing(withFolder(state.get(), subpath, list));
+    } catch (error) {
+      fail(error);
+    } finally {
+      foldersBeingRead.delete(subpath);
+    }
+  }
+
+  function readFoldersInUse(): void {
+    const { unread } = state.get();
+    if (unread.size === 0) return;
+    for (const path of foldersInUse()) {
+      if (unread.has(path) && !foldersBeingRead.has(path)) void readFolder(path);
+    }
+  }
+
+  /** The list doesn't hold everything, so the daemon looks further once the user stops typing. */
+  function searchInDaemon(): void {
+    clearTimeout(searchDelay);
+    const isLatest = startSearch();
+    const { isTruncated, searchText } = state.get();
+    const query = searchText.trim();
+    const isSearching = isTruncated && query !== '';
+    change({ isSearching });
+    if (!isSearching) return;
+    searchDelay = setTimeout(async () => {
+      try {
+        const { entries } = await client.listTeamWorkspaceFiles({ teamId, query });
+        if (isLatest()) change({ found: entries });
+      } catch (error) {
+        if (isLatest()) fail(error);
+      } finally {
+        if (isLatest()) change({ isSearching: false });
+      }
+    }, SEARCH_DELAY_MS);
+  }
+
   /** Answers whether the listing has failed because there is no folder, and shows it. */
   async function findFolderGone(): Promise<boolean> {
     const folder = rootFolder();
     const isFolderGone = folder !== '' && !(await client.isDirectory(folder).catch(() => true));
     if (isFolderGone) {
-      change({ entries: [], tree: [], openTabs: [], selectedPath: null, isListed: false, isFolderGone });
+      change({
+        entries: [],
+        unread: new Set(),
+        tree: [],
+        openTabs: [],
+        selectedPath: null,
+        isListed: false,
+        isFolderGone,
+      });
       followSelection();
     }
     return isFolderGone;
@@ -206,23 +308,21 @@ export function createFilesStore(surroundings: FilesSurroundings) {
     const ownLoad = loads;
     change({ isLoading: true, error: '' });
     try {
-      const list = await client.listTeamWorkspaceFiles({ teamId });
+      const { list, listing } = await readWholeListing(selectPath);
       if (ownLoad > shownLoad) {
         shownLoad = ownLoad;
-        const entries = takeEntries(list.entries);
-        const { expanded, treeMode, scope, openTabs } = state.get();
+        takeListing(listing);
+        const { entries, scope, openTabs } = state.get();
         const isFile = (path: string) => entries.some((entry) => entry.path === path && !isFolder(entry));
         change({
-          entries,
-          tree: buildWorkspaceTree(entries),
           rootPath: list.rootPath,
           isTruncated: list.truncated,
           isListed: true,
           isFolderGone: false,
-          expanded: expandByMode(treeMode, entries, expanded),
           openTabs: openTabs.filter(isFile),
         });
         if (checkScope(scope, entries) !== scope) setScope(scope);
+        readFoldersInUse();
       }
       if (selectPath !== undefined) {
         const folders = new Set(foldersOf(state.get().entries).map(({ path }) => path));
@@ -301,8 +401,10 @@ export function createFilesStore(surroundings: FilesSurroundings) {
   /** Opens or closes every folder that the tree shows. */
   function setAllExpanded(isExpanded: boolean): void {
     setTreeMode(isExpanded ? 'subfolders' : 'root');
-    const { entries, scope, expanded } = state.get();
-    const shown = foldersOf(entries).filter(({ path }) => path !== scope && isInside(path, scope));
+    const { entries, unread, scope, expanded } = state.get();
+    const shown = foldersOf(entries).filter(
+      ({ path }) => path !== scope && isInside(path, scope) && !(isExpanded && unread.has(path)),
+    );
     change({ expanded: new Map([...expanded, ...shown.map(({ path }) => [path, isExpanded] as const)]) });
   }
 
@@ -350,6 +452,8 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       void loadEntries();
       return () => {
         isOpen = false;
+        startSearch();
+        clearTimeout(searchDelay);
         followSelection();
       };
     },
@@ -364,10 +468,14 @@ export function createFilesStore(surroundings: FilesSurroundings) {
       change({ selectedPath: null });
       followSelection();
     },
-    search: (searchText: string) => change({ searchText }),
-    toggleFolder: (path: string) => {
+    search(searchText: string): void {
+      change({ searchText });
+      searchInDaemon();
+    },
+    toggleFolder(path: string): void {
       const { expanded } = state.get();
       change({ expanded: new Map(expanded).set(path, !expanded.get(path)) });
+      readFoldersInUse();
     },
     setAllExpanded,
     locate(): void {

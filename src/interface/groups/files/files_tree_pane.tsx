@@ -161,8 +161,16 @@ function Tools({ store, onUpload }: PaneProps) {
 
 function SearchResults({ store }: { store: FilesStore }) {
   const texts = useFilesTexts();
-  const { entries, searchText, selectedPath } = useStore(store.state);
-  const results = useMemo(() => searchEntries(entries, searchText), [entries, searchText]);
+  const { entries, found, isSearching, searchText, selectedPath } = useStore(store.state);
+  const results = useMemo(
+    () =>
+      searchEntries(
+        [...new Map([...found, ...entries].map((entry) => [entry.path, entry])).values()],
+        searchText,
+      ),
+    [entries, found, searchText],
+  );
+  if (results.length === 0 && isSearching) return <LoadingLine>{texts.reading}</LoadingLine>;
   if (results.length === 0) {
     return (
       <p data-testid="team-files-search-empty" className="p-panel text-center text-muted-foreground text-xs">
@@ -301,7 +309,7 @@ export function FilesTreePane(props: PaneProps) {
   const texts = useFilesTexts();
   const { store } = props;
   const state = useStore(store.state);
-  const { entries, tree, scope, searchText, isLoading, isListed, error, notice, isTruncated } = state;
+  const { entries, unread, tree, scope, searchText, isLoading, isListed, error, notice, isTruncated } = state;
   const roots = useMemo(() => rootsInScope(tree, scope), [tree, scope]);
 
   function renderBody() {
@@ -311,6 +319,7 @@ export function FilesTreePane(props: PaneProps) {
     // What is wrong stands above, or in the middle of the tab.
     if (!isListed) return null;
     if (searchText.trim()) return <SearchResults store={store} />;
+    if (unread.has(scope)) return !error && <LoadingLine>{texts.reading}</LoadingLine>;
     if (roots.length > 0) return <Tree {...props} roots={roots} />;
     return (
       <div

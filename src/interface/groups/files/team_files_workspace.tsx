@@ -29,6 +29,7 @@ import { ConfirmDialog } from '../../design/confirm_dialog';
 import { EmptyState } from '../../design/empty_state';
 import { handFocusTo } from '../../design/focus_handover';
 import { IconButton } from '../../design/icon_button';
+import { LoadingLine } from '../../design/loading_line';
 import { mergeClasses } from '../../design/merge_classes';
 import { useTabRow } from '../../design/tab_row';
 import { useEscape } from '../../design/use_escape';
@@ -184,6 +185,7 @@ interface EntryProps extends PartProps {
 
 function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
   const texts = useFilesTexts();
+  const { unread } = useStore(store.state);
   const time = formatFileTime(entry.modifiedAtUnixMs);
   return (
     <header className="flex shrink-0 flex-wrap items-center gap-x-panel gap-y-item-gap border-border-subtle border-b px-panel py-card-pad-sm">
@@ -197,7 +199,7 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
         </span>
         <span data-testid="team-files-selected-meta" className="text-2xs text-muted-foreground">
           {isFolder(entry)
-            ? texts.folderMeta(childEntries.length, time)
+            ? !unread.has(entry.path) && texts.folderMeta(childEntries.length, time)
             : texts.fileMeta(formatBytes(entry.sizeBytes, '—'), time)}
         </span>
       </div>
@@ -263,6 +265,16 @@ function EntryHeader({ store, onUpload, entry, childEntries }: EntryProps) {
 
 function FolderListing({ store, onUpload, entry, childEntries }: EntryProps) {
   const texts = useFilesTexts();
+  const { unread, error } = useStore(store.state);
+  if (unread.has(entry.path)) {
+    return error ? (
+      <Button variant="outline" size="sm" className="m-auto" onClick={store.refresh}>
+        {texts.retry}
+      </Button>
+    ) : (
+      <LoadingLine>{texts.reading}</LoadingLine>
+    );
+  }
   if (childEntries.length === 0) {
     return (
       <div className="m-auto flex flex-col items-center gap-card-gap text-muted-foreground text-sm">

@@ -60,13 +60,16 @@ export const rootsInScope = (
   scope: string,
 ): readonly WorkspaceTreeNode[] => (scope === '' ? tree : (findNode(tree, scope)?.children ?? []));
 
-/** Every folder as the mode has it, unless it is known to stand otherwise. */
+/** Every folder as the mode has it, unless it is known to stand otherwise; those that nobody has read stay closed. */
 export function expandByMode(
   mode: TreeMode,
   entries: Entries,
   known: ExpandedFolders = new Map(),
+  unread: ReadonlySet<string> = new Set(),
 ): ExpandedFolders {
-  const usual = foldersOf(entries).map(({ path }) => [path, mode === 'subfolders'] as const);
+  const usual = foldersOf(entries).map(
+    ({ path }) => [path, mode === 'subfolders' && !unread.has(path)] as const,
+  );
   return new Map([...usual, ...known]);
 }
 

@@ -12,6 +12,7 @@ import type { ToolRunInput, ToolRunResult } from '../task_records';
 import type {
   TeamFileAnswer,
   TeamFileList,
+  TeamFileListInput,
   TeamFilePath,
   TeamUploadAnswer,
   TeamUploadInput,
@@ -91,9 +92,7 @@ export const teamBridge = {
   triggerTeamReflection: relayedRequest<{ teamId: string; agentId: string }, JsonRecord>(
     'desktop:team-reflection-trigger',
   ),
-  listTeamWorkspaceFiles: relayedRequest<{ teamId: string; subpath?: string }, TeamFileList>(
-    'desktop:team-files-list',
-  ),
+  listTeamWorkspaceFiles: relayedRequest<TeamFileListInput, TeamFileList>('desktop:team-files-list'),
   createTeamWorkspaceFolder: relayedRequest<TeamFilePath, TeamFileAnswer>('desktop:team-files-mkdir'),
   uploadTeamWorkspaceFiles: relayedRequest<TeamUploadInput, TeamUploadAnswer>('desktop:team-files-upload'),
   renameTeamWorkspaceEntry: relayedRequest<
