@@ -30,7 +30,9 @@ function openSettings(changes: Partial<GroupSettingsClient> = {}) {
   };
   const settings = createGroupSettings('s1', team, client);
   settings.open(() => {});
-  return { settings, requests, saved: () => service.requireTeam('t1') };
+  const changeElsewhere = (values: object) =>
+    service.members.updateTeam({ spaceId: 's1', teamId: 't1', ...values });
+  return { settings, requests, changeElsewhere, saved: () => service.requireTeam('t1') };
 }
 
 beforeEach(() => {
@@ -94,6 +96,15 @@ it('refuses an empty name and keeps what the user types while a newer copy arriv
   settings.resetTitleDraft();
   expect(settings.state.get().draft.title).toBe('别处改名');
   expect(requests).toEqual([]);
+});
+
+it('undoes nothing that another window has changed since', async () => {
+  const { settings, saved, changeElsewhere } = openSettings();
+  settings.typeTitle('新名');
+  await settings.commitTitle();
+  await changeElsewhere({ title: '更新的名称' });
+  expect(await settings.undoLastChange()).toBe(false);
+  expect([saved().title, settings.state.get().lastUndo]).toEqual(['更新的名称', null]);
 });
 
 it('binds only a folder that is there, and undoes it only while the old one is', async () => {

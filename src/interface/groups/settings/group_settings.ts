@@ -1,6 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import type { Team, TeamMemberReference, TeamUpdateInput } from '../../../shared/api/team_records';
 import { chooseProjectDirectory, isDirectory } from '../../data/project_operations';
+import { stableStringify } from '../../data/shared_reads';
 import {
   addTeamMember,
   deleteTeam,
@@ -43,9 +44,16 @@ interface MemberDraft {
   description: string;
 }
 
-interface SettingsUndoEntry {
+interface SettingsUndo {
   label: string;
+  /** What was changed, as the group has it. */
+  valueIn(team: Team): unknown;
   undo(): Promise<unknown>;
+}
+
+interface SettingsUndoEntry extends SettingsUndo {
+  /** As the change has left it: once somebody else has changed it again, there is nothing of one's own to undo. */
+  written: string;
 }
 
 /** What the last look at the typed folder found; null while there is nothing to say yet. */
@@ -169,13 +177,14 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
 
   function recordSave(
     notice: string,
-    undo: SettingsUndoEntry | null,
+    undo: SettingsUndo | null,
     { silent = false }: CommitOptions = {},
   ): true {
     clearErrors();
     if (silent) clearNotice();
     else showNotice(notice);
-    change({ lastUndo: silent ? null : undo });
+    const written = stableStringify(undo?.valueIn(state.get().server));
+    change({ lastUndo: silent || !undo ? null : { ...undo, written } });
     return true;
   }
 
@@ -199,8 +208,9 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
 
   /** Takes over a newer copy, except for what the user is editing. */
   function sync(newer: Team): void {
-    const { server: old, draft, assetFolderDraft } = state.get();
+    const { server: old, draft, assetFolderDraft, lastUndo } = state.get();
     if (teamSettingsEqual(old, newer)) return;
+    const isStanding = lastUndo && stableStringify(lastUndo.valueIn(newer)) === lastUndo.written;
     const [before, after] = [draftOf(old), draftOf(newer)];
     const isFolderEdited = assetFolderDraft !== (old.assetFolder ?? '');
     const folder = isFolderEdited ? assetFolderDraft : (newer.assetFolder ?? '');
@@ -212,6 +222,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         enabled: draft.enabled === before.enabled ? after.enabled : draft.enabled,
       },
       assetFolderDraft: folder,
+      lastUndo: isStanding ? lastUndo : null,
     });
     if (folder !== assetFolderDraft) probeAssetFolder();
   }
@@ -255,7 +266,11 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       const save = async () => {
         change({ titleError: '' });
         await writeMetadata({ title }, confirmed);
-        const undo = { label: texts.changes.title, undo: () => writeMetadata({ title: previous }) };
+        const undo = {
+          label: texts.changes.title,
+          valueIn: (now: Team) => now.title,
+          undo: () => writeMetadata({ title: previous }),
+        };
         return recordSave(texts.saved.title, undo, options);
       };
       return write('metadata:title', save, options);
@@ -273,6 +288,7 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         await writeMetadata({ description }, confirmed);
         const undo = {
           label: texts.changes.description,
+          valueIn: (now: Team) => now.description,
           undo: () => writeMetadata({ description: previous }),
         };
         return recordSave(texts.saved.description, undo, options);
@@ -316,7 +332,8 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
       if ((await checkDirectory(previous)) !== true) throw new Error(texts.errors.oldFolderGone);
       await writeAssetFolder(previous);
     };
-    return recordSave(texts.saved.folder, previous ? { label: texts.changes.folder, undo } : null);
+    const valueIn = (now: Team) => now.assetFolder;
+    return recordSave(texts.saved.folder, previous ? { label: texts.changes.folder, valueIn, undo } : null);
   }
 
   async function writeMember(memberId: string, post: MemberDraft): Promise<void> {
@@ -378,7 +395,11 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         const name = enabled ? 'enabled' : 'disabled';
         const isSaved = await write('metadata:enabled', async () => {
           await writeMetadata({ enabled });
-          const undo = { label: texts.changes[name], undo: () => writeMetadata({ enabled: !enabled }) };
+          const undo = {
+            label: texts.changes[name],
+            valueIn: (now: Team) => now.enabled !== false,
+            undo: () => writeMetadata({ enabled: !enabled }),
+          };
           return recordSave(texts.saved[name], undo);
         });
         if (!isSaved) changeDraft({ enabled: serverDraft().enabled });
@@ -405,8 +426,13 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         return write(`member:${memberId}`, async () => {
           await writeMember(memberId, post);
           const undo = () => writeMember(memberId, previous);
+          const memberPost = ({ members }: Team) => {
+            const { title, description } = members?.find(({ id }) => id === memberId) ?? {};
+            return { title, description };
+          };
           return recordSave(texts.saved.member(post.title), {
             label: texts.changes.member(post.title),
+            valueIn: memberPost,
             undo,
           });
         });
@@ -420,7 +446,11 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         const appoint = async (id: string) => adopt(await client.setTeamLead({ ...target, memberId: id }));
         return write(`principal:${memberId}`, async () => {
           await appoint(memberId);
-          const undo = previous && { label: texts.changes.lead, undo: () => appoint(previous.id) };
+          const undo = previous && {
+            label: texts.changes.lead,
+            valueIn: (now: Team) => now.members?.find(({ isLead }) => isLead)?.id,
+            undo: () => appoint(previous.id),
+          };
           return recordSave(texts.saved.lead, undo ?? null);
         });
       }),
@@ -508,6 +538,8 @@ export function createGroupSettings(spaceId: string, team: Team, client: GroupSe
         if (state.get().lastUndo !== entry) return false;
         return write(`undo:${entry.label}`, async () => {
           clearErrors();
+          await reload();
+          if (state.get().lastUndo !== entry) throw new Error(getSettingsTexts().errors.changedSince);
           await entry.undo();
           change({ lastUndo: null });
           showNotice(getSettingsTexts().saved.undone(entry.label));
