@@ -354,6 +354,7 @@ function createAgentsWorkspace(spaceId: string) {
           lane: openLane,
           isOpen: openTab === 'sessions',
         })).subscribe(conversations.show),
+        agentUnreadStore.seenElsewhere.listen(conversations.followSeen),
         agentId.subscribe((id) => draft.show(id)),
         agentId.listen(executionTaskPanel.close),
         conversations.running.listen(forgetObstacle),

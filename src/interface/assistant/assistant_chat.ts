@@ -191,7 +191,7 @@ export function createAssistantChat() {
           onAnswer: (text) => sendText(text),
         }),
         followStopRequests(chat.stop),
-        models.followNames(),
+        models.follow(),
         latestProviders.listen((providers) => providers && models.showProviders(providers)),
         followRoute(),
         isConnected.subscribe(followConnection),

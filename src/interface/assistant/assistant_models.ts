@@ -16,6 +16,7 @@ import {
   type modelChoiceStore,
   parseModelChoice,
 } from '../stores/model_choice_store';
+import { onStoredElsewhere, pageEvents } from '../stores/page_events';
 import type { PageStorage } from '../stores/page_storage';
 import { createReadRepeats } from '../stores/read_repeats';
 
@@ -199,8 +200,16 @@ export function createAssistantModels(surroundings: ModelsSurroundings) {
       nameProviders();
     },
 
-    /** Follows the providers' names, which other screens change; the answer ends that. */
-    followNames: () => surroundings.providerNames.subscribe(nameProviders),
+    /** Follows the providers' names, and the model that is chosen in another window; the answer ends that. */
+    follow(): () => void {
+      const removals = [
+        surroundings.providerNames.subscribe(nameProviders),
+        onStoredElsewhere(pageEvents, CHOICE_KEY, () => chosen.set(resolve())),
+      ];
+      return () => {
+        for (const remove of removals) remove();
+      };
+    },
 
     /** An answer that is still on its way no longer counts. */
     stop(): void {

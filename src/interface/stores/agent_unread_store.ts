@@ -28,6 +28,7 @@ function createAgentUnreadStore(seenIds: SeenIdStore) {
       unread.set(next);
     },
 
+    seenElsewhere: seenIds.seenElsewhere,
     seenId: (agentId: string, lane: AgentSessionLane, sessionId: string) =>
       seenIds.seenId(seenKeyOf(agentId, lane, sessionId)),
     hasSeen: (agentId: string, lane: AgentSessionLane, sessionId: string) =>

@@ -44,6 +44,7 @@ export function createProjectUnreadStore(seenIds: SeenIdStore) {
       (lanes, waiting) => waiting.size > 0 || [...lanes.values()].some(({ size }) => size > 0),
     ),
 
+    seenElsewhere: seenIds.seenElsewhere,
     seenId: (teamId: string, lane: UnreadLane) => seenIds.seenId(seenKey(teamId, lane)),
     hasSeen: (teamId: string, lane: UnreadLane) => seenIds.hasSeen(seenKey(teamId, lane)),
     markSeen: (teamId: string, lane: UnreadLane, messageId: string) =>

@@ -1,5 +1,6 @@
 import { atom, readonlyType } from 'nanostores';
 import { parseRecord } from '../../shared/api/json_record';
+import { onStoredElsewhere, pageEvents } from './page_events';
 import { type PageStorage, pageStorage } from './page_storage';
 import type { StoredKey } from './stored_values';
 
@@ -18,6 +19,12 @@ const FRESH_COUNT = 20;
 /** The last message that the user has seen in each conversation, kept between starts. */
 export function createSeenIdStore(storageKey: StoredKey, storage: PageStorage = pageStorage) {
   const seen = atom(readSeenIds(storage.read(storageKey)));
+  /** Grows when the user has looked at something in another window. */
+  const seenElsewhere = atom(0);
+  onStoredElsewhere(pageEvents, storageKey, () => {
+    seen.set(readLatest());
+    seenElsewhere.set(seenElsewhere.get() + 1);
+  });
 
   /** Other windows write there, too. */
   function readLatest(): SeenIds {
@@ -35,6 +42,7 @@ export function createSeenIdStore(storageKey: StoredKey, storage: PageStorage = 
 
   return {
     seen: readonlyType(seen),
+    seenElsewhere: readonlyType(seenElsewhere),
     /** Empty when the user has never looked. */
     seenId: (key: string): string => seen.get().get(key) ?? '',
     hasSeen: (key: string): boolean => seen.get().has(key),

@@ -119,11 +119,12 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
   }
 
   /** Marks the lanes of the shown agent in which something has been said behind the user's back. */
-  function markLanes(): void {
+  function markLanes(isSeenElsewhere = false): void {
     const { agentId, isOpen } = shown;
     for (const lane of ['user', 'reflection'] as const) {
       if (isOpen && lane === shown.lane) {
-        markSeen(agentId, lane);
+        // Two windows that show the same conversation would answer each other's marks for ever.
+        if (!isSeenElsewhere) markSeen(agentId, lane);
         continue;
       }
       const isUnread = chatsOf(agentId, lane).filter(({ id, messages }) => {
@@ -203,6 +204,7 @@ export function createAgentConversations(surroundings: ConversationsSurroundings
     sessions: readonlyType(sessions),
     chosen: readonlyType(chosen),
     openings: readonlyType(openings),
+    followSeen: () => markLanes(true),
     running: readonlyType(running),
     reading: readonlyType(reading),
     chatsOf,

@@ -47,7 +47,7 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
   const isIn = (team: Team | null, lane: string) =>
     lane === PRINCIPAL || !team?.members || team.members.some(({ id }) => id === lane);
 
-  const mark = (current: WorkView, isInSight: boolean, team: Team | null) => {
+  const mark = (current: WorkView, isInSight: boolean, team: Team | null, isSeenElsewhere = false) => {
     const { teamId, isDetail, tab } = current;
     if (!teamId) return;
     if (isInSight && isDetail && tab === 'conversation') unread.markTeamSeen(teamId);
@@ -56,6 +56,8 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
       const answer = messages?.findLast(isAnswer);
       const answerMark = markOf(answer);
       const isSeen = lane === shownLane;
+      // Two windows that show the same conversation would answer each other's marks for ever.
+      if (isSeen && isSeenElsewhere) continue;
       if (isSeen || !unread.hasSeen(teamId, lane)) unread.markSeen(teamId, lane, answerMark);
       // Until it is there, the one before stays as unread as it was.
       if (answerMark.endsWith(RUNNING) && !isSeen) continue;
@@ -64,7 +66,15 @@ export function followUnreadMarks(surroundings: Surroundings): () => void {
       unread.setMemberUnread(teamId, lane, answerMark !== '' && !isKnown && isIn(team, lane));
     }
   };
-  return computed([view, isShown, selectedTeam, store.agentMessages], (...changed) => changed).subscribe(
-    ([currentView, isInSight, team]) => mark(currentView, isInSight, team),
+  const stopMarking = computed(
+    [view, isShown, selectedTeam, store.agentMessages],
+    (...changed) => changed,
+  ).subscribe(([currentView, isInSight, team]) => mark(currentView, isInSight, team));
+  const stopFollowing = unread.seenElsewhere.listen(() =>
+    mark(view.get(), isShown.get(), selectedTeam.get(), true),
   );
+  return () => {
+    stopMarking();
+    stopFollowing();
+  };
 }
