@@ -149,7 +149,7 @@ export function createCapabilityCatalog(surroundings: CapabilityCatalogSurroundi
     if (run?.spaceId === ownSpaceId) {
       if (!fresh && !force) return run.end;
       await run.end;
-      return load({ force });
+      return load({ force, isQuiet });
     }
     const own = { spaceId: ownSpaceId, end: Promise.resolve() };
     own.end = read(ownSpaceId, force, isQuiet).finally(() => {
@@ -218,7 +218,7 @@ export function followCapabilities(): () => void {
     activeSpaceId.listen(loadAll),
     onDaemonReconnected(loadAll),
     onWindowFocus(() => {
-      capabilityCatalog.reloadProviders().catch(() => {});
+      capabilityCatalog.load({ fresh: true, isQuiet: true });
       capabilityCatalog.loadExperts({ isQuiet: true });
     }),
   ];

@@ -11,6 +11,7 @@ import type {
 import { formatErrorMessage } from '../../design/notify';
 import type { BridgeEventChannel, BridgeEventRecord } from '../../stores/bridge_event_channels';
 import { changerOf } from '../../stores/change_state';
+import { onWindowFocus } from '../../stores/page_events';
 
 interface AppUpdateState {
   /** None until the host has answered. */
@@ -83,13 +84,14 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
   });
 
   const readPrefs = async () =>
-    set({ prefs: await surroundings.getAppUpdatePrefs().catch(() => USUAL_PREFS) });
+    set({ prefs: await surroundings.getAppUpdatePrefs().catch(() => state.get().prefs ?? USUAL_PREFS) });
 
   /** What became of another version's download would read as if it were about this one. */
   function offer(checkResult: AppUpdateCheckResult): void {
     const { checkResult: earlier, downloadResult } = state.get();
-    const isKnown = earlier?.remoteVersion === checkResult.remoteVersion;
-    set({ checkResult, downloadResult: isKnown ? downloadResult : null });
+    if (earlier?.remoteVersion !== checkResult.remoteVersion) set({ checkResult, downloadResult: null });
+    // What the host tells of its own checks is short.
+    else set({ checkResult: { ...checkResult, notes: checkResult.notes ?? earlier.notes }, downloadResult });
   }
 
   function receiveAvailable({ version, releaseDate, ...route }: AppUpdateAvailableEvent): void {
@@ -115,6 +117,7 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
           if (event && event.at >= lastAppliedAt) receive(event.payload);
         };
       const removers = [
+        onWindowFocus(readPrefs),
         channels.appUpdateApplied.subscribe((event) => {
           if (!event) return;
           lastAppliedAt = event.at;
