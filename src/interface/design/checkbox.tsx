@@ -1,5 +1,6 @@
 import { Checkbox as Kit } from 'radix-ui';
 import { CheckIcon } from './dropdown_menu';
+import { useFormEdit } from './form_edits';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -23,6 +24,7 @@ export function Checkbox({
   testid,
   'data-testid': testId = testid,
 }: CheckboxProps) {
+  const change = useFormEdit(onCheckedChange);
   const look = mergeClasses(
     `grid size-icon-sm shrink-0 place-content-center rounded-xs border border-input bg-background outline-none
      transition-colors hover:border-accent-border focus-visible:border-ring focus-visible:ring-2
@@ -47,7 +49,7 @@ export function Checkbox({
   return (
     <Kit.Root
       checked={checked}
-      onCheckedChange={(next) => onCheckedChange?.(next === true)}
+      onCheckedChange={(next) => change(next === true)}
       disabled={disabled}
       aria-label={label}
       data-testid={testId || undefined}

@@ -1,3 +1,4 @@
+import { useFormEdit } from './form_edits';
 import { mergeClasses } from './merge_classes';
 
 interface ChoiceButtonsProps<Key extends string> {
@@ -16,6 +17,7 @@ export function ChoiceButtons<Key extends string>({
   onChoose,
   className,
 }: ChoiceButtonsProps<Key>) {
+  const choose = useFormEdit(onChoose);
   return (
     <fieldset
       aria-label={label}
@@ -31,7 +33,7 @@ export function ChoiceButtons<Key extends string>({
           data-testid={testId}
           aria-pressed={key === chosen}
           disabled={disabled}
-          onClick={() => onChoose(key)}
+          onClick={() => choose(key)}
           className="h-control-xs whitespace-nowrap rounded-md border border-transparent px-badge-inset text-muted-foreground text-xs outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-half aria-pressed:border-border-subtle aria-pressed:bg-card aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-sm"
         >
           {text}

@@ -1,4 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
+import { useFormEdit } from './form_edits';
 import { mergeClasses } from './merge_classes';
 
 export interface Choice<Id extends string> {
@@ -31,6 +32,7 @@ export function ChoiceTiles<Id extends string>({
   disabled,
   className,
 }: ChoiceTilesProps<Id>) {
+  const change = useFormEdit(onChange);
   return (
     <fieldset
       disabled={disabled}
@@ -44,7 +46,7 @@ export function ChoiceTiles<Id extends string>({
           type="button"
           data-testid={testid}
           aria-pressed={id === value}
-          onClick={() => onChange(id)}
+          onClick={() => change(id)}
           className={mergeClasses(
             `flex min-w-none items-center justify-center gap-item-gap rounded-lg border border-border/shade bg-card px-card-pad-sm
              text-muted-foreground text-sm outline-none transition-colors hover:border-accent-border hover:text-foreground

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Kit } from 'radix-ui';
-import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { type ComponentProps, createContext, type ReactNode, type Ref, use, useRef } from 'react';
 import { useMessages } from '../texts/message_formatter';
 import type { MessageKey } from '../texts/message_keys';
 import { Button } from './button';
@@ -14,17 +14,21 @@ const boxless = { display: 'contents' };
 /** The second click of a double click comes within this time. */
 const DOUBLE_CLICK_MS = 500;
 
+/** Of the dialog around. */
+const TitleRef = createContext<Ref<HTMLHeadingElement>>(null);
+
 interface DialogProps extends Pick<ComponentProps<'span'>, 'onInput'> {
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
+  titleRef?: Ref<HTMLHeadingElement>;
   children?: ReactNode;
 }
 
-export function Dialog({ open, onOpenChange, onInput, children }: DialogProps) {
+export function Dialog({ open, onOpenChange, onInput, titleRef = null, children }: DialogProps) {
   return (
     <span data-slot="dialog" style={boxless} onInput={onInput}>
       <Kit.Root open={open} onOpenChange={onOpenChange}>
-        {children}
+        <TitleRef value={titleRef}>{children}</TitleRef>
       </Kit.Root>
     </span>
   );
@@ -180,6 +184,7 @@ export function DialogTitle({ level = 2, className, ...rest }: DialogTitleProps)
   return (
     <Kit.Title asChild>
       <Heading
+        ref={use(TitleRef)}
         data-slot="dialog-title"
         className={mergeClasses('font-semibold text-lg leading-none', className)}
         {...rest}

@@ -1,5 +1,6 @@
-import { type FormEvent, type ReactNode, useRef } from 'react';
+import { type FormEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { Dialog } from './dialog';
+import { FormEdits } from './form_edits';
 import { useLeaveQuestion } from './leave_question';
 
 interface FormDialogProps {
@@ -10,22 +11,32 @@ interface FormDialogProps {
   children: ReactNode;
 }
 
-/** A dialog to write in: Escape and a click beside it ask before they take away what was typed. */
+/** A dialog to write in: whatever would close it asks before that takes away what was typed or chosen. */
 export function FormDialog({ open = true, isSaving = false, onClose, children }: FormDialogProps) {
-  const typedFields = useRef(new Set<Element>());
-  // Fields that are gone, such as those of an earlier step, have nothing left to lose.
-  const hasTyped = () => [...typedFields.current].some(({ isConnected }) => isConnected);
-  const { requestLeave, question } = useLeaveQuestion(hasTyped, onClose);
+  const title = useRef<HTMLHeadingElement>(null);
+  const isEdited = useRef(false);
+  const [noteEdit] = useState(() => () => {
+    isEdited.current = true;
+  });
+  useLayoutEffect(() => {
+    if (!open) isEdited.current = false;
+  }, [open]);
+  const { requestLeave, question } = useLeaveQuestion({
+    getName: () => title.current?.textContent ?? '',
+    hasChanges: () => isEdited.current,
+    isSaving: () => isSaving,
+    leave: onClose,
+  });
   return (
     <Dialog
       open={open}
       onOpenChange={() => isSaving || requestLeave()}
+      titleRef={title}
       onInput={({ target }: FormEvent) => {
-        if (target instanceof Element && target.matches('textarea, input:not([type="search"])'))
-          typedFields.current.add(target);
+        if (target instanceof Element && target.matches('textarea, input:not([type="search"])')) noteEdit();
       }}
     >
-      {children}
+      <FormEdits value={noteEdit}>{children}</FormEdits>
       {question}
     </Dialog>
   );

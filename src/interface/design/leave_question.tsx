@@ -1,7 +1,10 @@
-import { type ReactNode, useState } from 'react';
+import { useStore } from '@nanostores/react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useInLocale } from '../texts/bilingual_text';
 import { useMessages } from '../texts/message_formatter';
 import { ConfirmDialog } from './confirm_dialog';
+import { type UnsavedWork, unsavedWork } from './unsaved_work';
+import { useUnsavedWork } from './use_unsaved_work';
 
 interface DiscardQuestion {
   /** Does it at once where nothing would be lost. */
@@ -34,23 +37,57 @@ export function useDiscardQuestion(hasChanges: () => boolean): DiscardQuestion {
   };
 }
 
+interface LeaveQuestionOptions extends Omit<UnsavedWork, 'area'> {
+  leave(): void;
+  /** What the usual words don't say. */
+  warning?: string;
+}
+
 interface LeaveQuestion {
   /** Leaves at once where nothing would be lost. */
   requestLeave(): void;
   question: ReactNode;
 }
 
-/** Asks before a form is left with changes that aren't saved. */
-export function useLeaveQuestion(
-  hasChanges: () => boolean,
-  leave: () => void,
-  warning?: string,
-): LeaveQuestion {
+/** Asks before a form is left with changes that aren't saved, also when the whole window is about to leave it. */
+export function useLeaveQuestion({ leave, warning, ...work }: LeaveQuestionOptions): LeaveQuestion {
+  useUnsavedWork(work);
   const inLocale = useInLocale();
   const usualWarning = inLocale({
     zh: '填写的内容尚未保存，离开后将丢失。',
     en: 'What you have entered isn’t saved. It will be lost if you leave.',
   });
-  const { request, question } = useDiscardQuestion(hasChanges);
+  const { request, question } = useDiscardQuestion(work.hasChanges);
   return { requestLeave: () => request(leave, warning ?? usualWarning), question };
+}
+
+/** The same for all that the window itself would take away, in one question. */
+export function UnsavedWorkDialog() {
+  const t = useMessages();
+  const inLocale = useInLocale();
+  const asked = useStore(unsavedWork.question);
+  const last = useRef(asked);
+  if (asked) last.current = asked;
+  const names = last.current?.names ?? [];
+  return (
+    <ConfirmDialog
+      open={asked !== null}
+      title={t('settings.space.unsavedProviderTitle')}
+      question={inLocale({
+        zh: '以下内容尚未保存，离开后将丢失：',
+        en: 'This isn’t saved and will be lost if you leave:',
+      })}
+      action={t('settings.space.unsavedProviderDiscard')}
+      dismissal={t('settings.space.unsavedProviderStay')}
+      testids={{ dialog: 'unsaved-work', confirm: 'btn-discard-work', cancel: 'btn-keep-work' }}
+      onConfirm={() => asked?.answer(true)}
+      onClose={() => asked?.answer(false)}
+    >
+      <ul className="flex max-h-empty-sm list-disc flex-col gap-stack overflow-y-auto break-words pl-section text-sm">
+        {names.map((name) => (
+          <li key={name}>{name}</li>
+        ))}
+      </ul>
+    </ConfirmDialog>
+  );
 }

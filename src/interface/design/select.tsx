@@ -1,6 +1,7 @@
 import { Select as Kit } from 'radix-ui';
 import { type ComponentProps, createContext, type ReactNode, useContext } from 'react';
 import { CheckIcon, ChevronDownIcon } from './dropdown_menu';
+import { useFormEdit } from './form_edits';
 import { mergeClasses } from './merge_classes';
 import { keepMovedFocus } from './returned_focus';
 import type { TestIdProps } from './test_id';
@@ -19,9 +20,10 @@ interface SelectProps {
 }
 
 export function Select({ onValueChange, ...rest }: SelectProps) {
+  const change = useFormEdit(onValueChange);
   return (
     <NothingChosen value={rest.value === ''}>
-      <Kit.Root onValueChange={(value) => onValueChange?.(value === EMPTY_ENTRY ? '' : value)} {...rest} />
+      <Kit.Root onValueChange={(value) => change(value === EMPTY_ENTRY ? '' : value)} {...rest} />
     </NothingChosen>
   );
 }

@@ -1,6 +1,7 @@
 import { cva } from 'class-variance-authority';
 import { Switch as Kit } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { useFormEdit } from './form_edits';
 import { mergeClasses } from './merge_classes';
 import type { TestIdProps } from './test_id';
 
@@ -33,10 +34,12 @@ interface SwitchProps extends Omit<ComponentProps<typeof Kit.Root>, 'asChild' | 
 export function Switch({
   size = 'default',
   className,
+  onCheckedChange,
   testid,
   'data-testid': testId = testid,
   ...rest
 }: SwitchProps) {
+  const change = useFormEdit(onCheckedChange);
   return (
     <Kit.Root
       data-slot="switch"
@@ -44,6 +47,7 @@ export function Switch({
       data-size={size}
       data-testid={testId || undefined}
       className={mergeClasses(trackVariants({ size }), className)}
+      onCheckedChange={change}
       {...rest}
     >
       <Kit.Thumb data-slot="switch-thumb" className={thumbVariants({ size })} />

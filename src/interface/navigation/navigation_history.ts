@@ -9,10 +9,13 @@ interface NavigationAvailability {
 
 /** What of the window the history needs. */
 interface HistoryPage extends Pick<EventTarget, 'addEventListener'> {
-  readonly history: Pick<History, 'back' | 'forward'>;
+  readonly location: Pick<Location, 'hash'>;
+  readonly history: Pick<History, 'back' | 'forward' | 'replaceState' | 'state'>;
   readonly navigation?: Pick<EventTarget, 'addEventListener'> & {
     readonly canGoBack: boolean;
     readonly canGoForward: boolean;
+    readonly currentEntry: { readonly key: string } | null;
+    traverseTo(key: string): { readonly finished?: Promise<unknown> };
   };
 }
 
@@ -54,6 +57,18 @@ export function createNavigationHistory(page?: HistoryPage) {
       };
     },
 
+    /** The answer leads back to the step at which the window is now. */
+    rememberPlace(): () => void {
+      const { navigation, history, location } = page ?? {};
+      const key = navigation?.currentEntry?.key;
+      const hash = location?.hash;
+      return () => {
+        if (key !== undefined && navigation?.currentEntry?.key !== key)
+          navigation?.traverseTo(key).finished?.catch(() => {}); // Another step has come in between.
+        else if (hash !== undefined) history?.replaceState(history.state, '', hash);
+      };
+    },
+
     canGoBack: () => state.get().canGoBack,
     canGoForward: () => state.get().canGoForward,
     goBack: () => page?.history.back(),
@@ -68,6 +83,7 @@ export const {
   navigationHistory,
   readNavigationAvailability,
   onNavigationHistoryChange,
+  rememberPlace,
   canGoBack,
   canGoForward,
   goBack,

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { createUnsavedWork } from '../design/unsaved_work';
 import { createShellNavigation } from '../shell/shell_navigation';
 import { createHistoryPage } from '../shell/testing/history_page';
 import { createActiveRoute } from './active_route';
@@ -8,14 +9,15 @@ import { createRouter } from './router';
 
 function openWindow(hash: string, options?: Parameters<typeof createHistoryPage>[1]) {
   const page = createHistoryPage(hash, options);
+  const unsaved = createUnsavedWork();
   const history = createNavigationHistory(page);
-  const router = createRouter(history, page.location);
+  const router = createRouter({ history, address: page.location, unsaved });
   const activeRoute = createActiveRoute(page.location);
   router.currentRouteId.subscribe(activeRoute.setActiveRoute);
   const navigation = createShellNavigation({ router, history, page, closePreview: () => {} });
   navigation.start();
   const shown = () => [router.currentRouteId.get(), router.currentParams.get(), page.location.hash];
-  return { page, history, router, activeRoute, navigation, shown };
+  return { page, history, router, activeRoute, navigation, shown, unsaved };
 }
 
 it.each<[string, string, RouteParams, string]>([
@@ -72,4 +74,53 @@ it('remembers where the user last worked, with its parameters', () => {
   expect(activeRoute.lastWorkspaceHash()).toBe('#work?teamId=t1');
   router.navigate('chat');
   expect([activeRoute.isRouteActive('assistant'), activeRoute.isRouteActive('work')]).toEqual([true, false]);
+});
+
+it('keeps the route until the user lets unsaved work go, whoever changes it', async () => {
+  const { page, history, router, unsaved, shown } = openWindow('#agents');
+  router.navigate('triggers');
+  const atTriggers = ['triggers', {}, '#triggers'];
+  unsaved.report({ area: 'page', getName: () => 'New trigger', hasChanges: () => true });
+  unsaved.report({ area: 'work', getName: () => 'New member', hasChanges: () => true });
+
+  const ways = {
+    screen: () => router.navigate('work'),
+    address: () => void (page.location.hash = '#browser'),
+    history: history.goBack,
+  };
+  for (const [way, go] of Object.entries(ways)) {
+    go();
+    expect([way, unsaved.question.get()?.names, router.currentRouteId.get()]).toEqual([
+      way,
+      ['New trigger'],
+      'triggers',
+    ]);
+    unsaved.question.get()?.answer(false);
+    await Promise.resolve();
+    expect([way, shown()]).toEqual([way, atTriggers]);
+  }
+  ways.address();
+  unsaved.question.get()?.answer(true);
+  await Promise.resolve();
+  expect(shown()).toEqual(['browser', {}, '#browser']);
+});
+
+it('asks about the work of a kept screen only when that shows something else', () => {
+  const { router, unsaved } = openWindow('#work?teamId=t1');
+  let isSaving = false;
+  unsaved.report({
+    area: 'work',
+    getName: () => 'New member',
+    hasChanges: () => true,
+    isSaving: () => isSaving,
+  });
+  router.navigate('browser');
+  router.navigate('work', { teamId: 't1' });
+  expect([unsaved.question.get(), router.currentRouteId.get()]).toEqual([null, 'work']);
+  router.navigate('browser');
+  router.navigate('work', { teamId: 't2' });
+  expect([unsaved.question.get()?.names, router.currentRouteId.get()]).toEqual([['New member'], 'browser']);
+  isSaving = true;
+  router.navigate('work', { teamId: 't2' });
+  expect(router.currentParams.get()).toEqual({ teamId: 't2' });
 });

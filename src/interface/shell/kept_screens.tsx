@@ -1,5 +1,6 @@
 import { useStore } from '@nanostores/react';
 import { memo, type ReactNode } from 'react';
+import { UnsavedWorkArea } from '../design/use_unsaved_work';
 import { toKeepAliveRouteId } from '../navigation/active_route';
 import { router } from '../navigation/router';
 import type { FetchedPage } from './fetched_page';
@@ -22,7 +23,9 @@ function Pane({ routeId, isShown, children }: PaneProps) {
       aria-hidden={!isShown}
       className={isShown ? 'flex h-full min-h-none flex-col' : 'hidden'}
     >
-      <ScreenBoundary routeId={routeId}>{children}</ScreenBoundary>
+      <UnsavedWorkArea value={routeId}>
+        <ScreenBoundary routeId={routeId}>{children}</ScreenBoundary>
+      </UnsavedWorkArea>
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { createBrowserRelayClient } from '../data/browser_relay_client';
 import { setBrowserRelayTransport } from '../data/browser_relay_operations';
 import { AppToaster } from '../design/app_toaster';
 import { ElementTipLayer } from '../design/element_tip_layer';
+import { UnsavedWorkDialog } from '../design/leave_question';
 import { DebugModeBadge } from '../diagnostics/debug_mode_badge';
 import { DebugModeHost } from '../diagnostics/debug_mode_host';
 import { ExtensionSidebarList } from '../extensions/extension_sidebar_list';
@@ -22,6 +23,7 @@ function Layers() {
       <AppToaster />
       <ElementTipLayer />
       <DebugModeHost showBadge={false} />
+      <UnsavedWorkDialog />
     </>
   );
 }

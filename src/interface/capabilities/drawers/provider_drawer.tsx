@@ -85,11 +85,12 @@ export function ProviderDrawer({ provider, categoryId, onClose }: ProviderDrawer
   useEffect(() => onSignedIn(detail.adoptAccounts), [detail]);
 
   const [unfinished] = useState(createUnfinishedEntries);
-  const { requestLeave, question } = useLeaveQuestion(
-    () => detail.hasChanges() || unfinished.hasAny(),
-    onClose,
-    t('settings.space.unsavedProviderBody'),
-  );
+  const { requestLeave, question } = useLeaveQuestion({
+    getName: () => provider.name,
+    hasChanges: () => detail.hasChanges() || unfinished.hasAny(),
+    leave: onClose,
+    warning: t('settings.space.unsavedProviderBody'),
+  });
 
   async function save() {
     // What can't be added yet stays open with its reason, and holds up nothing else.

@@ -26,7 +26,11 @@ export function SettingsFormDrawer({ spec, onClose }: SettingsFormDrawerProps) {
   const { isSaving, saveError } = useStore(form.state);
   const { title, description } = headForm(spec);
 
-  const { requestLeave, question } = useLeaveQuestion(form.hasChanges, onClose);
+  const { requestLeave, question } = useLeaveQuestion({
+    getName: () => title,
+    hasChanges: form.hasChanges,
+    leave: onClose,
+  });
 
   async function save() {
     if (!(await form.save())) return;

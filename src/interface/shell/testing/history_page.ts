@@ -2,9 +2,22 @@ class TestNavigation extends EventTarget {
   readonly entries: string[];
   index = 0;
 
-  constructor(startHash: string) {
+  constructor(
+    startHash: string,
+    private readonly move: (to: number) => void,
+  ) {
     super();
     this.entries = [startHash];
+  }
+
+  /** Steps that took another one's place would have its name, too. */
+  get currentEntry(): { key: string } {
+    return { key: String(this.index) };
+  }
+
+  traverseTo(key: string): { finished: Promise<void> } {
+    this.move(Number(key));
+    return { finished: Promise.resolve() };
   }
 
   get canGoBack(): boolean {
@@ -19,7 +32,7 @@ class TestNavigation extends EventTarget {
 /** A window that keeps a history of hashes, as a browser does; `hasNavigation` false hides how far it reaches. */
 export function createHistoryPage(startHash: string, { hasNavigation = true } = {}) {
   const events = new EventTarget();
-  const navigation = new TestNavigation(startHash);
+  const navigation = new TestNavigation(startHash, move);
 
   function move(to: number): void {
     navigation.index = to;

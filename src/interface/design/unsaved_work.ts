@@ -1,0 +1,57 @@
+import { atom, readonlyType } from 'nanostores';
+
+/** Something typed or chosen that nothing keeps yet. */
+export interface UnsavedWork {
+  /** The part of the window that it lives in; see `UnsavedWorkArea`. */
+  area: string;
+  /** What the user knows it by, such as the title of its dialog. */
+  getName(): string;
+  hasChanges(): boolean;
+  /** While it is being saved, the way to what comes of it takes nothing away. */
+  isSaving?(): boolean;
+}
+
+export interface UnsavedWorkQuestion {
+  names: readonly string[];
+  answer(isLeaving: boolean): void;
+}
+
+/** All unsaved work of a window, for whoever is about to end or replace what the window shows. */
+export function createUnsavedWork() {
+  const works = new Set<UnsavedWork>();
+  const question = atom<UnsavedWorkQuestion | null>(null);
+  return {
+    /** For the dialog that puts it to the user. */
+    question: readonlyType(question),
+
+    report(work: UnsavedWork): () => void {
+      works.add(work);
+      return () => {
+        works.delete(work);
+      };
+    },
+
+    /** The names of what would be lost. */
+    find(isLost: (work: UnsavedWork) => boolean = () => true): string[] {
+      const lost = [...works].filter((work) => isLost(work) && work.hasChanges());
+      return [...new Set(lost.map((work) => work.getName()))];
+    },
+
+    /** Answers whether the user lets it go. Who asks later takes the place of who asked before. */
+    ask(names: readonly string[]): Promise<boolean> {
+      question.get()?.answer(false);
+      return new Promise((resolve) => {
+        const asked: UnsavedWorkQuestion = {
+          names,
+          answer(isLeaving) {
+            if (question.get() === asked) question.set(null);
+            resolve(isLeaving);
+          },
+        };
+        question.set(asked);
+      });
+    },
+  };
+}
+
+export const unsavedWork = createUnsavedWork();
