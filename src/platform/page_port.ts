@@ -21,6 +21,10 @@ export interface ConsoleLine {
   line: number;
 }
 
+export interface ReloadOptions {
+  ignoreCache: boolean;
+}
+
 /** The web view that fills a window. */
 export interface PagePort {
   /** Never changes while the page lives, whatever it shows. */
@@ -31,7 +35,7 @@ export interface PagePort {
   /** Completes when the page has loaded. */
   loadUrl(url: string): Promise<void>;
   loadFile(path: string, address?: { query?: Record<string, string>; fragment?: string }): Promise<void>;
-  reload(options?: { ignoreCache: boolean }): void;
+  reload(options?: ReloadOptions): void;
   /** Pushes one value to the page's listeners of the channel; pushes arrive in order. */
   send(channel: string, value: unknown): void;
   /** Completes when the page's listeners have had all that was sent so far. */

@@ -97,6 +97,9 @@ export interface ViewPort {
    */
   leave(onQuestion: () => void): Promise<void>;
 
+  /** Answers whether the page would ask its user first; it stays as it is. */
+  warnsOfLeaving(): Promise<boolean>;
+
   /** Draws the page in the window, in place of the one that is there. */
   showIn(window: WindowPort): void;
   hide(): void;

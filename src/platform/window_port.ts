@@ -1,4 +1,4 @@
-import type { PagePort } from './page_port';
+import type { PagePort, ReloadOptions } from './page_port';
 import type { CancellableEvent, Signal } from './signal';
 
 export interface WindowOptions {
@@ -57,6 +57,8 @@ export interface WindowPort {
   readonly restored: Signal<[]>;
   readonly fullScreenChanged: Signal<[isFullScreen: boolean]>;
   readonly closeRequested: Signal<[CancellableEvent]>;
+  /** The user wants to have the page loaded anew; whoever prevents it does so later, or not. */
+  readonly reloadRequested: Signal<[CancellableEvent, ReloadOptions]>;
   readonly closed: Signal<[]>;
 }
 

@@ -14,6 +14,7 @@ import { VoiceBizService } from '../bizservice/voice/voice_bizservice';
 import { HostState } from '../bizservice/window/host_state';
 import { RelayBrokerSync } from '../bizservice/window/relay_broker_sync';
 import { SpaceMenuService } from '../bizservice/window/space_menu_service';
+import { UnsavedWork } from '../bizservice/window/unsaved_work';
 import type { AppEnvironment, WindowBinding } from '../bizservice/window/window_binding';
 import { WindowBizService } from '../bizservice/window/window_bizservice';
 import { WindowLink } from '../bizservice/window/window_link';
@@ -121,6 +122,9 @@ export function runHost(platform: Platform, options: HostOptions): void {
   });
   const spaceMenu = new SpaceMenuService(windowAdapter, () => ownedDaemon.endpoint);
 
+  const unsavedWork = new UnsavedWork();
+  const listWindows = () => [...state.windowBindings.values()];
+
   const resolveActiveIndexPath = () => resolveActiveDistIndexPath(app, dataDir);
   const loader = new InterfaceLoader({ environment: process.env, resolveActiveIndexPath });
   const updates = new AppUpdateService({
@@ -130,16 +134,18 @@ export function runHost(platform: Platform, options: HostOptions): void {
     dataDir,
     showItemInFolder: (path) => desktop.showItemInFolder(path),
     restartDaemon: () => ownedDaemon.restartOwnedDaemonAndReconnect(),
+    mayLeaveWindows: (isRestart) => unsavedWork[isRestart ? 'mayClose' : 'mayReload'](listWindows()),
+    quit: () => void shutdown.handleAppShutdown(),
     reloadWindows: () => loader.reloadAllWindowsToActiveBundle(windows.getAll()),
   });
   const updateSchedule = new UpdateSchedule({
     updates,
     app,
-    isChatRunning: () =>
-      [...state.windowBindings.values()].some(
+    isAppInUse: async () =>
+      listWindows().some(
         ({ activeChatStreams, activeAssistantChatStreams }) =>
           activeChatStreams.size + activeAssistantChatStreams.size > 0,
-      ),
+      ) || !(await unsavedWork.isUserAway(listWindows())),
   });
   const isTrustedAppUrl = createTrustedAddressCheck({
     activeDevServerOrigins: loader.activeDevServerOrigins,
@@ -159,6 +165,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     app,
     windows,
     navigation,
+    unsavedWork,
     createConnection: () => windowLink.createConnection(),
     createBrowser: (window) => browserServices.createBrowser(window),
     getClientVersion: () => updates.getClientInfo().version,
@@ -214,6 +221,7 @@ export function runHost(platform: Platform, options: HostOptions): void {
     ownedDaemon,
     session: sessions.default,
     windowBizService,
+    unsavedWork,
     userPrefsBizService,
     appUpdateService: updates,
     updateSchedule,
@@ -243,8 +251,9 @@ export function runHost(platform: Platform, options: HostOptions): void {
   app.allWindowsClosed.subscribe(() => app.quit());
   app.quitRequested.subscribe((event) => {
     event.preventDefault();
-    state.isAppQuitting = true;
-    void shutdown.handleAppShutdown();
+    void unsavedWork.mayClose(listWindows()).then((isAllowed) => {
+      if (isAllowed) void shutdown.handleAppShutdown();
+    });
   });
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
     process.on(signal, () => {

@@ -15,6 +15,7 @@ const OWN_PAGE = 'file:///app/index.html';
 
 function createHost(options: Partial<MainWindowsOptions> = {}) {
   const state = new HostState();
+  const user = { mayLeave: true };
   const windows = new FakeWindows();
   const log: string[] = [];
   const isTrustedAppUrl = (url: string) => url.startsWith(OWN_PAGE);
@@ -31,6 +32,7 @@ function createHost(options: Partial<MainWindowsOptions> = {}) {
     app,
     windows,
     navigation,
+    unsavedWork: { mayClose: async () => user.mayLeave, mayReload: async () => user.mayLeave },
     createConnection: () =>
       createTestBinding({
         connection: {
@@ -51,7 +53,7 @@ function createHost(options: Partial<MainWindowsOptions> = {}) {
     disposeBatcher: () => void log.push('batcher'),
     ...options,
   });
-  return { state, windows, log, mainWindows, isTrustedAppUrl };
+  return { state, user, windows, log, mainWindows, isTrustedAppUrl };
 }
 
 describe('the main windows', () => {
@@ -76,7 +78,7 @@ describe('the main windows', () => {
   });
 
   it('bring the window of a space forward and offset a new one', async () => {
-    const { mainWindows, windows, log } = createHost();
+    const { mainWindows, user, windows, log } = createHost();
     const primary = await mainWindows.ensureSingleDesktopWindow();
     primary?.setPosition({ x: 10, y: 20 });
     const space = await mainWindows.createDesktopWindow({ spaceId: ' s1 ' });
@@ -84,8 +86,13 @@ describe('the main windows', () => {
     expect(await mainWindows.createDesktopWindow({ spaceId: 's1' })).toBe(space);
     expect(windows.created).toHaveLength(2);
     log.length = 0;
+    user.mayLeave = false;
     space?.close();
-    expect(log).toEqual(['batcher', 'Window closed', 'release']);
+    await Promise.resolve();
+    expect(space?.isDestroyed).toBe(false);
+    user.mayLeave = true;
+    space?.close();
+    await expect.poll(() => log).toEqual(['batcher', 'Window closed', 'release']);
   });
 
   it('stay when their page is closed and reloaded before it has loaded', async () => {

@@ -5,6 +5,7 @@ import { messageOf } from '../../shared/api/failure';
 import type { AppLocale } from '../../shared/api/locale';
 import type { InAppBrowserOrchestrator } from '../bizservice/browser/in_app_browser_orchestrator';
 import type { HostState } from '../bizservice/window/host_state';
+import type { UnsavedWork } from '../bizservice/window/unsaved_work';
 import type { AppEnvironment, WindowBinding, WindowConnection } from '../bizservice/window/window_binding';
 import { MAIN_WINDOW_SIZE, WINDOW_PARTITION } from '../common/constants/app_constants';
 import type { WindowNavigation } from './window_navigation';
@@ -18,6 +19,7 @@ export interface MainWindowsOptions {
   app: Pick<AppPort, 'dock' | 'focus'>;
   windows: Pick<WindowsPort, 'create' | 'getFocused'>;
   navigation: WindowNavigation;
+  unsavedWork: Pick<UnsavedWork, 'mayClose' | 'mayReload'>;
   createConnection(): WindowConnection;
   createBrowser(window: WindowPort): InAppBrowserOrchestrator;
   getClientVersion(): string;
@@ -218,14 +220,20 @@ export class MainWindows {
 
   /** The user may close the primary window while it still loads: that hides it, too. */
   private attachClosingRules(binding: WindowBinding, { isPrimary }: { isPrimary: boolean }): void {
-    const { state } = this.options;
+    const { state, unsavedWork } = this.options;
     const { window } = binding;
     const pageId = window.page.id;
     window.closeRequested.subscribe((event) => {
-      if (state.isAppQuitting || !isPrimary) return;
+      if (state.isAppQuitting) return;
       event.preventDefault();
-      window.hide();
-      console.log('[window] Close button clicked -> window hidden to background.');
+      if (isPrimary) {
+        window.hide();
+        console.log('[window] Close button clicked -> window hidden to background.');
+      } else void unsavedWork.mayClose([binding]).then((isAllowed) => isAllowed && window.destroy());
+    });
+    window.reloadRequested.subscribe((event, options) => {
+      event.preventDefault();
+      void unsavedWork.mayReload([binding]).then((isAllowed) => isAllowed && window.page.reload(options));
     });
     window.closed.subscribe(() => this.closeBinding(binding, pageId));
   }

@@ -15,6 +15,7 @@ const UNTIMED_BRIDGE_METHODS: ReadonlySet<string> = new Set([
   'setWindowLocale',
   'getApplicationMenu',
   'useMenuItem',
+  'answerLeavingQuestion',
   'minimizeWindow',
   'maximizeWindow',
   'closeWindow',

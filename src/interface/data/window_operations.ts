@@ -5,7 +5,7 @@ import type {
   PluginRendererToolInput,
   PluginRendererToolResult,
 } from '../../shared/api/plugin_renderer_records';
-import type { PluginRendererPayload } from '../../shared/api/window_records';
+import type { LeavingAnswer, PluginRendererPayload } from '../../shared/api/window_records';
 import { getBridge } from './bridge_access';
 import {
   findRequest,
@@ -50,6 +50,13 @@ export function onMenuAction(callback: (id: string) => void): () => void {
   };
   page?.addEventListener('kyt:menu-action', listener);
   return () => page?.removeEventListener('kyt:menu-action', listener);
+}
+
+/** The host wants to end pages, and asks what would be lost. */
+export const onLeavingQuestion = listenerOperation('onLeavingQuestion');
+
+export function answerLeavingQuestion(answer: LeavingAnswer): void {
+  findRequest('answerLeavingQuestion')?.(answer).catch(() => {}); // The page may be gone before the answer comes.
 }
 
 export const openFilePreviewWindow = requestOperation('openFilePreview', () => false);

@@ -85,7 +85,9 @@ it('keeps the route until the user lets unsaved work go, whoever changes it', as
 
   const ways = {
     screen: () => router.navigate('work'),
-    address: () => void (page.location.hash = '#browser'),
+    address: () => {
+      page.location.hash = '#browser';
+    },
     history: history.goBack,
   };
   for (const [way, go] of Object.entries(ways)) {

@@ -2,8 +2,9 @@ import { computed, type ReadableAtom } from 'nanostores';
 import { onBrowserAttention } from '../browser/browser_attention';
 import { setInAppBrowserTabsVisible } from '../data/browser_operations';
 import { listProjects } from '../data/project_operations';
-import { maximizeWindow } from '../data/window_operations';
+import { answerLeavingQuestion, maximizeWindow, onLeavingQuestion } from '../data/window_operations';
 import { notify } from '../design/notify';
+import { unsavedWork } from '../design/unsaved_work';
 import { installUiPerfTracing } from '../diagnostics/ui_perf_tracing';
 import { router } from '../navigation/router';
 import { isChildWindowRoute } from '../navigation/routes';
@@ -15,6 +16,7 @@ import { startWindowLocale } from '../stores/window_locale';
 import { workspaceStore } from '../stores/workspace_store';
 import { browserPresence } from './browser_presence';
 import { isGone } from './known_entities';
+import { answerLeavingQuestions } from './leaving_questions';
 import { createProjectChoice } from './project_choice';
 import { type Removal, removeAll } from './removals';
 import { installSidePanelRequests } from './side_panel_requests';
@@ -125,6 +127,7 @@ export function startWindowServices(
     // What has been run belongs to the screen beside which it shows.
     currentRouteId.listen(panels.closeTask),
     panels.showsBrowser.listen(hideBrowserViews),
+    answerLeavingQuestions({ unsaved: unsavedWork, page: window, onLeavingQuestion, answerLeavingQuestion }),
     installWindowGestures({
       toggleMaximized: maximizeWindow,
       refuseFiles: () => notify.info(getShellTexts().filesNotTaken),

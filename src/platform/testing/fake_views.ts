@@ -81,6 +81,8 @@ export class FakeView implements ViewPort {
     if (!this.isUnsaved || this.mayBeLeft) this.close();
   }
 
+  warnsOfLeaving = async () => this.isUnsaved;
+
   close(): void {
     if (this.isDestroyed) return;
     this.isDestroyed = true;

@@ -1,4 +1,4 @@
-import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort } from '../page_port';
+import type { ConsoleLine, FrameNavigation, PageNavigation, PagePort, ReloadOptions } from '../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../signal';
 import type { Display, WindowOptions, WindowPort, WindowsPort } from '../window_port';
 
@@ -103,6 +103,7 @@ export class FakeWindow implements WindowPort {
   readonly restored = new Emitter<[]>();
   readonly fullScreenChanged = new Emitter<[isFullScreen: boolean]>();
   readonly closeRequested = new Emitter<[CancellableEvent]>();
+  readonly reloadRequested = new Emitter<[CancellableEvent, ReloadOptions]>();
   readonly closed = new Emitter<[]>();
 
   constructor(readonly options: Partial<WindowOptions> = {}) {

@@ -62,3 +62,22 @@ export interface PluginRendererPayload {
   title?: string;
   [member: string]: unknown;
 }
+
+/**
+ * Before pages end, the host asks each of them what would be lost, and then one of them to put all of that to the user.
+ */
+export interface LeavingQuestion {
+  id: number;
+  /** What all windows would lose; absent while the host still finds that out. */
+  lost?: string[];
+}
+
+export interface LeavingAnswer {
+  id: number;
+  /** What the page itself would lose. */
+  lost?: string[];
+  /** The user has just typed something in the page, be it kept or not. */
+  isInUse?: boolean;
+  /** What the user says to all of it. */
+  mayLeave?: boolean;
+}

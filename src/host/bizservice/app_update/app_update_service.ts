@@ -35,13 +35,17 @@ import { applyAppUpdatePrefsPatch, parseAppUpdatePrefs } from './update_prefs';
 import { describeRequestFailure } from './update_request';
 
 interface AppUpdateServiceOptions {
-  app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch' | 'quit'>;
+  app: InstalledApp & Pick<AppPort, 'getPath' | 'relaunch'>;
   windows: Pick<WindowsPort, 'getAll'>;
   storage: UserPrefsStorage;
   dataDir: string;
   environment?: NodeJS.ProcessEnv;
   showItemInFolder(path: string): void;
   restartDaemon(): Promise<boolean>;
+  /** Whether the user lets go what the windows would lose, by a restart or only a reload. */
+  mayLeaveWindows(isRestart: boolean): Promise<boolean>;
+  /** Ends the application without a further question. */
+  quit(): void;
   /** Moves every window onto the active interface. */
   reloadWindows(): void;
 }
@@ -137,12 +141,16 @@ export class AppUpdateService {
     return this.runningDownload;
   }
 
-  /** Puts the fetched parts to use. Nothing is applied that hasn't been fetched whole. */
+  /**
+   * Puts the fetched parts to use. Nothing is applied that hasn't been fetched whole. When the user would rather go on
+   * working it comes to nothing, without an error.
+   */
   async applyUpdate({ simulate = false } = {}): Promise<AppUpdateApplyResult> {
     if (simulate) {
       const version =
         this.pending?.version ?? this.lastCheckResult?.remoteVersion ?? this.getClientInfo().version;
       const result = { success: true, restarted: false, version, strategy: 'hot_reload' } as const;
+      if (!(await this.options.mayLeaveWindows(false))) return { ...result, success: false };
       this.announceApplied(result);
       this.options.reloadWindows();
       return result;
@@ -160,6 +168,10 @@ export class AppUpdateService {
       version,
       strategy: restartRequired ? 'full_restart' : applyStrategy,
     };
+    const reloadsWindows = applyStrategy === 'hot_reload' || components.some(({ type }) => type !== 'daemon');
+    const endsPages = restartRequired || reloadsWindows;
+    if (endsPages && !(await this.options.mayLeaveWindows(restartRequired)))
+      return { ...result, success: false, restarted: false };
     try {
       await this.deployStaged();
     } catch (error) {
@@ -168,7 +180,7 @@ export class AppUpdateService {
     if (restartRequired) {
       this.appliedVersion = version;
       this.options.app.relaunch();
-      this.options.app.quit();
+      this.options.quit();
       return result;
     }
     const hasFoundAnother = !isDeepStrictEqual(this.pending, staged.delta);
@@ -183,8 +195,7 @@ export class AppUpdateService {
           console.warn('[app_update_service] daemon rolling restart failed:', error),
         );
     }
-    if (applyStrategy === 'hot_reload' || components.some(({ type }) => type !== 'daemon'))
-      this.options.reloadWindows();
+    if (reloadsWindows) this.options.reloadWindows();
     // Found while this one was fetched. What it changes here has to be found out anew.
     if (hasFoundAnother)
       this.check().catch((error: unknown) => console.warn('[app_update_service] check failed:', error));

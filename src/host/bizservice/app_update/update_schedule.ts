@@ -19,8 +19,8 @@ interface UpdateScheduleOptions {
     'getPrefs' | 'setPrefs' | 'check' | 'download' | 'applyUpdate' | 'deployStaged'
   >;
   app: Pick<AppPort, 'notify'>;
-  /** Whether an agent answers in some window, which an update would cut off. */
-  isChatRunning(): boolean;
+  /** Whether an agent answers in some window, or the user writes there, which an update would cut off. */
+  isAppInUse(): Promise<boolean>;
 }
 
 /** Looks for updates without the user, and installs them as far as the preferences allow. */
@@ -70,7 +70,7 @@ export class UpdateSchedule {
   }
 
   private async checkAndApply(): Promise<void> {
-    const { updates, isChatRunning } = this.options;
+    const { updates, isAppInUse } = this.options;
     const { periodicCheckEnabled, unattendedAutoUpdate } = updates.getPrefs();
     if (!periodicCheckEnabled) return;
     const { status, mode, remoteVersion, restartRequired } = await updates.check();
@@ -82,7 +82,7 @@ export class UpdateSchedule {
       return;
     }
     // It stays ready: for the user, or for the next time.
-    if (isChatRunning()) return;
+    if (await isAppInUse()) return;
     const { success } = await updates.applyUpdate();
     if (success) this.notify(updateTexts().applied(remoteVersion));
   }

@@ -246,6 +246,16 @@ export class InAppBrowserOrchestrator {
     await this.pages.get(tabId)?.view.leave(() => this.reveal(tabId, true));
   }
 
+  /** The titles of the pages that would ask before they are closed. */
+  async listUnsavedPages(): Promise<string[]> {
+    const titles = await Promise.all(
+      [...this.pages.values()].map(async ({ tab, view }) =>
+        (await view.warnsOfLeaving().catch(() => false)) ? tab.title || tab.url : undefined,
+      ),
+    );
+    return titles.filter((title) => title !== undefined);
+  }
+
   closeTab(tabId: string): void {
     const page = this.pages.get(tabId);
     const { removed, nextActiveTabId } = this.collection.remove(tabId);

@@ -132,6 +132,7 @@ export class TabViewAdapter {
 
   findObstacle = (limitMs: number) => this.view.findObstacle(limitMs);
   endStuckPage = () => this.view.endStuckPage();
+  warnsOfLeaving = () => this.view.warnsOfLeaving();
   leave = (onQuestion: () => void) => this.view.leave(onQuestion);
 
   attachTo(window: WindowPort): void {

@@ -87,7 +87,6 @@ function startClient(changes = {}) {
     runtimeVersion: '156',
     getPath: () => join(folder, 'downloads'),
     relaunch: call('relaunch'),
-    quit: call('quit'),
     notify: ({ body }: { body: string }) => void calls.push(body),
     ...changes,
   };
@@ -112,12 +111,15 @@ function startClient(changes = {}) {
     showItemInFolder: (path) => void calls.push(`show ${path}`),
     restartDaemon: async () => calls.push('restart daemon') > 0,
     reloadWindows: call('reload windows'),
+    mayLeaveWindows: async () => mayLeave,
+    quit: call('quit'),
   });
-  let isChatRunning = false;
+  let mayLeave = true;
+  let isAppInUse = false;
   const updateSchedule = new UpdateSchedule({
     updates: appUpdateService,
     app,
-    isChatRunning: () => isChatRunning,
+    isAppInUse: async () => isAppInUse,
   });
   const gate = createTestGate();
   registerAppUpdateIpc({ gate, appUpdateService, updateSchedule });
@@ -128,8 +130,11 @@ function startClient(changes = {}) {
     request,
     /** As a start of the application does. */
     start: () => updateSchedule.maybeStartupCheck(window),
-    setChatRunning: (value: boolean) => {
-      isChatRunning = value;
+    setAppInUse: (value: boolean) => {
+      isAppInUse = value;
+    },
+    keepWindows: (isWanted: boolean) => {
+      mayLeave = !isWanted;
     },
     version: async () => ((await request('get-client-info')) as { version: string }).version,
     pushes: () => window.page.sent.map(([channel]) => channel.replace('desktop:app-update-', '')),
@@ -308,9 +313,15 @@ describe('a delta manifest', () => {
 
 test('an update that needs a restart is installed first', async () => {
   publishDelta({ components: { renderer: component('bundle.tgz', bundle) }, restartRequired: true });
-  const { request, calls, pushes } = startClient();
+  const { request, calls, pushes, keepWindows } = startClient();
   await request('check');
   await request('download');
+  keepWindows(true);
+  // No failure: the user only goes on working.
+  const kept = { success: false, restarted: false, version: '0.2.0', strategy: 'full_restart' };
+  expect(await request('apply')).toEqual(kept);
+  expect(calls).toEqual([]);
+  keepWindows(false);
   await request('install');
   await expect.poll(() => calls).toEqual(['relaunch', 'quit']);
   expect(installed('runtime/renderer/0.2.0/index.html')).toBe('new interface');
@@ -407,12 +418,12 @@ describe('without the user', () => {
 
   test('an update waits for the end of a chat', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-    const { start, setChatRunning, calls, request } = startClient();
+    const { start, setAppInUse, calls, request } = startClient();
     await request('set-prefs', { autoCheckInterval: 'hourly' });
-    setChatRunning(true);
+    setAppInUse(true);
     await start();
     expect(calls).toEqual([]);
-    setChatRunning(false);
+    setAppInUse(false);
     vi.advanceTimersByTime(3_600_000);
     vi.useRealTimers();
     await expect.poll(() => calls).toEqual(['reload windows', done]);

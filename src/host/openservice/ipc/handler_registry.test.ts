@@ -13,6 +13,7 @@ import { createTestBrowser, fakeSealer } from '../../bizservice/browser/testing/
 import { ProcessSampler } from '../../bizservice/perf/process_sampler';
 import { UserPrefsBizService } from '../../bizservice/user_prefs/user_prefs_bizservice';
 import { VoiceBizService } from '../../bizservice/voice/voice_bizservice';
+import { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import { WindowBizService } from '../../bizservice/window/window_bizservice';
 import { PerfHistoryStore } from '../../call/perf_history/perf_history_store';
 import { createKeychainCipher } from '../../call/storage/keychain_cipher';
@@ -52,7 +53,6 @@ function registerAll() {
     runtimeVersion: '1',
     getPath: () => '/nowhere',
     relaunch() {},
-    quit() {},
   };
   const storage = new UserPrefsStorage('/nowhere');
   const updates = new AppUpdateService({
@@ -63,6 +63,8 @@ function registerAll() {
     showItemInFolder() {},
     restartDaemon: async () => true,
     reloadWindows() {},
+    mayLeaveWindows: async () => true,
+    quit() {},
   });
   registerMainIpc({
     gate,
@@ -84,9 +86,10 @@ function registerAll() {
     ownedDaemon: { forgetFailures() {} },
     session: { getCookies: async () => [] },
     windowBizService,
+    unsavedWork: new UnsavedWork(),
     userPrefsBizService: new UserPrefsBizService(storage),
     appUpdateService: updates,
-    updateSchedule: new UpdateSchedule({ updates, app: { notify() {} }, isChatRunning: () => false }),
+    updateSchedule: new UpdateSchedule({ updates, app: { notify() {} }, isAppInUse: async () => false }),
     voiceBizService: new VoiceBizService({ resourcesPath: '/nowhere' }),
     processSampler: new ProcessSampler({
       app: { getProcessMetrics: async () => [] },

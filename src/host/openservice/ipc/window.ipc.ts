@@ -1,14 +1,15 @@
 import { windowBridge, windowCloseMessage } from '../../../shared/api/bridge/window.bridge';
+import type { UnsavedWork } from '../../bizservice/window/unsaved_work';
 import type { WindowBizService } from '../../bizservice/window/window_bizservice';
 import type { IpcGate } from './gate';
 
-export function registerWindowIpc({
-  gate,
-  windowBizService: service,
-}: {
+interface WindowIpcOptions {
   gate: IpcGate;
   windowBizService: WindowBizService;
-}): void {
+  unsavedWork: Pick<UnsavedWork, 'takeAnswer'>;
+}
+
+export function registerWindowIpc({ gate, windowBizService: service, unsavedWork }: WindowIpcOptions): void {
   gate.handle(windowBridge.getWindowConfig, ({ windowId, connection, appEnv, appVersion }) => ({
     windowId,
     daemonUrl: connection.daemonUrl,
@@ -22,6 +23,7 @@ export function registerWindowIpc({
   });
   gate.handle(windowBridge.getApplicationMenu, () => service.getApplicationMenu());
   gate.handle(windowBridge.useMenuItem, ({ window }, choice) => service.useMenuItem(window, choice));
+  gate.handle(windowBridge.answerLeavingQuestion, (_binding, answer) => unsavedWork.takeAnswer(answer));
   gate.on(windowBridge.minimizeWindow, ({ window }) => service.minimizeWindow(window));
   gate.on(windowBridge.maximizeWindow, ({ window }) => service.toggleMaximizeWindow(window));
   gate.on(windowCloseMessage, ({ window }) => service.closeWindow(window));

@@ -184,8 +184,9 @@ export function createAppUpdate(surroundings: AppUpdateSurroundings) {
     async install(): Promise<void> {
       set({ busy: 'installing', installFailure: null });
       try {
-        const { success, error } = await surroundings.applyAppUpdate();
-        if (!success) failInstalling(error);
+        const { error } = await surroundings.applyAppUpdate();
+        // Without one the user goes on working, and the update lies ready.
+        if (error !== undefined) failInstalling(error);
       } catch (failure) {
         failInstalling(failure);
       }

@@ -45,6 +45,8 @@ interface DriverViewOptions {
 const USE_MS = 5_000;
 /** How long a page may take until it asks whether it may be closed. */
 const QUESTION_LIMIT_MS = 2000;
+/** Whoever goes there hears a page's warning, and then the page stays. */
+const NOWHERE = 'https://nowhere.invalid/';
 /** A page that is busy for so long may be left without its word. */
 const STUCK_MS = 2_000;
 
@@ -196,6 +198,23 @@ export class DriverView implements ViewPort, PictureSource {
         this.closing = undefined;
       });
     await this.closing;
+  }
+
+  async warnsOfLeaving(): Promise<boolean> {
+    // The browser asks only for what somebody has done.
+    if (!this.isUsedByUser || this.isDestroyed || this.closing) return this.closing !== undefined;
+    const { session } = await this.page;
+    let isWarned = false;
+    const stop = this.dialogs.expectLeaving({
+      isAllowed: false,
+      onAnswered: () => {
+        isWarned = true;
+      },
+    });
+    const question = session.send('Page.navigate', { url: NOWHERE }).catch(() => undefined);
+    await Promise.race([question, wait(QUESTION_LIMIT_MS, undefined, { ref: false })]);
+    stop();
+    return isWarned;
   }
 
   showIn(window: WindowPort): void {
@@ -458,7 +477,7 @@ export class DriverView implements ViewPort, PictureSource {
       const mailAddress = readMailRequest(request.url);
       // The main frame's wish is known already.
       if (mailAddress && !isMainFrame) this.navigationRequested.emit(new PreventableEvent(), mailAddress);
-      isAllowed = !mailAddress && (!isMainFrame || this.navigation.admit(paused));
+      isAllowed = request.url !== NOWHERE && !mailAddress && (!isMainFrame || this.navigation.admit(paused));
       if (isMainFrame) this.navigation.isAwaitingServer = isAllowed;
     } finally {
       // Also when a listener fails, because a request without an answer would wait for ever.

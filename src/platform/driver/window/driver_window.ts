@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { extname } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { ReloadOptions } from '../../page_port';
 import { type CancellableEvent, Emitter, PreventableEvent } from '../../signal';
 import type { Display, WindowOptions, WindowPort } from '../../window_port';
 import type { DriverPage } from '../page/driver_page';
@@ -40,6 +41,7 @@ export class DriverWindow implements WindowPort {
   readonly restored = new Emitter<[]>();
   readonly fullScreenChanged = new Emitter<[isFullScreen: boolean]>();
   readonly closeRequested = new Emitter<[CancellableEvent]>();
+  readonly reloadRequested = new Emitter<[CancellableEvent, ReloadOptions]>();
   readonly closed = new Emitter<[]>();
   readonly displayChanged = new Emitter<[]>();
   isVisible = true;
@@ -128,6 +130,12 @@ export class DriverWindow implements WindowPort {
     const event = new PreventableEvent();
     this.closeRequested.emit(event);
     if (!event.isPrevented) this.destroy();
+  }
+
+  reload(options: ReloadOptions): void {
+    const event = new PreventableEvent();
+    this.reloadRequested.emit(event, options);
+    if (!event.isPrevented) this.page.reload(options);
   }
 
   destroy(): void {

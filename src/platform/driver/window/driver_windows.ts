@@ -139,10 +139,10 @@ export class DriverWindows implements WindowsPort {
         this.options.quit();
         break;
       case 'reload':
-        window.page.reload();
+        window.reload({ ignoreCache: false });
         break;
       case 'forceReload':
-        window.page.reload({ ignoreCache: true });
+        window.reload({ ignoreCache: true });
         break;
       case 'minimize':
         window.minimize();

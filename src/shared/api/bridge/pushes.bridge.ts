@@ -13,7 +13,7 @@ import type { ProjectEvent } from '../project_records';
 import type { ChatStreamEnvelope, QueueState } from '../sessions/types';
 import type { ExecutionTaskItem } from '../task_records';
 import type { VoiceModelDownloadProgress, VoiceTranscriptionEvent } from '../voice_records';
-import type { FilePreviewPayload, PluginRendererPayload } from '../window_records';
+import type { FilePreviewPayload, LeavingQuestion, PluginRendererPayload } from '../window_records';
 import { listener } from './table_entry';
 
 export const pushesBridge = {
@@ -34,5 +34,6 @@ export const pushesBridge = {
   onAppUpdateStartupResult: listener<AppUpdateCheckResult>('desktop:app-update-startup-result'),
   onAppUpdateAvailable: listener<AppUpdateAvailableEvent>('desktop:app-update-available'),
   onAppUpdateApplied: listener<AppUpdateApplyResult>('desktop:app-update-applied'),
+  onLeavingQuestion: listener<LeavingQuestion>('desktop:leaving-question'),
   onProcessMetrics: listener<ProcessMetricsSnapshot>('perf:process-metrics'),
 };

@@ -2,6 +2,7 @@ import type { AppLocale } from '../locale';
 import type {
   ApplicationMenuEntry,
   FilePreviewPayload,
+  LeavingAnswer,
   MenuChoice,
   PluginRendererPayload,
   WindowConfig,
@@ -18,6 +19,7 @@ export const windowBridge = {
   setWindowLocale: request<AppLocale, void>('desktop:set-window-locale'),
   getApplicationMenu: request<void, ApplicationMenuEntry[]>('desktop:get-application-menu'),
   useMenuItem: request<MenuChoice, boolean>('desktop:use-menu-item'),
+  answerLeavingQuestion: request<LeavingAnswer, void>('desktop:answer-leaving-question'),
   openFilePreview: request<FilePreviewPayload, true>('desktop:open-file-preview'),
   getFilePreviewPayload: request<void, FilePreviewPayload | null>('desktop:get-file-preview-payload'),
   openPluginRendererWindow: request<PluginRendererPayload, true>('desktop:open-plugin-renderer-window'),

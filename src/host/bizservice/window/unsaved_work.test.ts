@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import { FakeWindow } from '../../../platform/testing/fake_window';
+import type { LeavingQuestion } from '../../../shared/api/window_records';
+import { createTestBinding } from '../../openservice/testing/test_binding';
+import { createTestBrowser } from '../browser/testing/test_browser';
+import { UnsavedWork } from './unsaved_work';
+
+const newestQuestion = ({ page }: FakeWindow) => page.sent.at(-1)?.[1] as LeavingQuestion | undefined;
+
+/** A window whose page would lose this; without anything it doesn't even answer. */
+function openWindow(unsavedWork: UnsavedWork, lost?: string[]) {
+  const window = new FakeWindow();
+  const send = window.page.send.bind(window.page);
+  window.page.send = (channel, question) => {
+    send(channel, question);
+    const { id, lost: all } = question as LeavingQuestion;
+    if (lost && !all) queueMicrotask(() => unsavedWork.takeAnswer({ id, lost, isInUse: lost.length > 0 }));
+  };
+  return { window, binding: createTestBinding({ window }) };
+}
+
+it('puts what all windows and their web pages would lose to the user at once', async () => {
+  const unsavedWork = new UnsavedWork();
+  const first = openWindow(unsavedWork, ['New trigger']);
+  const second = openWindow(unsavedWork, ['New member', 'New trigger']);
+  const idle = openWindow(unsavedWork, []);
+  const { browser, views } = createTestBrowser();
+  await browser.openTab({ url: 'https://a.example/' });
+  const [view] = views.fromPartition('persist:inapp-browser').views;
+  if (view) view.isUnsaved = true;
+  second.binding.inAppBrowser = browser;
+  second.window.isFocused = true;
+  const bindings = [first, second, idle].map(({ binding }) => binding);
+
+  for (const mayLeave of [false, true]) {
+    const closing = unsavedWork.mayClose(bindings);
+    await expect
+      .poll(() => newestQuestion(second.window)?.lost)
+      .toEqual(['New trigger', 'New member', 'https://a.example/']);
+    unsavedWork.takeAnswer({ id: newestQuestion(second.window)?.id, mayLeave });
+    expect(await closing).toBe(mayLeave);
+  }
+  // A reload leaves the tabs alone.
+  const reload = unsavedWork.mayReload(bindings);
+  await expect.poll(() => newestQuestion(second.window)?.lost).toEqual(['New trigger', 'New member']);
+  // Without its page there is nothing left to lose.
+  second.window.page.processGone.emit('crashed');
+  expect(await reload).toBe(true);
+  expect(await unsavedWork.isUserAway([first.binding])).toBe(false);
+  expect(await unsavedWork.mayClose([idle.binding])).toBe(true);
+});
+
+it('waits only a moment for a page that has no answer', async () => {
+  const unsavedWork = new UnsavedWork();
+  expect(await unsavedWork.mayClose([openWindow(unsavedWork).binding])).toBe(true);
+});
