@@ -45,8 +45,12 @@ interface DriverViewOptions {
 const USE_MS = 5_000;
 /** How long a page may take until it asks whether it may be closed. */
 const QUESTION_LIMIT_MS = 2000;
-/** Whoever goes there hears a page's warning, and then the page stays. */
-const NOWHERE = 'https://nowhere.invalid/';
+/** Has the page asked as if it were left. The browser itself would ask it only on the way out. */
+const WARNS_OF_LEAVING = `(() => {
+  const leaving = document.createEvent('BeforeUnloadEvent');
+  leaving.initEvent('beforeunload', false, true);
+  return !dispatchEvent(leaving) || leaving.returnValue !== '';
+})()`;
 /** A page that is busy for so long may be left without its word. */
 const STUCK_MS = 2_000;
 
@@ -201,20 +205,10 @@ export class DriverView implements ViewPort, PictureSource {
   }
 
   async warnsOfLeaving(): Promise<boolean> {
-    // The browser asks only for what somebody has done.
-    if (!this.isUsedByUser || this.isDestroyed || this.closing) return this.closing !== undefined;
-    const { session } = await this.page;
-    let isWarned = false;
-    const stop = this.dialogs.expectLeaving({
-      isAllowed: false,
-      onAnswered: () => {
-        isWarned = true;
-      },
-    });
-    const question = session.send('Page.navigate', { url: NOWHERE }).catch(() => undefined);
-    await Promise.race([question, wait(QUESTION_LIMIT_MS, undefined, { ref: false })]);
-    stop();
-    return isWarned;
+    // The browser, too, asks only for what somebody has done.
+    if (!this.isUsedByUser || this.isDestroyed) return false;
+    const answer = this.world.run(WARNS_OF_LEAVING).catch(() => false);
+    return (await Promise.race([answer, wait(QUESTION_LIMIT_MS, false, { ref: false })])) === true;
   }
 
   showIn(window: WindowPort): void {
@@ -477,7 +471,7 @@ export class DriverView implements ViewPort, PictureSource {
       const mailAddress = readMailRequest(request.url);
       // The main frame's wish is known already.
       if (mailAddress && !isMainFrame) this.navigationRequested.emit(new PreventableEvent(), mailAddress);
-      isAllowed = request.url !== NOWHERE && !mailAddress && (!isMainFrame || this.navigation.admit(paused));
+      isAllowed = !mailAddress && (!isMainFrame || this.navigation.admit(paused));
       if (isMainFrame) this.navigation.isAwaitingServer = isAllowed;
     } finally {
       // Also when a listener fails, because a request without an answer would wait for ever.

@@ -365,8 +365,10 @@ it('draws a page in a window and takes what the user does to it', async () => {
   rmSync(join(folder, 'downloads'), { recursive: true });
 
   // Drawn, not written.
+  expect(await view.warnsOfLeaving()).toBe(false);
   await view.runScript('document.body.setAttribute("onbeforeunload", "return true")');
   point(20, 20);
+  expect(await view.warnsOfLeaving()).toBe(true);
   const leaving = view.leave(() => {});
   await eventually(() => notices.findLast((notice) => notice.kind === 'dialog')?.dialog?.type).toBe(
     'beforeunload',
