@@ -33,6 +33,7 @@ import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
 import { ArtifactStore } from '../tasks/artifact_store';
 import { TaskStore } from '../tasks/task_store';
+import { findReceiver } from '../teams/connector_calls';
 import { ConnectorStore } from '../teams/connector_store';
 import { KnowledgeStore } from '../teams/knowledge_store';
 import { ScheduleService } from '../teams/schedule_service';
@@ -44,6 +45,7 @@ import { TriggerService } from '../triggers/trigger_service';
 import { UsageLog } from '../usage/usage_log';
 import { VaultStore } from '../vault/vault_store';
 import { EventHub } from '../wire/event_hub';
+import { WebhookServer } from './webhook_server';
 
 /** Inside the data directory; the real daemon keeps its state elsewhere, so the two never meet. */
 export const STATE_FOLDER = 'stand-in';
@@ -82,6 +84,7 @@ export class Daemon {
   readonly triggers: TriggerService;
   readonly usage: UsageLog;
   readonly vault: VaultStore;
+  readonly webhooks: WebhookServer;
   private readonly clock: DueClock;
 
   constructor(readonly dataDir: string) {
@@ -106,7 +109,7 @@ export class Daemon {
       if (this.knowledge.renameRole(team.id, from, to))
         this.projectEvents.addOfTeam(team, 'team.knowledge.updated');
     });
-    this.connectors = new ConnectorStore(folder, reportDamage);
+    this.connectors = new ConnectorStore(folder);
     this.knowledge = new KnowledgeStore(folder);
     this.extensions = new ExtensionStore(folder);
     this.extensionRows = new ExtensionRows(folder);
@@ -142,11 +145,15 @@ export class Daemon {
     this.schedules = new ScheduleService(folder, this, reportDamage);
     this.triggers = new TriggerService(folder, this);
     this.clock = new DueClock([this.schedules, this.triggers]);
+    this.webhooks = new WebhookServer(folder, (connectorId, secret) =>
+      findReceiver(this, connectorId, secret),
+    );
   }
 
   /** Keeps what is still under way. */
   close(): void {
     this.clock.close();
+    this.webhooks.close();
     this.chats.close();
   }
 

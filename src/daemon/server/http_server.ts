@@ -1,37 +1,17 @@
-import { createHash, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import { followLanguage } from '../common/language';
 import { Refusal, toRefusal } from '../common/refusal';
+import { isSameSecret } from '../common/same_secret';
 import { ConnectStream } from '../wire/connect_stream';
+import { answerJson, readBody } from '../wire/json_http';
 import type { Daemon } from './daemon';
 import { rpcMethods, rpcStreams } from './dispatch_tables';
 import { findRoute } from './http_routes';
 
 const SERVICE_PATH = '/tessarin.v1.hostservice/';
-const MAX_JSON_BYTES = 64 * 1024 * 1024;
 const MAX_UPLOAD_BYTES = 256 * 1024 * 1024;
-
-const digest = (text: string): Buffer => createHash('sha256').update(text).digest();
-
-/** Compares digests, so the time it takes tells nothing about the token. */
-function createTokenCheck(token: string): (request: IncomingMessage) => boolean {
-  const expected = digest(`Bearer ${token}`);
-  return (request) => timingSafeEqual(expected, digest(request.headers.authorization ?? ''));
-}
-
-async function readBody(request: IncomingMessage, maximumBytes = MAX_JSON_BYTES): Promise<Buffer> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of request) {
-    size += chunk.length;
-    if (size > maximumBytes)
-      throw new Refusal('resource_exhausted', { zh: '请求过大。', en: 'The request is too large.' });
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
-}
 
 function parseJson(body: Buffer): JsonRecord {
   if (body.length === 0) return {};
@@ -47,13 +27,6 @@ function parseEnvelope(body: Buffer): JsonRecord {
     throw new Refusal('invalid_argument', 'The request is not one whole envelope.');
   }
   return parseJson(body.subarray(5));
-}
-
-function answerJson(response: ServerResponse, status: number, value: unknown): void {
-  if (response.headersSent) return;
-  const body = Buffer.from(JSON.stringify(value ?? {}), 'utf8');
-  response.writeHead(status, { 'content-type': 'application/json', 'content-length': body.length });
-  response.end(body);
 }
 
 async function callService(
@@ -108,7 +81,8 @@ export async function startServer(
   { token, port }: { token: string; port: number },
   getDaemon: () => Daemon,
 ): Promise<RunningServer> {
-  const hasToken = createTokenCheck(token);
+  const hasToken = ({ headers }: IncomingMessage) =>
+    isSameSecret(headers.authorization ?? '', `Bearer ${token}`);
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (!hasToken(request)) throw new Refusal('unauthenticated', 'The bearer token is missing or wrong.');

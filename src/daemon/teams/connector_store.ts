@@ -1,37 +1,45 @@
+import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import type { ConnectorEvent, TeamConnector, TeamConnectorInput } from '../../shared/api/team_records';
+import type { ConnectorEvent, TeamConnectorInput } from '../../shared/api/team_records';
 import { inSystemLanguage } from '../common/language';
 import { followUp } from '../state/follow_up';
-import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
+import { ConnectorEvents } from './connector_events';
 import type { StoredTeam } from './team_store';
 
-const KEPT_EVENTS = 100;
+type StoredConnector = TeamConnectorInput & {
+  id: string;
+  /** What a caller from outside has to know. It opens nothing else. */
+  webhookSecret: string;
+};
 
-type StoredConnector = TeamConnector & TeamConnectorInput & { id: string };
-type StoredEvent = ConnectorEvent & { connectorId: string };
+const createSecret = () => randomBytes(24).toString('base64url');
 
 /** What links the project groups to channels outside, with a log of what happened on each. */
 export class ConnectorStore {
+  readonly events: ConnectorEvents;
   private readonly connectors: JsonList<StoredConnector>;
-  private readonly events: JsonList<StoredEvent>;
 
-  constructor(folder: string, onDamaged: OnDamaged) {
-    const idOf = ({ id }: { id: string }) => id;
+  constructor(folder: string) {
     this.connectors = new JsonList<StoredConnector>(join(folder, 'team_connectors.json'), {
       noun: { zh: '连接器', en: 'Connector' },
-      idOf,
+      idOf: ({ id }) => id,
     });
-    this.events = new JsonList<StoredEvent>(join(folder, 'team_connector_events.json'), {
-      noun: { zh: '事件', en: 'Event' },
-      idOf,
-      onDamaged,
-    });
+    this.events = new ConnectorEvents(join(folder, 'connector_events'));
+    // Those of earlier versions have none.
+    for (const connector of this.connectors.items) {
+      if (!connector.webhookSecret) this.connectors.put({ ...connector, webhookSecret: createSecret() });
+    }
+    followUp(() => this.events.takeOver(join(folder, 'team_connector_events.json')));
   }
 
   list(teamId: string): StoredConnector[] {
     return this.connectors.items.filter((connector) => connector.teamId === teamId);
+  }
+
+  find(connectorId: string): StoredConnector | undefined {
+    return this.connectors.find(connectorId);
   }
 
   require(connectorId: string, teamId: string | null = null): StoredConnector {
@@ -42,14 +50,11 @@ export class ConnectorStore {
   }
 
   save(input: TeamConnectorInput): StoredConnector {
-    const stored = input.id === undefined ? { id: newId('con') } : this.require(input.id, input.teamId);
-    const connector = this.connectors.put({
-      ...stored,
-      ...input,
-      id: stored.id,
-      webhookUrl: `/api/v1/teams/connectors/${stored.id}/webhook`,
-      mountedTools: [],
-    });
+    const stored =
+      input.id === undefined
+        ? { id: newId('con'), webhookSecret: createSecret() }
+        : this.require(input.id, input.teamId);
+    const connector = this.connectors.put({ ...stored, ...input, id: stored.id });
     const change =
       input.id === undefined
         ? { eventType: 'connector.created', summary: inSystemLanguage({ zh: '已创建', en: 'Created' }) }
@@ -61,27 +66,14 @@ export class ConnectorStore {
 
   remove(connector: StoredConnector): void {
     this.connectors.removeWhere((other) => other === connector);
-    followUp(() => this.events.removeWhere((event) => event.connectorId === connector.id));
+    followUp(() => this.events.remove(connector.id));
   }
 
   forget(team: StoredTeam): void {
     for (const connector of this.list(team.id)) this.remove(connector);
   }
 
-  /** The newest first. */
-  eventsOf(connector: StoredConnector): StoredEvent[] {
-    return this.events.items.filter((event) => event.connectorId === connector.id).reverse();
-  }
-
-  note(connector: StoredConnector, event: Omit<ConnectorEvent, 'id' | 'createdAtMs'>): StoredEvent {
-    const noted = this.events.put({
-      ...event,
-      id: newId('evt'),
-      connectorId: connector.id,
-      createdAtMs: Date.now(),
-    });
-    const outdated = new Set(this.eventsOf(connector).slice(KEPT_EVENTS));
-    this.events.removeWhere((other) => outdated.has(other));
-    return noted;
+  note(connector: StoredConnector, event: Omit<ConnectorEvent, 'id' | 'createdAtMs'>): void {
+    this.events.add(connector.id, { ...event, id: newId('evt'), createdAtMs: Date.now() });
   }
 }

@@ -219,16 +219,9 @@ test('tells members what the documents of the group are for, and lets them read 
   expect(docs).toMatchObject([{ hitCount: 1, currentVersion: 1 }]);
 });
 
-test('notes what comes in at a connector’s address there, whatever it says', async () => {
-  const make = async (name: string) => {
-    const { connector } = await post('connectors/upsert', { teamId: team.id, pluginId: 'hook', name });
-    return recordOf(connector).id;
-  };
-  const [own, other] = [await make('own'), await make('other')];
-  const { event } = await post(`connectors/${own}/webhook`, { connectorId: other, text: 'Hi' });
-  expect(event).toMatchObject({ connectorId: own, payload: { text: 'Hi' } });
-
-  // It is for the lead, whoever that is by now.
+test('keeps what a connector hears for the lead, whoever that is by now', async () => {
+  const { connector } = await post('connectors/upsert', { teamId: team.id, pluginId: 'hook', name: 'own' });
+  const own = recordOf(connector).id;
   const findReader = async () => {
     const { session } = await post('connectors/session', { teamId: team.id, connectorId: own });
     return recordOf(session).agentId;
@@ -243,7 +236,7 @@ test('begins nothing new in a group that is switched off, and keeps what waits',
   const teamId = team.id;
   const memberId = recordOf(listOf(team.members)[2]).id;
   const hook = { teamId, pluginId: 'hook', name: 'Hook', ingressEnabled: true, capabilities: ['ingress'] };
-  const connectorId = recordOf((await post('connectors/upsert', hook)).connector).id;
+  const { webhookUrl } = recordOf((await post('connectors/upsert', hook)).connector);
   const say = (text: string) => post('message', { teamId, memberId, mode: 'queue', message: `${text} {}` });
   const { sessionId } = await say('first');
   await say('second');
@@ -255,7 +248,8 @@ test('begins nothing new in a group that is switched off, and keeps what waits',
   const refusal = 'project group is disabled';
   await expect(client.call('EnqueueQueueItem', { ...session, content: 'third {}' })).rejects.toThrow(refusal);
   await expect(client.call('ResumeQueue', session)).rejects.toThrow(refusal);
-  await expect(post(`connectors/${connectorId}/webhook`, {})).rejects.toThrow(refusal);
+  const refused = await fetch(String(webhookUrl), { method: 'POST' });
+  expect([refused.status, await refused.text()]).toEqual([400, expect.stringContaining(refusal)]);
 
   await post('update', { teamId, enabled: true });
   await client.call('ResumeQueue', session);

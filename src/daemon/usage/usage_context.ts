@@ -124,6 +124,6 @@ export function summariseCollaboration(daemon: ContextParts): CollaborationUsage
     workerSessionCount: sessions.filter(({ role }) => role !== 'main').length,
     totalChannels: connectors.length + schedules,
     scheduleChannelCount: schedules,
-    channelMessageTotal: sum(connectors.map((connector) => daemon.connectors.eventsOf(connector).length)),
+    channelMessageTotal: sum(connectors.map((connector) => daemon.connectors.events.count(connector.id))),
   };
 }

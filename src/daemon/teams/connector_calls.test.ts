@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { listOf, recordOf, textOf } from '../../shared/api/json_record';
+import { DaemonClient } from '../testing/daemon_client';
+import { startDaemon } from '../testing/start_daemon';
+
+const PATIENCE = { timeout: 10_000 };
+
+test('takes calls at the address of a connector, for that one only, and there again after a restart', async () => {
+  let daemon = await startDaemon();
+  let client = new DaemonClient(daemon);
+  const post = (action: string, request: object) => client.callRoute(`/api/v1/teams/${action}`, request);
+  const { id: teamId } = await post('create', { title: 'Press', assetFolder: daemon.dataDir });
+  await client.callRoute('/api/agents/save', { agent: { id: 'ada', name: 'Ada' } });
+  const { members } = await post('member/add', { teamId, agentId: 'ada' });
+  await post('member/lead', { teamId, memberId: recordOf(listOf(members)[0]).id });
+  const connect = async (name: string, ingressEnabled: boolean) => {
+    const request = { teamId, pluginId: 'hook', name, ingressEnabled, capabilities: ['ingress'] };
+    return recordOf((await post('connectors/upsert', request)).connector);
+  };
+  const [quiet, waking] = [await connect('Quiet', false), await connect('Waking', true)];
+  const send = async (address: string, body: string) =>
+    (await fetch(address, { method: 'POST', body, headers: { 'content-type': 'text/plain' } })).status;
+  const heardBy = async ({ id }: typeof quiet) => {
+    const { events } = await client.getRoute(
+      `/api/v1/teams/connectors/events?teamId=${teamId}&connectorId=${id}`,
+    );
+    return listOf(events).flatMap((event) => recordOf(event).payload ?? []);
+  };
+
+  const address = textOf(quiet, 'webhookUrl');
+  const other = textOf(waking, 'webhookUrl');
+  const crossed = address.slice(0, address.lastIndexOf('/')) + other.slice(other.lastIndexOf('/'));
+  const { origin } = new URL(address);
+  expect([
+    await send(address, '{"text":"Hi"}'),
+    await send(address, 'no JSON'),
+    await send(crossed, '{}'),
+    await send(`${origin}/api/v1/teams/connectors`, '{}'),
+    await send(address, 'x'.repeat(1024 * 1024 + 1)),
+  ]).toEqual([200, 200, 404, 404, 413]);
+  expect(await heardBy(quiet)).toEqual(['no JSON', { text: 'Hi' }]);
+
+  await daemon.kill();
+  daemon = await startDaemon(daemon);
+  client = new DaemonClient(daemon);
+  expect(await send(other, '{"late":1}')).toBe(200);
+  expect([await heardBy(quiet), await heardBy(waking)]).toEqual([['no JSON', { text: 'Hi' }], [{ late: 1 }]]);
+  const { session } = await post('connectors/session', { teamId, connectorId: waking.id });
+  const { sessionId } = recordOf(session);
+  const history = () => client.call('GetSessionHistory', { sessionId, projectId: 'ada' });
+  await expect.poll(async () => JSON.stringify(await history()), PATIENCE).toContain('Waking');
+  await daemon.stop();
+});
