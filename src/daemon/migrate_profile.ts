@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, rmSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { hasErrorCode, isProcessAlive } from './common/process_state';
+import { move } from './state/replace_file';
 
 /** A browser that uses the profile keeps a link there, named after its host and process. */
 function ownerOfProfile(folder: string): number | null {
@@ -21,12 +22,12 @@ export async function migrateProfile({ from, to }: { from: string; to: string })
 
   mkdirSync(dirname(to), { recursive: true });
   try {
-    renameSync(from, to);
+    move(from, to);
   } catch (error) {
     if (!hasErrorCode(error, 'EXDEV')) throw error;
     const partial = `${to}.partial`;
     rmSync(partial, { recursive: true, force: true });
     await cp(from, partial, { recursive: true });
-    renameSync(partial, to);
+    move(partial, to);
   }
 }

@@ -10,7 +10,6 @@ import {
   openSync,
   readFileSync,
   realpathSync,
-  renameSync,
   rmSync,
   type Stats,
   writeFileSync,
@@ -21,6 +20,7 @@ import { hasErrorCode } from '../common/process_state';
 import { Refusal } from '../common/refusal';
 import { followUp } from '../state/follow_up';
 import { newId } from '../state/new_id';
+import { move } from '../state/replace_file';
 
 /*
  * Files below a folder for callers who may name any path. Nothing outside can be reached: where a path leads is found
@@ -34,10 +34,10 @@ const noFile = (path: string) =>
 const leadsOut = () =>
   new Refusal('permission_denied', { zh: '路径超出了文件夹。', en: 'The path leads out of the folder.' });
 
-/** Where a path really leads; what isn't there yet has to come into a folder that is. */
+/** Where a path really leads, also by a short name of Windows; what isn't there yet has to come into a folder that is. */
 function followLinks(path: string): string {
   try {
-    return realpathSync(path);
+    return realpathSync.native(path);
   } catch (error) {
     const isMissing = hasErrorCode(error, 'ENOENT') && dirname(path) !== path;
     if (!isMissing) throw error;
@@ -50,7 +50,7 @@ function followLinks(path: string): string {
 export function findPlace(folder: string, path: string): string {
   try {
     const place = followLinks(resolve(folder, path));
-    if (isInside(place, realpathSync(folder))) return place;
+    if (isInside(place, realpathSync.native(folder))) return place;
   } catch (error) {
     if (error instanceof Refusal) throw error;
     // The system's own words would tell where on the disk the folder lies.
@@ -64,7 +64,9 @@ export function findPlace(folder: string, path: string): string {
 
 function requireStillThere(place: string, opened: Stats): void {
   const { dev, ino } = lstatSync(place);
-  if (realpathSync(place) !== place || dev !== opened.dev || ino !== opened.ino) throw leadsOut();
+  // On Windows some versions of Node have two answers for one device.
+  const isSameDevice = dev === opened.dev || process.platform === 'win32';
+  if (realpathSync.native(place) !== place || !isSameDevice || ino !== opened.ino) throw leadsOut();
 }
 
 /** The content of a file below the folder. */
@@ -142,7 +144,7 @@ export function writeAllContained(folder: string, files: readonly ContainedFile[
   const filled: FilledFile[] = [];
   try {
     for (const file of files) filled.push(fillBeside(folder, file));
-    for (const { temporary, place } of filled) renameSync(temporary, place);
+    for (const { temporary, place } of filled) move(temporary, place);
   } finally {
     for (const { temporary } of filled) rmSync(temporary, { force: true });
   }

@@ -1,7 +1,7 @@
-import { readFileSync, renameSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { inSystemLanguage } from '../common/language';
 import { hasErrorCode } from '../common/process_state';
-import { replaceFile } from './replace_file';
+import { move, replaceFile } from './replace_file';
 
 /** Hears under which path a damaged document is kept from now on. */
 export type OnDamaged = (keptAs: string) => void;
@@ -34,7 +34,7 @@ export class JsonFile<Value> {
           }),
         );
       const keptAs = `${path}.damaged-${Date.now()}`;
-      renameSync(path, keptAs);
+      move(path, keptAs);
       onDamaged(keptAs);
     }
     this.isNew = true;

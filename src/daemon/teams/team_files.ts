@@ -1,4 +1,4 @@
-import { lstat, mkdir, readdir, realpath, rename, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TeamFileList, TeamWorkspaceEntry } from '../../shared/api/team_file_records';
 import { isInside } from '../common/contained_path';
@@ -6,6 +6,7 @@ import { hasErrorCode } from '../common/process_state';
 import { notFound, Refusal } from '../common/refusal';
 import { passOverTemporary, writeAllContained } from '../projects/contained_files';
 import { isOfTools, mediaTypeOf } from '../projects/project_files';
+import { move } from '../state/replace_file';
 import type { StoredTeam } from './team_store';
 
 const MOST_ENTRIES = 5000;
@@ -56,7 +57,7 @@ export class TeamFiles {
   async rename(path: string, newName: string): Promise<TeamWorkspaceEntry> {
     const place = await this.occupiedPlace(path);
     const next = await this.freePlace(join(dirname(path), basename(newName)));
-    await rename(place, next);
+    move(place, next);
     return this.entry(next);
   }
 

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { copyFile, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFile, mkdir, open, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { move, moveSync } from '../../platform/move';
 
 /*
  * Each of these fills a file beside the target, has it written to the disk and then moves it into place: a crash or
@@ -22,7 +23,7 @@ export async function replaceFile(
   await mkdir(dirname(file), { recursive: true });
   try {
     await writeFile(temporary, content, { flag: 'wx', mode, flush: true });
-    await rename(temporary, file);
+    await move(temporary, file);
   } finally {
     await rm(temporary, { force: true });
   }
@@ -34,7 +35,7 @@ export function replaceFileSync(file: string, text: string, { isPrivate = false 
   mkdirSync(dirname(file), { recursive: true, mode: isPrivate ? 0o700 : undefined });
   try {
     writeFileSync(temporary, text, { flag: 'wx', mode: isPrivate ? 0o600 : undefined, flush: true });
-    renameSync(temporary, file);
+    moveSync(temporary, file);
   } finally {
     rmSync(temporary, { force: true });
   }
@@ -60,7 +61,7 @@ export async function replaceByCopy(
     } finally {
       await copy.close();
     }
-    renameSync(temporary, target);
+    moveSync(temporary, target);
     onReplaced();
   } finally {
     await rm(temporary, { force: true });

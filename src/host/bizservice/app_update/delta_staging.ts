@@ -1,5 +1,6 @@
-import { chmod, mkdir, rename, rm } from 'node:fs/promises';
+import { chmod, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { move } from '../../../platform/move';
 import type { AppUpdateDownloadProgress } from '../../../shared/api/app_update_records';
 import { httpGet } from '../../call/http/http_get';
 import { receiveFile } from '../../call/http/received_file';
@@ -60,7 +61,7 @@ async function stageComponent(
         `Component ${name} checksum mismatch: expected ${sha256}, got ${received.sha256}`,
       );
     if (type === 'daemon') await chmod(part, 0o755);
-    await rename(part, file);
+    await move(part, file);
     return received.bytes;
   } finally {
     await rm(part, { force: true });

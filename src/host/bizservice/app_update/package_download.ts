@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { move } from '../../../platform/move';
 import type {
   AppUpdateCheckResult,
   AppUpdateClientInfo,
@@ -62,7 +63,7 @@ export async function downloadAndVerify(download: PackageDownload): Promise<AppU
       return failedDownload('checksum-mismatch', updateTexts().damaged);
     if (size > 0 && size !== bytes)
       return failedDownload('checksum-mismatch', updateTexts().otherSize(bytes, size));
-    await rename(partial, target);
+    await move(partial, target);
     return {
       status: 'ok',
       filePath: target,

@@ -5,12 +5,12 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { moveSync } from '../../../platform/move';
 import type { LoadedExtension, ViewExtensionsPort } from '../../../platform/view_port';
 import type { InAppBrowserExtension } from '../../../shared/api/browser_records';
 import { messageOf } from '../../../shared/api/failure';
@@ -166,7 +166,7 @@ export class BrowserExtensionService {
     rmSync(staging, { recursive: true, force: true });
     cpSync(source, staging, { recursive: true });
     rmSync(target, { recursive: true, force: true });
-    renameSync(staging, target);
+    moveSync(staging, target);
     return target;
   }
 

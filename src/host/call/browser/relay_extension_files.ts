@@ -7,12 +7,12 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join, parse, resolve } from 'node:path';
+import { moveSync } from '../../../platform/move';
 import type { BrowserRelayExportResult } from '../../../shared/api/browser_relay_records';
 import { messageOf } from '../../../shared/api/failure';
 import { isRecord } from '../../../shared/api/json_record';
@@ -148,15 +148,15 @@ function copyExtension(source: string, target: string, path = ''): string[] {
 /** What was there comes back when the new folder can't take its place. */
 function swapIntoPlace(staging: string, target: string): void {
   if (!existsSync(target)) {
-    renameSync(staging, target);
+    moveSync(staging, target);
     return;
   }
   const backup = nameBeside(target, 'backup');
-  renameSync(target, backup);
+  moveSync(target, backup);
   try {
-    renameSync(staging, target);
+    moveSync(staging, target);
   } catch (error) {
-    if (!existsSync(target)) renameSync(backup, target);
+    if (!existsSync(target)) moveSync(backup, target);
     throw error;
   }
   rmSync(backup, { recursive: true, force: true });

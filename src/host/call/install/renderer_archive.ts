@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
+import { moveSync } from '../../../platform/move';
 
 const MAX_TAR_OUTPUT_BYTES = 16 * 1024 * 1024;
 
@@ -92,11 +93,11 @@ function findBundleRoot(work: string): string {
 
 function moveIntoPlace(root: string, target: string, backup: string): void {
   const hasPrevious = existsSync(target);
-  if (hasPrevious) renameSync(target, backup);
+  if (hasPrevious) moveSync(target, backup);
   try {
-    renameSync(root, target);
+    moveSync(root, target);
   } catch (error) {
-    if (hasPrevious && !existsSync(target)) renameSync(backup, target);
+    if (hasPrevious && !existsSync(target)) moveSync(backup, target);
     throw error;
   }
 }

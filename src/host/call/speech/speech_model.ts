@@ -1,6 +1,7 @@
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { move } from '../../../platform/move';
 import type { VoiceModelDownloadProgress, VoiceModelStatus } from '../../../shared/api/voice_records';
 import { HttpFailure, httpGet } from '../http/http_get';
 import { receiveFile } from '../http/received_file';
@@ -130,7 +131,7 @@ export class SpeechModel {
       if (program && !(await checkModelLoadable(program, temporary, signal)))
         throw new Error('Downloaded model failed whisper context initialization probe.');
       signal.throwIfAborted();
-      await rename(temporary, this.path);
+      await move(temporary, this.path);
     } finally {
       await rm(temporary, { force: true });
     }

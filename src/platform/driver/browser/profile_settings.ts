@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type JsonRecord, parseRecord, recordOf } from '../../../shared/api/json_record';
+import { moveSync } from '../../move';
 
 const NEVER = 2;
 /** Nobody is there. */
@@ -27,7 +28,7 @@ function changeSettings(profilePath: string, group: string, changes: JsonRecord)
   writeFileSync(temporary, JSON.stringify({ ...settings, [group]: { ...known, ...changes } }), {
     flush: true,
   });
-  renameSync(temporary, path);
+  moveSync(temporary, path);
 }
 
 /**

@@ -1,4 +1,5 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { moveSync } from '../../move';
 import type { KeyStore } from './keychain_sealer';
 import { hasProgram, type ProgramResult, powerShellArguments, runProgramNow } from './system_program';
 
@@ -55,7 +56,7 @@ function createWindowsStore(path: string): KeyStore {
     write(secret) {
       // Half a key would be taken for one, for ever.
       writeFileSync(`${path}.tmp`, convert('Protect', secret));
-      renameSync(`${path}.tmp`, path);
+      moveSync(`${path}.tmp`, path);
     },
   };
 }

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { move } from '../../move';
 import type { ViewDownload, ViewDownloadEnd } from '../../view_port';
 
 interface ViewDownloadsOptions {
@@ -44,11 +45,11 @@ function findFreePath(folder: string, name: string): string {
 async function moveFile(from: string, to: string): Promise<void> {
   const copy = `${to}.${randomUUID()}.tmp`;
   try {
-    await rename(from, to);
+    await move(from, to);
   } catch {
     // The folders may lie on different disks.
     await copyFile(from, copy);
-    await rename(copy, to);
+    await move(copy, to);
   } finally {
     await rm(copy, { force: true });
   }
