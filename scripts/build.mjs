@@ -12,7 +12,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 
@@ -58,7 +58,7 @@ async function bundle(entry, outputFile, { format, isNode, hasLaterParts = false
         output: {
           format,
           banner,
-          entryFileNames: outputFile.split('/').at(-1),
+          entryFileNames: basename(outputFile),
           codeSplitting: hasLaterParts,
           chunkFileNames: '[name].js',
           ...(format === 'iife' ? { name: 'tessarinBridgeScript' } : {}),
@@ -96,11 +96,10 @@ const targets = {
       await bundle('src/daemon/main.ts', join(folder, 'reraviziv'), {
         format: 'cjs',
         isNode: true,
-        hasLaterParts: true,
         banner: '#!/usr/bin/env node',
       });
       chmodSync(join(folder, 'reraviziv'), 0o755);
-      // The project's own manifest makes files ES modules; the daemon is one plain script.
+      // The project's own manifest makes files ES modules; the daemon is one plain script, also for updates.
       writeFileSync(join(folder, 'package.json'), '{ "type": "commonjs" }\n');
     },
   },

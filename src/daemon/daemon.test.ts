@@ -8,7 +8,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type JsonRecord, listOf, parseRecord, recordOf } from '../shared/api/json_record';
 import { scripts } from './scripts/script_table';
@@ -36,8 +36,11 @@ const typesOf = (events: JsonRecord[]) => events.map((event) => event.eventType)
 test('migrates without starting, guards its token and its data directory, and ends cleanly', async () => {
   const daemon = await startDaemon();
   const { dataDir } = daemon;
+  const executable = await bundleDaemon();
+  // An update brings this one file.
+  expect(readdirSync(dirname(executable))).toEqual(['package.json', 'reraviziv']);
   const migrate = ['--migrate-data-only', '--data-dir', dataDir];
-  expect(execFileSync(await bundleDaemon(), migrate, { encoding: 'utf8' })).toBe(
+  expect(execFileSync(process.execPath, [executable, ...migrate], { encoding: 'utf8' })).toBe(
     `${JSON.stringify({ target_root: dataDir })}\n`,
   );
 

@@ -62,7 +62,7 @@ function temporaryDataDir(): string {
 export async function startDaemon(options: { dataDir?: string } = {}): Promise<TestDaemon> {
   const dataDir = options.dataDir ?? temporaryDataDir();
   const token = randomBytes(32).toString('hex');
-  const child = spawn(await bundleDaemon(), [], {
+  const child = spawn(process.execPath, [await bundleDaemon()], {
     // What it creates first is in the system's language, which must not depend on the machine.
     env: {
       ...process.env,

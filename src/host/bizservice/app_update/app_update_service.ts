@@ -13,7 +13,7 @@ import { pushesBridge } from '../../../shared/api/bridge/pushes.bridge';
 import type { ListenerEntry } from '../../../shared/api/bridge/table_entry';
 import { messageOf } from '../../../shared/api/failure';
 import { OFFICIAL_UPDATE_BASE_URL } from '../../../shared/api/update_source';
-import { resolveDaemonExecutable } from '../../call/daemon_proc/daemon_path_resolver';
+import { findDaemonFile } from '../../call/daemon_proc/daemon_path_resolver';
 import {
   type InstalledApp,
   readBundledBuildMeta,
@@ -281,7 +281,7 @@ export class AppUpdateService {
           digestFile(join(app.resourcesPath, 'app.asar'))
         );
       case 'daemon':
-        return digestFile(resolveDaemonExecutable(app, { dataDir, environment: this.environment }).command);
+        return digestFile(findDaemonFile(app, { dataDir, environment: this.environment }));
     }
   }
 

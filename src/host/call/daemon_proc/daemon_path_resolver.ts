@@ -1,4 +1,4 @@
-import { accessSync, constants, existsSync, rmSync } from 'node:fs';
+import { accessSync, closeSync, constants, existsSync, openSync, readSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { isNewerVersion } from '../../common/semver';
 import { buildOutputFolder, type InstalledApp, readBundledBuildMeta } from '../install/build_meta';
@@ -15,27 +15,35 @@ interface DaemonSearchOptions {
   environment?: NodeJS.ProcessEnv;
 }
 
-export const DAEMON_FILE_NAME = process.platform === 'win32' ? 'reraviziv.exe' : 'reraviziv';
+const SCRIPT_NAME = 'reraviziv';
+export const DAEMON_FILE_NAME = process.platform === 'win32' ? `${SCRIPT_NAME}.exe` : SCRIPT_NAME;
+
+/** How to start the daemon that serves now. */
+export function resolveDaemonExecutable(app: InstalledApp, options?: DaemonSearchOptions): DaemonCommand {
+  const file = findDaemonFile(app, options);
+  // Windows doesn't heed a script's first line.
+  return process.platform === 'win32' && isScript(file)
+    ? { command: process.execPath, args: [file] }
+    : { command: file, args: [] };
+}
 
 /**
  * Searches anew each time, so a copy that an update installs serves from the next start on. Always answers
  * a path: when nothing is found, starting it fails and says so.
  */
-export function resolveDaemonExecutable(app: InstalledApp, options: DaemonSearchOptions = {}): DaemonCommand {
+export function findDaemonFile(app: InstalledApp, options: DaemonSearchOptions = {}): string {
   const { cwd = process.cwd(), environment = process.env } = options;
   const named = environment.TESSARIN_DAEMON_PATH?.trim();
-  if (named && existsSync(resolve(cwd, named))) return { command: resolve(cwd, named), args: [] };
-  const shipped = join(
-    app.isPackaged ? app.resourcesPath : buildOutputFolder(app),
-    'daemon',
-    DAEMON_FILE_NAME,
-  );
-  const candidates = [join(app.resourcesPath, 'daemon', DAEMON_FILE_NAME), shipped];
+  if (named && existsSync(resolve(cwd, named))) return resolve(cwd, named);
+  const shipped = join(app.isPackaged ? app.resourcesPath : buildOutputFolder(app), 'daemon');
+  const folders = [join(app.resourcesPath, 'daemon'), shipped];
   // An installed application must never run what happens to lie in the folder where it was started.
-  if (!app.isPackaged) candidates.push(join(cwd, 'dist', 'daemon', DAEMON_FILE_NAME));
+  if (!app.isPackaged) folders.push(join(cwd, 'dist', 'daemon'));
+  // The build makes a script on every system.
+  const candidates = folders.flatMap((folder) => [join(folder, DAEMON_FILE_NAME), join(folder, SCRIPT_NAME)]);
   const dataDir = options.dataDir ?? environment.TESSARIN_DATA_DIR?.trim();
   const installed = dataDir ? probeInstalledCopy(app, dataDir) : undefined;
-  return { command: installed ?? candidates.find((path) => existsSync(path)) ?? shipped, args: [] };
+  return installed ?? candidates.find((path) => existsSync(path)) ?? join(shipped, DAEMON_FILE_NAME);
 }
 
 /** The copy that an update installed. Deletes one that no longer fits the application. */
@@ -59,6 +67,21 @@ function fitsApplication(app: InstalledApp, dataDir: string): boolean {
   if (!meta) return false;
   const { appVersion } = readBundledBuildMeta(app);
   return meta.baseAppVersion === appVersion || isNewerVersion(meta.version, appVersion);
+}
+
+function isScript(path: string): boolean {
+  const start = Buffer.alloc(2);
+  try {
+    const file = openSync(path, 'r');
+    try {
+      readSync(file, start);
+    } finally {
+      closeSync(file);
+    }
+  } catch {
+    // Whoever starts it hears why it can't be read.
+  }
+  return start.toString() === '#!';
 }
 
 function isExecutable(path: string): boolean {

@@ -4,13 +4,14 @@ import { promisify } from 'node:util';
 import { messageOf } from '../../../shared/api/failure';
 import { parseRecord, recordOf } from '../../../shared/api/json_record';
 import type { MigrationSources } from '../../common/user_data_dir';
+import type { DaemonCommand } from '../daemon_proc/daemon_path_resolver';
 import { inactiveProductPartition } from './product_partition';
 
 const MIGRATION_TIMEOUT_MS = 120_000;
 const MAX_OUTPUT_BYTES = 1024 * 1024;
 
 interface DataMigrationOptions extends MigrationSources {
-  daemonExecutable: string;
+  daemon: DaemonCommand;
   dataDir: string;
   userDataDir: string;
   environment?: NodeJS.ProcessEnv;
@@ -38,9 +39,9 @@ async function migrate(options: DataMigrationOptions): Promise<void> {
   const partition = legacyProductPartitionDir && inactiveProductPartition(resolve(legacyProductPartitionDir));
 
   const run = (profile: string[]) => {
-    const args = ['--migrate-data-only', '--data-dir', dataDir, ...profile];
+    const migration = ['--migrate-data-only', '--data-dir', dataDir, ...profile];
     const environment = { ...(options.environment ?? process.env), TESSARIN_DATA_DIR: dataDir };
-    return runMigrationMode(options.daemonExecutable, args, dataDir, environment);
+    return runMigrationMode(options.daemon, migration, dataDir, environment);
   };
   const move = (from: string, to: string) => ['--migrate-profile-from', from, '--migrate-profile-to', to];
 
@@ -51,12 +52,12 @@ async function migrate(options: DataMigrationOptions): Promise<void> {
 
 /** The run's input stays open as long as the host lives, so that the run can end with it. */
 async function runMigrationMode(
-  executable: string,
-  args: string[],
+  { command, args }: DaemonCommand,
+  migration: string[],
   dataDir: string,
   environment: NodeJS.ProcessEnv,
 ): Promise<void> {
-  const { stdout } = await promisify(execFile)(executable, args, {
+  const { stdout } = await promisify(execFile)(command, [...args, ...migration], {
     timeout: MIGRATION_TIMEOUT_MS,
     maxBuffer: MAX_OUTPUT_BYTES,
     env: environment,

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import type { AppPort } from '../../../platform/app_port';
 import { chooseMigrationSources, readUserDataDirArgument, resolveProfile } from '../../common/user_data_dir';
+import type { DaemonCommand } from '../daemon_proc/daemon_path_resolver';
 import { migrateReraviziVesktopData } from './data_migration';
 
 interface ProfilePreparation {
@@ -8,7 +9,7 @@ interface ProfilePreparation {
   dataDir: string;
   commandLine: readonly string[];
   isProduction: boolean;
-  daemonExecutable: string;
+  daemon: DaemonCommand;
   environment?: NodeJS.ProcessEnv;
 }
 
@@ -30,7 +31,7 @@ export async function prepareProfileDirectory(preparation: ProfilePreparation): 
   const sources = chooseMigrationSources(profile, folders, preparation.isProduction, environment);
   const migrate = () =>
     migrateReraviziVesktopData({
-      daemonExecutable: preparation.daemonExecutable,
+      daemon: preparation.daemon,
       dataDir,
       userDataDir: profile.userDataDir,
       environment,
