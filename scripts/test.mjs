@@ -8,15 +8,13 @@ import { projectRoot, setUp } from './setup.mjs';
 process.env.TESSARIN_BROWSER_PATH = setUp();
 const { buildChanged } = await import('./build.mjs');
 
-const tool = (name) => join(projectRoot, 'node_modules/.bin', name);
-
-function run(command, parameters) {
+/** Runs a script with this Node: the commands that packages bring need a shell on Windows, which takes paths apart. */
+function run(...parameters) {
   return new Promise((resolve) => {
     const chunks = [];
-    const child = spawn(command, parameters, {
+    const child = spawn(process.execPath, parameters, {
       cwd: projectRoot,
       stdio: ['ignore', 'pipe', 'pipe'],
-      shell: process.platform === 'win32',
     });
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => chunks.push(chunk));
     child.on('error', (error) => resolve({ isGood: false, output: error.message }));
@@ -42,13 +40,14 @@ const reportFolder = mkdtempSync(join(tmpdir(), 'tessarin-tests-'));
 /** Runs test projects and counts what their report says; a run without a report is a failure. */
 async function runTests(title, projects) {
   const report = join(reportFolder, `${projects.join('-')}.json`);
-  const { isGood, output } = await run(tool('vitest'), [
+  const { isGood, output } = await run(
+    'node_modules/vitest/vitest.mjs',
     'run',
     ...projects.flatMap((project) => ['--project', project]),
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${report}`,
-  ]);
+  );
   let counts = { numPassedTests: 0, numFailedTests: 0, numFailedTestSuites: 0 };
   try {
     counts = JSON.parse(readFileSync(report, 'utf8'));
@@ -64,17 +63,18 @@ async function runTests(title, projects) {
   if (!isGood) console.log(output.trim());
 }
 
+const compiler = 'node_modules/typescript/bin/tsc';
 const build = buildChanged({ withTestBuild: true }).then(
   () => ({ isGood: true, output: '' }),
   (error) => ({ isGood: false, output: error.stack }),
 );
 await Promise.all([
   check('build', build),
-  check('types of the host', run(tool('tsc'), ['-p', 'tsconfig.host.json'])),
-  check('types of the interface', run(tool('tsc'), ['-p', 'tsconfig.interface.json'])),
-  check('types of the tests', run(tool('tsc'), ['-p', 'tsconfig.tests.json'])),
-  check('lint', run(tool('biome'), ['check', '--error-on-warnings', '.'])),
-  check('layers', run(process.execPath, ['scripts/check_layers.mjs'])),
+  check('types of the host', run(compiler, '-p', 'tsconfig.host.json')),
+  check('types of the interface', run(compiler, '-p', 'tsconfig.interface.json')),
+  check('types of the tests', run(compiler, '-p', 'tsconfig.tests.json')),
+  check('lint', run('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.')),
+  check('layers', run('scripts/check_layers.mjs')),
 ]);
 await runTests('rules and services', ['node']);
 await runTests('components in the browser', ['browser']);
