@@ -1,9 +1,8 @@
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { openApplication } from './open_application';
+import { join } from 'node:path';
+import { folderOf, openApplication } from './open_application';
 import { startHost } from './start_host';
 
-const codeFolder = dirname(fileURLToPath(import.meta.url));
+const codeFolder = folderOf(import.meta.url);
 const desktop = openApplication(join(codeFolder, '../..'));
 void startHost(desktop.app, {
   codeFolder,

@@ -1,9 +1,16 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync, realpathSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { type DesktopStart, startDesktop } from '../../platform/driver/desktop_start';
 import { recordOf } from '../../shared/api/json_record';
 import { MAIN_WINDOW_SIZE } from '../common/constants/app_constants';
 import { START_PAGE } from './start_page';
+
+/**
+ * The folder of a module, as the system writes it: Windows and macOS take a path in capitals or small letters, while
+ * addresses of pages are compared as text.
+ */
+export const folderOf = (moduleUrl: string): string => dirname(realpathSync.native(fileURLToPath(moduleUrl)));
 
 /** The desktop for an application that runs from its own folder, with the settings of the environment. */
 export function openApplication(
