@@ -1,1 +1,6 @@
-export function findBrowser(environment?: NodeJS.ProcessEnv, platform?: NodeJS.Platform): string | undefined;
+export function findBrowser(
+  environment?: NodeJS.ProcessEnv,
+  platform?: NodeJS.Platform,
+  /** Answers the folder of the application that opens links. */
+  readDefault?: () => string | undefined,
+): string | undefined;

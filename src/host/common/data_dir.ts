@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 
@@ -10,7 +11,11 @@ export function resolveReraviziVataDir(environment: NodeJS.ProcessEnv = process.
   const isSit = [environment.TESSARIN_ENV, environment.TESSARIN_MODE].some(
     (value) => value?.toLowerCase() === 'sit',
   );
-  return join(homeFolder(environment), isSit ? '.tessarin-sit' : '.tessarin');
+  const name = isSit ? '.tessarin-sit' : '.tessarin';
+  const folder = join(homeFolder(environment), name);
+  // Where the folder of a shell once decided, what has been stored there stays in use.
+  const earlier = join(environment.HOME || homedir(), name);
+  return !existsSync(folder) && existsSync(earlier) ? earlier : folder;
 }
 
 /** A data directory as the user sees it. */
@@ -29,4 +34,6 @@ export function expandHome(typed: string, environment: NodeJS.ProcessEnv = proce
   return /^~(?:$|[/\\])/.test(path) ? join(homeFolder(environment), path.slice(1)) : path;
 }
 
-export const homeFolder = (environment: NodeJS.ProcessEnv): string => environment.HOME || homedir();
+/** On Windows only some shells know the variable, and each sets it in its own way. */
+export const homeFolder = (environment: NodeJS.ProcessEnv): string =>
+  (process.platform !== 'win32' && environment.HOME) || homedir();

@@ -57,6 +57,8 @@ export function startDesktop(options: DesktopOptions): DesktopStart {
         (started) => {
           app.runtimeVersion = started.browser.version;
           started.ended.subscribe(() => app.endWindows());
+          if (process.platform === 'darwin')
+            started.strangerClosed.subscribe((url) => app.takeSystemRequest(url, options.browserPath));
         },
         (error) => {
           console.error(`The browser could not be started. ${messageOf(error)}`);

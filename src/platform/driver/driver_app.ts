@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
@@ -18,6 +18,7 @@ import { lockInstance } from './system/instance_lock';
 import { findKeyStore } from './system/key_stores';
 import { KeychainSealer } from './system/keychain_sealer';
 import { notifyWithSystem } from './system/notification';
+import { openInBrowser } from './system/system_shell';
 import type { DriverViews } from './view/driver_views';
 import type { DriverWindows } from './window/driver_windows';
 
@@ -35,7 +36,7 @@ interface DriverAppOptions {
 
 /** What the application drives besides itself. */
 interface DesktopParts {
-  windows: Pick<DriverWindows, 'focusLast' | 'setMenu' | 'useMenuItem' | 'endAll'>;
+  windows: Pick<DriverWindows, 'focusLast' | 'getFocused' | 'setMenu' | 'useMenuItem' | 'endAll'>;
   views: Pick<DriverViews, 'close'>;
   measureProcesses(): Promise<ProcessMetrics[]>;
 }
@@ -125,6 +126,12 @@ export class DriverApp implements AppPort {
   }
 
   requestSingleInstanceLock(): boolean {
+    for (const name of ['userData', 'sessionData'] as const) {
+      const path = this.getPath(name);
+      mkdirSync(path, { recursive: true });
+      // The browser names its files as the system does, whatever links or letters lead there for the user.
+      this.setPath(name, realpathSync.native(path));
+    }
     this.isLocked = lockInstance(this.getPath('userData'), () => this.secondInstance.emit());
     // At once: whatever else the application starts can start beside it.
     if (this.isLocked) this.options.startBrowser();
@@ -142,6 +149,15 @@ export class DriverApp implements AppPort {
   endWindows(): void {
     if (this.parts) this.parts.windows.endAll();
     else this.fail();
+  }
+
+  /**
+   * macOS takes the browser that shows the windows for the user's own one: it may bring web addresses there, and a click
+   * on the icon in the Dock, for which the browser opens a window when it has none on the screen.
+   */
+  takeSystemRequest(url: string, browserPath: string): void {
+    if (/^https?:/i.test(url)) openInBrowser(url, browserPath).catch(() => undefined);
+    else if (!this.parts?.windows.getFocused()) this.activate.emit();
   }
 
   quit(): void {

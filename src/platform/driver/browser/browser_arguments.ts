@@ -38,6 +38,8 @@ export function sharedArguments(settings: BrowserSettings): string[] {
     `--user-data-dir=${settings.profilePath}`,
     // The browser refuses to run as root with its sandbox, and would warn about that above every page.
     ...(isRoot() ? ['--no-sandbox', '--test-type'] : []),
+    // From an administrator's terminal it would start anew with fewer rights, and without its pipe to the host.
+    ...(process.platform === 'win32' ? ['--do-not-de-elevate'] : []),
   ];
 }
 

@@ -23,6 +23,8 @@ const PAGES_CLOSING_LIMIT_MS = 1_000;
 export class BrowserProcess {
   /** A page or another part of the browser is gone. */
   readonly targetEnded = new Emitter<[targetId: string]>();
+  /** A page has been closed for which neither the host nor another page had asked. */
+  readonly strangerClosed = new Emitter<[url: string]>();
   /** Once true, no page may keep its window. */
   isClosing = false;
   private claim: ((page: BrowserPage) => void) | undefined;
@@ -170,6 +172,7 @@ export class BrowserProcess {
     } else {
       // Opened by a page or by the browser's own keys. It ends before it has shown or asked for anything.
       this.root.send('Target.closeTarget', { targetId }).catch(() => undefined);
+      if (!openerId) this.strangerClosed.emit(url);
     }
   }
 }

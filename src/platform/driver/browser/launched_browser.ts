@@ -21,9 +21,9 @@ interface BrowserLaunch {
 
 const CLOSING_LIMIT_MS = 5_000;
 const PROFILE_RETRY_MS = 250;
-const PROFILE_RETRIES = 20;
-/** The browser's answers when another one still holds the profile. */
-const PROFILE_IN_USE_CODES = [0, 21];
+const PROFILE_LIMIT_MS = 5_000;
+/** The browser's answers when another one still holds the profile. With the first it has opened a window there. */
+const [HANDED_OVER, PROFILE_IN_USE] = [0, 21];
 const KEPT_ERROR_LENGTH = 2_000;
 
 function startProcess(launch: BrowserLaunch): ChildProcess {
@@ -54,7 +54,9 @@ export class LaunchedBrowser {
 
   static async start(launch: BrowserLaunch): Promise<LaunchedBrowser> {
     mkdirSync(launch.profilePath, { recursive: true });
-    for (let retries = PROFILE_RETRIES; ; retries -= 1) {
+    let pause = PROFILE_RETRY_MS;
+    let waited = 0;
+    for (;;) {
       const child = startProcess(launch);
       let errors = '';
       child.stderr?.setEncoding('utf8').on('data', (text: string) => {
@@ -72,9 +74,12 @@ export class LaunchedBrowser {
       const started = await Promise.race([connection, exit]);
       if (typeof started !== 'number') return started;
       // The browser of a host that was just killed needs a moment to end.
-      if (!PROFILE_IN_USE_CODES.includes(started) || retries === 0)
+      const isInUse = started === HANDED_OVER || started === PROFILE_IN_USE;
+      if (!isInUse || waited + pause > PROFILE_LIMIT_MS)
         throw new Error(`The browser ended with code ${started}. ${errors.trim()}`);
-      await wait(PROFILE_RETRY_MS);
+      await wait(pause);
+      waited += pause;
+      if (started === HANDED_OVER) pause *= 2;
     }
   }
 

@@ -77,15 +77,20 @@ function kdialogArguments({ title, isFolder, isMultiple, filters }: Choice): str
   ];
 }
 
+/** These answer 1 when the user cancels. The scripts for other systems end well then, and with 1 when they fail. */
+async function askProgram(name: string, parameters: string[]): Promise<ProgramResult> {
+  const result = await runProgram(name, parameters);
+  return result.code === 1 ? { code: 0, output: '', errors: '' } : result;
+}
+
 /** Nothing when the system has no program that asks for files. */
-function ask(choice: Choice): Promise<ProgramResult> | undefined {
+function ask(choice: Choice, platform: NodeJS.Platform): Promise<ProgramResult> | undefined {
   const text = JSON.stringify(choice);
-  if (process.platform === 'darwin')
-    return runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, text]);
-  if (process.platform === 'win32')
+  if (platform === 'darwin') return runProgram('osascript', ['-l', 'JavaScript', '-e', MAC_SCRIPT, text]);
+  if (platform === 'win32')
     return runProgram('powershell.exe', powerShellArguments(WINDOWS_SCRIPT), { OPEN_DIALOG: text });
-  if (hasProgram('zenity')) return runProgram('zenity', zenityArguments(choice));
-  if (hasProgram('kdialog')) return runProgram('kdialog', kdialogArguments(choice));
+  if (hasProgram('zenity')) return askProgram('zenity', zenityArguments(choice));
+  if (hasProgram('kdialog')) return askProgram('kdialog', kdialogArguments(choice));
   return undefined;
 }
 
@@ -96,6 +101,7 @@ function ask(choice: Choice): Promise<ProgramResult> | undefined {
 export async function showSystemOpenDialog(
   request: OpenDialogRequest,
   chooseInBrowser: (options: FileFieldOptions) => Promise<string[]>,
+  platform = process.platform,
 ): Promise<OpenDialogAnswer> {
   const choice = {
     title: request.title ?? '',
@@ -103,7 +109,7 @@ export async function showSystemOpenDialog(
     isMultiple: request.properties.includes('multiSelections'),
     filters: request.filters ?? [],
   };
-  const asking = ask(choice);
+  const asking = ask(choice, platform);
   if (!asking) {
     if (choice.isFolder)
       throw new Failure('Choosing a folder needs the program "zenity" or "kdialog".', {
@@ -117,8 +123,7 @@ export async function showSystemOpenDialog(
     return { canceled: filePaths.length === 0, filePaths };
   }
   const { code, output, errors } = await asking;
-  // 1 is the answer of a cancelled dialog.
-  if (code > 1 || code < 0) throw new Error(errors.trim() || `The open dialog failed with code ${code}.`);
+  if (code !== 0) throw new Error(errors.trim() || `The open dialog failed with code ${code}.`);
   const filePaths = output.split(/\r?\n/).filter((path) => path !== '');
   return { canceled: filePaths.length === 0, filePaths };
 }

@@ -47,6 +47,8 @@ describe.runIf(process.platform === 'linux')('the programs of the system', () =>
     expect(await showSystemOpenDialog(request, chooseInBrowser)).toEqual({ canceled: true, filePaths: [] });
     fakeProgram('zenity', "echo 'no such option' >&2; exit 255");
     await expect(showSystemOpenDialog(request, chooseInBrowser)).rejects.toThrow('no such option');
+    fakeProgram('osascript', "echo 'no rights' >&2; exit 1");
+    await expect(showSystemOpenDialog(request, chooseInBrowser, 'darwin')).rejects.toThrow('no rights');
     expect(chooseInBrowser).not.toHaveBeenCalled();
 
     vi.stubEnv('PATH', '');

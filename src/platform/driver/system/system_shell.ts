@@ -65,6 +65,12 @@ export function openWithSystem(target: string): Promise<void> {
   return run(openerOf(target, process.platform));
 }
 
+/** Opens an address in the user's own windows of a browser, on a Mac where another instance of it runs. */
+export function openInBrowser(url: string, browserPath: string): Promise<void> {
+  const application = browserPath.replace(/(\.app)\/.*/s, '$1');
+  return run({ name: 'open', parameters: ['-n', '-a', application, '--args', url] });
+}
+
 /** Shows a file in its folder, or at least the folder. */
 export async function revealWithSystem(path: string): Promise<void> {
   await run(revealerOf(path, process.platform)).catch(() => openWithSystem(dirname(path)));
