@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
+import { modelTargetOf } from '../agents/agent_model';
 import { AgentStore } from '../agents/agent_store';
 import { ApprovalDesk } from '../approvals/approval_desk';
 import { AttachmentStore } from '../attachments/attachment_store';
@@ -38,7 +39,7 @@ import { ConnectorStore } from '../teams/connector_store';
 import { KnowledgeStore } from '../teams/knowledge_store';
 import { ScheduleService } from '../teams/schedule_service';
 import { TeamSessions } from '../teams/team_sessions';
-import { refuseWhileDisabled, TeamStore } from '../teams/team_store';
+import { refuseWhileDisabled, requireLead, TeamStore } from '../teams/team_store';
 import { TeamWork } from '../teams/team_work';
 import type { IdleRecord } from '../triggers/trigger_calls';
 import { TriggerService } from '../triggers/trigger_service';
@@ -182,6 +183,16 @@ export class Daemon {
   refuseNewWork(session: SessionRecord): void {
     const team = this.teams.find(this.teamSessions.teamIdOf(session) ?? '');
     if (team) refuseWhileDisabled(team);
+  }
+
+  /** The conversation with the lead of a project group, and the lead's model; null where the id names no group. */
+  findLeadConversation(teamId: string): { session: SessionRecord; model: JsonRecord } | null {
+    const team = this.teams.find(teamId);
+    if (!team) return null;
+    refuseWhileDisabled(team);
+    const lead = requireLead(team);
+    const session = this.teamSessions.conversationOf(team, lead);
+    return { session, model: modelTargetOf(this.providers, this.agents.require(lead.agentId)) };
   }
 
   /** Another member of the session's project group, for work to be done; null when there is none. */

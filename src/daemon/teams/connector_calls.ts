@@ -9,7 +9,7 @@ import type { QueueService } from '../queue/queue_service';
 import type { SessionRecord } from '../sessions/session_records';
 import type { ConnectorStore } from './connector_store';
 import type { TeamSessions } from './team_sessions';
-import { refuseWhileDisabled, type TeamStore } from './team_store';
+import { refuseWhileDisabled, requireLead, type TeamStore } from './team_store';
 
 export interface ConnectorParts extends TurnParts {
   agents: AgentStore;
@@ -24,12 +24,7 @@ export interface ConnectorParts extends TurnParts {
 export function sessionOfConnector(daemon: ConnectorParts, connectorId: string): SessionRecord {
   const connector = daemon.connectors.require(connectorId);
   const team = daemon.teams.require(connector.teamId);
-  const lead = team.members.find(({ isLead }) => isLead);
-  if (!lead)
-    throw new Refusal('failed_precondition', {
-      zh: '项目组还没有主理人。',
-      en: 'The project group has no lead.',
-    });
+  const lead = requireLead(team);
   return (
     daemon.teamSessions.findByOrigin(team, lead, connectorId) ??
     daemon.teamSessions.open(team, lead, connector.name, {

@@ -5,14 +5,13 @@ import { modelTargetOf } from '../agents/agent_model';
 import type { AgentStore } from '../agents/agent_store';
 import { startTurn, type TurnParts } from '../chat/start_turn';
 import { inSystemLanguage } from '../common/language';
-import { Refusal } from '../common/refusal';
 import { nextDueTime } from '../schedules/schedule_expression';
 import { followUp } from '../state/follow_up';
 import type { OnDamaged } from '../state/json_file';
 import { JsonList } from '../state/json_list';
 import { newId } from '../state/new_id';
 import type { TeamSessions } from './team_sessions';
-import { refuseWhileDisabled, type StoredTeam, type TeamStore } from './team_store';
+import { refuseWhileDisabled, requireLead, type StoredTeam, type TeamStore } from './team_store';
 
 interface Parts extends TurnParts {
   agents: AgentStore;
@@ -124,13 +123,8 @@ export class ScheduleService {
 
   private instructLead(schedule: StoredSchedule) {
     const team = this.daemon.teams.require(schedule.teamId);
-    const lead = team.members.find((member) => member.isLead);
     refuseWhileDisabled(team);
-    if (!lead)
-      throw new Refusal('failed_precondition', {
-        zh: '项目组还没有主理人。',
-        en: 'The project group has no lead.',
-      });
+    const lead = requireLead(team);
     const origin = { originSourceType: 'schedule', originSourceId: schedule.id } as const;
     const session = this.daemon.teamSessions.open(team, lead, schedule.name, { role: 'topic', ...origin });
     const message = { text: schedule.promptTemplate, attachmentIds: [], origin };

@@ -30,6 +30,7 @@ interface Parts extends TurnParts {
   attachments: AttachmentStore;
   chats: ChatService;
   connectors: ConnectorStore;
+  triggers: { forget(team: StoredTeam): void };
   knowledge: KnowledgeStore;
   projectEvents: ProjectEvents;
   queues: QueueService;
@@ -143,7 +144,8 @@ export const teamRoutes: RecordRouteTable<Parts> = {
     const team = teamOf(daemon, request);
     daemon.teams.remove(team);
     await daemon.teamSessions.endWork(team);
-    for (const part of [daemon.schedules, daemon.connectors, daemon.knowledge, daemon.teamSessions]) {
+    const { schedules, connectors, knowledge, teamSessions, triggers } = daemon;
+    for (const part of [schedules, connectors, knowledge, teamSessions, triggers]) {
       followUp(() => part.forget(team));
     }
     daemon.projectEvents.addOfTeam(team, 'team.deleted');

@@ -37,6 +37,15 @@ function requireAssetFolder(path: string): string {
 }
 
 /** For everything that would begin new work in the group. Clients know this reason by its words, too. */
+export function requireLead(team: StoredTeam): StoredMember {
+  const lead = team.members.find(({ isLead }) => isLead);
+  if (lead) return lead;
+  throw new Refusal('failed_precondition', {
+    zh: '项目组还没有主理人。',
+    en: 'The project group has no lead.',
+  });
+}
+
 export function refuseWhileDisabled({ enabled }: StoredTeam): void {
   if (!enabled) throw new Refusal('failed_precondition', 'project group is disabled');
 }

@@ -232,6 +232,26 @@ test('keeps what a connector hears for the lead, whoever that is by now', async 
   expect(readers).toEqual(['ada', 'ben']);
 });
 
+test('a trigger speaks to the lead of its group, where the user does, and waits once the group is gone', async () => {
+  const { id: teamId } = await post('create', { title: 'Brief', assetFolder: folder });
+  await client.callRoute('/api/agents/save', { agent: { id: 'eve', name: 'Eve', model: 'Local/steady' } });
+  const { members } = await post('member/add', { teamId, agentId: 'eve' });
+  const memberId = recordOf(listOf(members)[0]).id;
+  const timing = { scheduleType: 'interval', intervalMinutes: 30, targetScope: 'project' };
+  const request = { ...timing, name: 'Check', prompt: 'team_member_list {}', targetProjectId: teamId };
+  const { trigger } = await client.call('CreateTrigger', request);
+  const { id } = recordOf(trigger);
+  await expect(client.call('RunTrigger', { id })).rejects.toThrow('no lead');
+  await post('member/lead', { teamId, memberId });
+  await client.call('RunTrigger', { id });
+  const { sessionId } = await post('message', { teamId, memberId, mode: 'queue', message: 'x {}' });
+  const { messages } = await client.call('GetSessionHistory', { sessionId, projectId: 'eve' });
+  expect(recordOf(listOf(messages)[0]).content).toBe(request.prompt);
+
+  await post('delete', { teamId });
+  expect((await client.call('ListTriggers')).triggers).toMatchObject([{ id, enabled: false }]);
+});
+
 test('begins nothing new in a group that is switched off, and keeps what waits', async () => {
   const teamId = team.id;
   const memberId = recordOf(listOf(team.members)[2]).id;

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { JsonRecord } from '../../shared/api/json_record';
 import { ASSISTANT_PROJECT_ID } from '../../shared/api/sessions/assistant_records';
 import type { CreateTriggerInput, ScheduledTrigger } from '../../shared/api/trigger_records';
 import type { ChatService } from '../chat/chat_service';
@@ -7,6 +8,7 @@ import { Refusal } from '../common/refusal';
 import type { ProjectStore } from '../projects/project_store';
 import type { QueueService } from '../queue/queue_service';
 import { nextDueTime } from '../schedules/schedule_expression';
+import type { SessionRecord } from '../sessions/session_records';
 import type { SessionStore } from '../sessions/session_store';
 import { followUp } from '../state/follow_up';
 import { JsonList } from '../state/json_list';
@@ -17,6 +19,14 @@ interface Parts extends TurnParts {
   projects: ProjectStore;
   queues: QueueService;
   sessions: SessionStore;
+  teams: { find(id: string): object | undefined };
+  /** The conversation with the lead of a project group, and the lead's model; null where the id names no group. */
+  findLeadConversation(id: string): TriggerTarget | null;
+}
+
+interface TriggerTarget {
+  session: SessionRecord;
+  model?: JsonRecord;
 }
 
 /** Prompts beyond these are dropped while the agent is still busy with earlier ones. */
@@ -52,7 +62,9 @@ export class TriggerService {
   }
 
   save(input: CreateTriggerInput, id: string | null): StoredTrigger {
-    if (input.targetScope === 'project') this.daemon.projects.require(input.targetProjectId ?? '');
+    const { teams, projects } = this.daemon;
+    const projectId = input.targetProjectId ?? '';
+    if (input.targetScope === 'project' && !teams.find(projectId)) projects.require(projectId);
     const stored = id === null ? { id: newId('trg') } : this.triggers.require(id);
     return this.triggers.put(withNextTime({ ...stored, ...input }));
   }
@@ -77,14 +89,10 @@ export class TriggerService {
 
   run(id: string): StoredTrigger {
     const trigger = this.triggers.require(id);
-    const { chats, projects, queues, sessions } = this.daemon;
-    const projectId =
-      trigger.targetScope === 'project'
-        ? projects.require(trigger.targetProjectId ?? '').id
-        : ASSISTANT_PROJECT_ID;
-    const session = sessions.list(projectId).at(-1) ?? sessions.create(projectId, trigger.name);
+    const { chats, queues } = this.daemon;
+    const { session, model } = this.findTarget(trigger);
     const message = { text: trigger.prompt, attachmentIds: [] };
-    if (!chats.isBusy(session)) startTurn(this.daemon, session, message);
+    if (!chats.isBusy(session)) startTurn(this.daemon, session, message, model);
     else if (queues.state(session).items.length < MOST_WAITING) queues.enqueue(session, message);
     else
       throw new Refusal('resource_exhausted', {
@@ -92,6 +100,22 @@ export class TriggerService {
         en: `${MOST_WAITING} messages are waiting already.`,
       });
     return this.triggers.put({ ...trigger, lastTriggerAtUnixMs: Date.now() });
+  }
+
+  /** The group is gone: its triggers wait for another target. */
+  forget({ id }: { id: string }): void {
+    for (const trigger of this.triggers.items) {
+      if (trigger.enabled && trigger.targetProjectId === id) this.toggle(trigger.id);
+    }
+  }
+
+  private findTarget({ name, targetScope, targetProjectId }: StoredTrigger): TriggerTarget {
+    const { projects, sessions } = this.daemon;
+    const wantedId = targetScope === 'project' ? (targetProjectId ?? '') : null;
+    const lead = wantedId === null ? null : this.daemon.findLeadConversation(wantedId);
+    if (lead) return lead;
+    const projectId = wantedId === null ? ASSISTANT_PROJECT_ID : projects.require(wantedId).id;
+    return { session: sessions.list(projectId).at(-1) ?? sessions.create(projectId, name) };
   }
 }
 

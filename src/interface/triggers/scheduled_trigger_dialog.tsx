@@ -57,7 +57,7 @@ export function ScheduledTriggerDialog({
       name="trigger"
       icon={Clock}
       title={t(trigger ? 'triggers.editTrigger' : 'triggers.createTrigger')}
-      isComplete={isTriggerFormComplete(form)}
+      isComplete={isTriggerFormComplete(form, projects)}
       onSave={save}
       onClose={onClose}
     >

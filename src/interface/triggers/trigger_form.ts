@@ -31,11 +31,12 @@ export function openTriggerForm(trigger: ScheduledTrigger | null, projects: read
   };
 }
 
-export const isTriggerFormComplete = (form: TriggerForm): boolean =>
+/** A project that can't be chosen any more has to make way for another target. */
+export const isTriggerFormComplete = (form: TriggerForm, projects: readonly Project[]): boolean =>
+  (form.scope !== 'project' || projects.some(({ id }) => id === form.projectId)) &&
   [
     form.name,
     form.prompt,
-    ...(form.scope === 'project' ? [form.projectId] : []),
     ...(form.scheduleType === 'daily' ? [form.dailyTime] : []),
     ...(form.scheduleType === 'cron' ? [form.cronExpression] : []),
   ].every(isNonBlankText);

@@ -33,13 +33,13 @@ it.each([
   [{}, true],
   [{ prompt: ' ' }, false],
   [{ projectId: '' }, false],
+  [{ projectId: 'gone' }, false],
   [{ projectId: '', scope: 'assistant' as const }, true],
   [{ scheduleType: 'cron' as const, cronExpression: ' ' }, false],
   [{ scheduleType: 'daily' as const, dailyTime: '' }, false],
 ])('with %j a trigger can be saved: %s', (changes, isComplete) => {
-  expect(isTriggerFormComplete({ ...openTriggerForm(null, projects), ...texts, ...changes })).toBe(
-    isComplete,
-  );
+  const form = { ...openTriggerForm(null, projects), ...texts, ...changes };
+  expect(isTriggerFormComplete(form, projects)).toBe(isComplete);
 });
 
 it('names each project so that it can be told from the others', () => {

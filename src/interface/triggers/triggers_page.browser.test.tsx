@@ -16,9 +16,12 @@ it('makes a trigger, runs it and deletes it; makes an event source for a session
     getDaemonStatus: async () => ({ state: 'connected', daemonUrl: '', error: null, daemonInfo: null }),
     listTriggers: async () => triggers,
     listEventSources: async () => sources,
-    listProjects: async () => [{ id: 'p1', name: 'Shop' }],
+    listTeams: async () => [
+      { id: 'p0', title: 'Nobody', members: [] },
+      { id: 'p1', title: 'Shop', members: [{ id: 'm1', agentId: 'a1', isLead: true }] },
+    ],
     listAssistantSessions: async () => [],
-    listSessions: async () => [{ sessionId: 's1', title: 'Orders' }],
+    listTeamAgentSessions: async () => [{ sessionId: 's1', title: 'Orders', role: 'main' }],
     async createTrigger(input) {
       triggers = [{ ...input, id: 't1' }];
       return { id: 't1' };

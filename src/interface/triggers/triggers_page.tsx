@@ -2,7 +2,6 @@ import { useStore } from '@nanostores/react';
 import { Clock, Layers, type LucideIcon, Plus, Radio } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { ScheduledTrigger, TriggerEventSource } from '../../shared/api/trigger_records';
-import { listProjects } from '../data/project_operations';
 import { listAssistantSessions } from '../data/session_operations';
 import {
   createEventSource,
@@ -30,6 +29,7 @@ import type { MessageKey } from '../texts/message_keys';
 import { ChannelSettingsButton, ChannelsPanel } from './channels_panel';
 import { EventSourceDialog } from './event_source_dialog';
 import { EventsPanel } from './events_panel';
+import { listGroupProjects } from './group_projects';
 import { ScheduledPanel } from './scheduled_panel';
 import { ScheduledTriggerDialog } from './scheduled_trigger_dialog';
 import { readLocalTimezone } from './trigger_times';
@@ -53,7 +53,7 @@ const client: TriggersClient = {
   updateEventSource,
   toggleEventSource,
   deleteEventSource,
-  listProjects,
+  listProjects: listGroupProjects,
   listAssistantSessions,
 };
 

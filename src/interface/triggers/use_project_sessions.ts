@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { AssistantSessionSummary } from '../../shared/api/sessions/types';
-import { listSessions } from '../data/session_operations';
+import { listGroupConversations } from './group_projects';
 
 export type SessionOption = Pick<AssistantSessionSummary, 'sessionId' | 'title'>;
 
@@ -13,9 +13,8 @@ export function useProjectSessions(projectId: string | null): readonly SessionOp
     const show = (sessions: SessionOption[]) => {
       if (isCurrent) setLoaded({ projectId, sessions });
     };
-    listSessions({ projectId }).then(
-      (sessions) =>
-        show(sessions.flatMap(({ sessionId, title = null }) => (sessionId ? [{ sessionId, title }] : []))),
+    listGroupConversations(projectId).then(
+      (sessions) => show(sessions.map(({ sessionId, title = null }) => ({ sessionId, title }))),
       () => show([]),
     );
     return () => {
