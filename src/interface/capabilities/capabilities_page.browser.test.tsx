@@ -125,6 +125,9 @@ it("shuts an extension's panel off from everything but its port, and saves what 
   await expect.element(name).toHaveFocus();
   await userEvent.keyboard('{Escape}'); // Ends the renaming alone.
   await page.getByTestId('detail-title-name-display').click();
+  await page.getByTestId('detail-credential-input').click(); // So does a click into another field, which has the focus then.
+  await expect.element(page.getByTestId('detail-credential-input')).toHaveFocus();
+  await page.getByTestId('detail-title-name-display').click();
   await name.fill('Film flows');
   await userEvent.keyboard('{Escape}{Escape}'); // The second would leave the provider.
   await page.getByTestId('btn-keep-editing').click();

@@ -111,7 +111,7 @@ export function DialogContent({
           className={mergeClasses(
             `layer-motion fixed inset-0 z-modal m-auto grid h-fit max-h-dialog-viewport w-dialog-viewport max-w-dialog
              gap-panel overflow-y-auto rounded-lg border border-border-subtle bg-background p-section shadow-lg
-             outline-none`,
+             outline-none has-data-[slot=dialog-footer]:scroll-pb-dialog-footer`,
             className,
           )}
           {...rest}

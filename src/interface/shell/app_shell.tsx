@@ -12,7 +12,7 @@ import { KeptScreens } from './kept_screens';
 import { NavIconRail } from './nav_icon_rail';
 import { FullWindowScreen, RoutedArea } from './routed_screen';
 import { SecondaryList } from './secondary_list';
-import type { Shell } from './shell';
+import { PAGE_TEST_ID, type Shell } from './shell';
 
 const HEADERLESS: readonly string[] = ['work', 'browser'];
 const WITH_SECONDARY_LIST: readonly string[] = ['assets', 'extensions'];
@@ -78,7 +78,7 @@ export function AppShell({ shell }: { shell: Shell }) {
             {/* Clipped, or what only screen readers find in a long list would let the window scroll. */}
             <main className="relative flex min-h-none flex-1 overflow-clip">
               {/* However many drawers stand beside it, the page stays usable. */}
-              <div className="min-w-app flex-1">
+              <div tabIndex={-1} data-testid={PAGE_TEST_ID} className="min-w-app flex-1 outline-none">
                 <KeptScreens shell={shell} />
                 {!isFullWindow && !isPaneShown && <RoutedArea shell={shell} routeId={routeId} />}
               </div>

@@ -1,5 +1,6 @@
 import { atom, computed, readonlyType } from 'nanostores';
 import type { ComponentType } from 'react';
+import { handFocusTo } from '../design/focus_handover';
 import { activeRoute, toKeepAliveRouteId } from '../navigation/active_route';
 import {
   canGoBack,
@@ -24,6 +25,9 @@ import { createScreenLoader } from './screen_loader';
 import { createShellNavigation } from './shell_navigation';
 import { installShortcuts } from './shortcuts';
 import { createWorkSelection } from './work_selection';
+
+/** What holds the page on show. */
+export const PAGE_TEST_ID = 'shell-page';
 
 /** The rules of the window's first picture and of the way through its screens, wired to the page and to the stores. */
 export function createShell(areas: Areas) {
@@ -130,6 +134,8 @@ export function createShell(areas: Areas) {
           fetchMountedPages();
         }),
         currentParams.listen(activeRoute.noteParameters),
+        // The link that led here is gone with its page: the next key is for this one.
+        currentRouteId.listen(() => handFocusTo(PAGE_TEST_ID)),
         installShortcuts(currentRouteId.get, {
           'stop-turn': askToStopTurn,
           back: () => canGoBack() && goBack(),

@@ -40,6 +40,7 @@ export function ModelGroupSelect({ options, value, onChange }: ModelGroupSelectP
       />
       <PopoverContent
         align="start"
+        aria-label={texts.searchModels}
         onOpenAutoFocus={focusSearch}
         className="max-w-dialog-viewport p-stack"
         style={{ width: 'max(420px, var(--radix-popover-trigger-width))' }}

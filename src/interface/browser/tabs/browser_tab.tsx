@@ -83,7 +83,7 @@ export function BrowserTab({ tab, isActive, onPageWanted }: BrowserTabProps) {
         data-testid={`inapp-browser-tab-close-${id}`}
         aria-label={`${t('browserTabs.closeTab')}: ${label}`}
         onClick={() => inappBrowser.close(id)}
-        className="absolute inset-y-0 right-stack my-auto flex size-icon-sm items-center justify-center rounded-sm text-muted-foreground outline-none transition-colors hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+        className="absolute inset-y-0 right-0 my-auto flex size-icon-lg items-center justify-center rounded-sm text-muted-foreground outline-none transition-colors hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
       >
         <X aria-hidden className="size-icon-2xs" />
       </button>

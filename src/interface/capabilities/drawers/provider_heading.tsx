@@ -97,7 +97,8 @@ export function ProviderHeading({ provider, driver, detail, edits, onSave }: Pro
               aria-label={isOwn ? texts.providerName : texts.providerDisplayName}
               value={text}
               onValueChange={(next) => detail.edit(isOwn ? { name: next } : { displayName: next })}
-              onBlur={() => setEditing(false)}
+              // Only once the next field has the focus: the dialog fetches it back when its element goes before that.
+              onBlur={() => setTimeout(() => setEditing(false))}
               onKeyDown={(event) => {
                 if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
                 event.preventDefault();

@@ -131,7 +131,7 @@ function OpenTabs({ store }: { store: FilesStore }) {
               title={texts.closeTab(label)}
               data-testid={`team-files-tab-close-${path}`}
               onClick={() => store.closeTab(path)}
-              className="flex size-icon-sm shrink-0 items-center justify-center rounded-sm outline-none hover:bg-muted focus-visible:ring-2 focus-visible:ring-ring"
+              className="flex size-icon-lg shrink-0 items-center justify-center rounded-sm outline-none hover:bg-muted focus-visible:ring-2 focus-visible:ring-ring"
             >
               <X aria-hidden className="size-icon-2xs" />
             </button>

@@ -37,7 +37,7 @@ export function RowAction({ icon: Icon, tip, label = tip, testid, onClick }: Row
       aria-label={label}
       data-testid={testid}
       onClick={onClick}
-      className="flex size-icon-md shrink-0 items-center justify-center rounded-sm text-muted-foreground outline-none hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+      className="flex size-icon-lg shrink-0 items-center justify-center rounded-sm text-muted-foreground outline-none hover:bg-muted hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
     >
       <Icon aria-hidden className="size-icon-2xs" />
     </button>

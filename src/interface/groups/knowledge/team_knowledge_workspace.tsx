@@ -217,7 +217,7 @@ function Catalogue({ store }: PartProps) {
         {docs.length === 0 && !isListLoading && !listError && (
           <li
             data-testid="knowledge-list-empty"
-            className="py-section text-center text-muted-foreground text-xs"
+            className="text-center text-muted-foreground text-xs @3xl:py-section"
           >
             {texts.emptyList}
           </li>
