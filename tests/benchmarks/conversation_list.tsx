@@ -25,6 +25,7 @@ function makeMessage(number: number): ChatMessage {
   const call = (place: number): MessagePart => ({
     id: `${id}_call${place}`,
     type: 'tool-call',
+    callId: `${id}_call${place}`,
     name: ['file.read', 'grep', 'shell.run'][place] ?? 'file.read',
     argumentsJson: JSON.stringify({ path: `src/${number}.ts`, command: 'npm test', pattern: 'step' }),
     resultText: 'ok',

@@ -5,6 +5,8 @@ import { type JsonRecord, recordsOf } from '../../shared/api/json_record';
 import { normalizeAgUiStreamEvent } from '../../shared/api/sessions/types';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
+import { isTextLike } from '../messages/records/message_parts';
+import { isToolCall } from '../messages/records/message_reading';
 import { LiveConversation } from '../messages/testing/live_conversation';
 import { toToolUiPart } from '../messages/tools/tool_ui_part';
 import { formatMessage } from '../texts/message_formatter';
@@ -49,11 +51,11 @@ function lookOf(messages: readonly ChatMessage[]) {
     parts: message.parts
       .filter(({ type }) => type !== 'tool-approval' && type !== 'error')
       .map((part) => {
-        if (part.type !== 'tool-call') return [part.type, part.text];
+        if (!isToolCall(part)) return [part.type, isTextLike(part) && part.text];
         const { type, state, input, output, errorText, durationMs } = toToolUiPart(part, message);
         return [type, state, input, output, errorText, durationMs];
       }),
-    error: message.error ?? message.parts.find(({ type }) => type === 'error')?.errorText,
+    error: message.error ?? message.parts.find((part) => part.type === 'error')?.errorText,
   }));
 }
 

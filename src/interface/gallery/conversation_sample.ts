@@ -1,4 +1,4 @@
-import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
+import type { ChatMessage, MessagePart, ToolCallPart } from '../messages/records/chat_message';
 
 let count = 0;
 const nextId = () => {
@@ -6,7 +6,8 @@ const nextId = () => {
   return `sample_${count}`;
 };
 
-type PartFields = Omit<MessagePart, 'id'>;
+type WithoutId<Part> = Part extends unknown ? Omit<Part, 'id'> : never;
+type PartFields = WithoutId<MessagePart>;
 
 export function makeMessage(
   role: ChatMessage['role'],
@@ -31,7 +32,7 @@ const thought = (content: string, durationMs: number): PartFields => ({
   state: 'done',
   durationMs,
 });
-const call = (name: string, input: object, fields: Partial<PartFields> = {}): PartFields => ({
+const call = (name: string, input: object, fields: Partial<ToolCallPart> = {}): PartFields => ({
   type: 'tool-call',
   name,
   callId: nextId(),

@@ -1,10 +1,10 @@
 import { computed } from 'nanostores';
-import type { MessagePart } from '../messages/records/chat_message';
+import type { ToolApprovalPart } from '../messages/records/chat_message';
 import { findQuestion } from '../messages/records/message_reading';
 import { keepSameEntries } from '../messages/records/share_unchanged';
 import { groupLiveStore } from '../team_store/group_live_store';
 
-let known: Readonly<Record<string, MessagePart>> = {};
+let known: Readonly<Record<string, ToolApprovalPart>> = {};
 
 /** By owner: what the members of the selected group wait for the user's word about. */
 export const memberQuestions = computed(groupLiveStore.agentMessages, (byOwner) => {

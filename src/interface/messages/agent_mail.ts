@@ -1,4 +1,5 @@
 import type { MessagePart } from './records/chat_message';
+import { isFile, isText } from './records/message_reading';
 
 /** In Chinese, as the daemon writes them. */
 type MailKind = '回信' | '请求邮件' | '通知';
@@ -19,8 +20,8 @@ const CLOSING_INSTRUCTION =
   /\n?（处理完毕后可调用\s+@tessarin\.core:agent\.send_mail(?:(?!（处理完毕后可调用).)*派生子会话处理）\s*$/s;
 
 function textOfParts(parts: readonly MessagePart[]): string {
-  if (parts.some(({ type }) => type === 'attachment' || type === 'image')) return '';
-  return parts.map(({ type, text }) => (type === 'text' ? text : '')).join('');
+  if (parts.some(isFile)) return '';
+  return parts.map((part) => (isText(part) ? part.text : '')).join('');
 }
 
 /** The mails of which a message consists, whose heads are Chinese; none when it is anything else. */

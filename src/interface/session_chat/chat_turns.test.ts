@@ -262,7 +262,7 @@ it.each([
   await play(['send', ['turn_suspended_for_approval', tool]]);
   await chat.decide({ callId: 'c', runId: '', decision: 'approved' });
   const [call, approval] = chat.messages.get().at(-1)?.parts ?? [];
-  expect([call?.state, approval?.state, approval?.approvalDecision]).toEqual([state, state, null]);
+  expect([call, approval]).toMatchObject([{ state }, { state, approvalDecision: null }]);
 });
 
 it.each([

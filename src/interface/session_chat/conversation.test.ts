@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { sessionChatRules } from '../messages/stream/conversation_rules';
+import type { AnyPart } from '../messages/testing/any_part';
 import { type Conversation, type ConversationOptions, createConversation } from './conversation';
 
 vi.useFakeTimers();
@@ -43,7 +44,7 @@ const answer = (id: string, text: string, status: ChatMessage['status']): ChatMe
 const shown = () =>
   conversation.messages
     .get()
-    .map(({ id, status, parts }) => `${id} ${status} ${parts.map(({ text }) => text)}`);
+    .map(({ id, status, parts }) => `${id} ${status} ${parts.map(({ text }: AnyPart) => text)}`);
 
 it.each<[what: string, play: () => void, shown: string[]]>([
   [

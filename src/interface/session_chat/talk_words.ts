@@ -1,6 +1,7 @@
 import { map, readonlyType } from 'nanostores';
 import { isNonBlankText } from '../../shared/api/json_value';
 import { getSessionHistory } from '../data/session_operations';
+import { isText } from '../messages/records/message_reading';
 import { readStoredConversation } from './messages/stored_conversation';
 
 const PAGE = 100;
@@ -20,9 +21,7 @@ export function createTalkWords(readPage: typeof getSessionHistory) {
       const page = await readPage({ projectId, sessionId, limit: PAGE, beforeCursor });
       const texts = readStoredConversation(page.messages ?? [], sessionId)
         .filter(({ role }) => role === 'user')
-        .flatMap(
-          ({ parts }) => parts.find(({ type, text }) => type === 'text' && isNonBlankText(text))?.text ?? [],
-        );
+        .flatMap(({ parts }) => parts.filter(isText).find(({ text }) => isNonBlankText(text))?.text ?? []);
       first = texts[0]?.trim().replaceAll(/\s+/g, ' ').slice(0, MOST_CHARACTERS) ?? first;
       const { hasMore, nextCursor } = page;
       if (!hasMore || !nextCursor || nextCursor === beforeCursor) break;

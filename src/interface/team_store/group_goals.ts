@@ -42,8 +42,8 @@ export function createGroupGoals(state: GroupState) {
     handleGoalToolResult(event: DeliveredStreamEvent, messages: Messages): void {
       const call = event.callId
         ? messages
-            .flatMap(({ parts }) => parts)
-            .find((part) => isToolCall(part) && part.callId === event.callId)
+            .flatMap(({ parts }) => parts.filter(isToolCall))
+            .find(({ callId }) => callId === event.callId)
         : undefined;
       if (call?.state === 'error' || call?.isError) return;
       if (!isGoalTool(event.toolName || call?.name || '')) return;

@@ -6,6 +6,7 @@ import { type JsonRecord, recordOf } from '../../shared/api/json_record';
 import type { SessionHistoryInput } from '../../shared/api/sessions/types';
 import type { Team, TeamMessageAnswer, TeamMessageSendInput } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
+import type { AnyPart } from '../messages/testing/any_part';
 import { createPageStorage } from '../stores/page_storage';
 import { clearPendingSteers, getPendingSteers } from '../stores/pending_steer_store';
 import { activeLocale, REFERENCE_LOCALE } from '../texts/active_locale';
@@ -95,7 +96,7 @@ function reconnect(): void {
 
 const textsOf = (ownerKey = 'principal') =>
   (store.agentMessages.get()[ownerKey] ?? []).flatMap(
-    ({ parts }) => parts.map(({ text }) => text).join('') || [],
+    ({ parts }) => parts.map(({ text }: AnyPart) => text).join('') || [],
   );
 
 const refusal = (code: string, status = 400) => new Failure('no', { code, status });
@@ -277,7 +278,10 @@ it('names agents in the calls of a conversation that was read before them', asyn
   });
   store.reset('other', team);
   await store.project([{ memberId: 'm1', sessionId: 's' }]);
-  const named = () => store.agentMessages.get().principal?.[0]?.parts[0]?.argumentsJson;
+  const named = () => {
+    const part: AnyPart | undefined = store.agentMessages.get().principal?.[0]?.parts[0];
+    return part?.argumentsJson;
+  };
   expect(named()).toBe(call.argumentsJson);
   answer([{ id: 'ben', name: 'Ben' }]);
   await vi.waitFor(() => expect(named()).toBe('{"expertId":"ben","expertName":"Ben"}'));

@@ -3,7 +3,7 @@ import { isNonBlankText } from '../../shared/api/json_value';
 import { expandTaskRoutingParts } from '../messages/history/task_routing';
 import type { ChatMessage, MessagePart } from '../messages/records/chat_message';
 import { changeEach } from '../messages/records/message_parts';
-import { isOfUser, isToolCall, type Messages } from '../messages/records/message_reading';
+import { isOfUser, isText, isToolCall, type Messages } from '../messages/records/message_reading';
 import { activeLocale } from '../texts/active_locale';
 import { inLocale } from '../texts/bilingual_text';
 import type { GroupState } from './group_state';
@@ -11,7 +11,7 @@ import type { GroupState } from './group_state';
 /** How the text of a turn begins that an event has started. */
 const EVENT_PREFIX = /^【事件触发：([^】]+)】\r?\n/;
 
-const TASK_TOOLS: ReadonlySet<string | undefined> = new Set([
+const TASK_TOOLS: ReadonlySet<string> = new Set([
   '@tessarin.core:task.write',
   '@tessarin/core/task.write',
   '@tessarin/core/write_task',
@@ -35,7 +35,7 @@ export function createMessageEnrichment(state: GroupState) {
   /** By the id of the agent, or of its post in the group. */
   const agentName = (id: string) => state.profileOf(state.findMember(id)?.agentId ?? id)?.name;
 
-  function enrichArguments(name: string | undefined, input: JsonRecord): JsonRecord {
+  function enrichArguments(name: string, input: JsonRecord): JsonRecord {
     const titles = (['taskTitle', 'title'] as const).flatMap((field) => {
       const title = input[field];
       return isRawTitle(title) ? [[field, parseTaskTitle(title)]] : [];
@@ -53,7 +53,8 @@ export function createMessageEnrichment(state: GroupState) {
   }
 
   function enrichCall(part: MessagePart): MessagePart {
-    const input = isToolCall(part) && part.argumentsJson ? parseRecord(part.argumentsJson) : undefined;
+    if (!isToolCall(part)) return part;
+    const input = parseRecord(part.argumentsJson ?? '');
     if (!input) return part;
     const enriched = JSON.stringify(enrichArguments(part.name, input));
     return enriched === JSON.stringify(input) ? part : { ...part, argumentsJson: enriched };
@@ -62,7 +63,7 @@ export function createMessageEnrichment(state: GroupState) {
   function enrichMessage(message: ChatMessage, isLeads: boolean): ChatMessage {
     const { id, role, status } = message;
     if (isOfUser(message)) {
-      const text = message.parts.find(({ type }) => type === 'text')?.text ?? '';
+      const text = message.parts.find(isText)?.text ?? '';
       const event = EVENT_PREFIX.exec(text)?.[1]?.trim();
       if (!event) return message;
       return {
@@ -70,7 +71,7 @@ export function createMessageEnrichment(state: GroupState) {
         senderLabel: `${inLocale({ zh: '事件', en: 'Event' })} · ${event}`,
         senderKind: 'event',
         parts: changeEach(message.parts, (part) =>
-          part.type === 'text' ? { ...part, text: part.text?.replace(EVENT_PREFIX, '') } : part,
+          isText(part) ? { ...part, text: part.text.replace(EVENT_PREFIX, '') } : part,
         ),
       };
     }

@@ -8,6 +8,7 @@ import type { Team, TeamMessageAnswer } from '../../shared/api/team_records';
 import { type ScriptedBridge, scriptBridge } from '../data/testing/scripted_bridge';
 import { mapSessionHistoryToMessages } from '../messages/history/session_history';
 import type { ChatMessage } from '../messages/records/chat_message';
+import type { AnyPart } from '../messages/testing/any_part';
 import { createPageStorage } from '../stores/page_storage';
 import { getPendingSteers } from '../stores/pending_steer_store';
 import { createGroupLiveStore, type GroupLiveStore } from './group_live_store';
@@ -54,7 +55,9 @@ function pageOf(
 function transcriptOf(messages: readonly ChatMessage[]): string {
   return messages
     .map(({ role, parts }) => {
-      const texts = parts.map(({ type, text, name }) => (type === 'tool-call' ? `[${name}]` : (text ?? '')));
+      const texts = parts.map(({ type, text, name }: AnyPart) =>
+        type === 'tool-call' ? `[${name}]` : (text ?? ''),
+      );
       return role === 'user' ? `\n> ${texts.join('')}\n` : texts.join('');
     })
     .join('');

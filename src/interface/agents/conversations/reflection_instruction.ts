@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../messages/records/chat_message';
-import { messageText } from '../../messages/records/message_reading';
+import { isText, messageText } from '../../messages/records/message_reading';
 
 /** The material must leave the agent room to think about it. */
 const MAX_MATERIAL_LENGTH = 24_000;
@@ -66,4 +66,4 @@ const INTERNAL_PROMPT =
   /^\s*(?:进入空闲状态|整理已有会话中有证据支持的个人记忆|执行每日反思|复盘近期工作|初次孵化)/;
 
 export const isInternalPrompt = ({ role, parts }: ChatMessage): boolean =>
-  role === 'user' && parts.some(({ type, text }) => type === 'text' && INTERNAL_PROMPT.test(text ?? ''));
+  role === 'user' && parts.some((part) => isText(part) && INTERNAL_PROMPT.test(part.text));

@@ -4,14 +4,14 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../../desig
 import { useKeptFlag } from '../../design/collapsible/kept_state';
 import { toggleWithScrollAnchor } from '../../design/collapsible/scroll_anchor';
 import { mergeClasses } from '../../design/merge_classes';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { ThoughtPart } from '../../messages/records/chat_message';
 import { useInLocale } from '../../texts/bilingual_text';
 import { formatDurationMs } from '../../texts/formats';
 import { formatReasoningText } from '../messages/prose_lines';
 import './activity.css';
 
 interface ReasoningGroupProps {
-  parts: readonly MessagePart[];
+  parts: readonly ThoughtPart[];
   isStreaming: boolean;
 }
 
@@ -61,7 +61,7 @@ export function ReasoningGroup({ parts, isStreaming }: ReasoningGroupProps) {
         <CollapsibleContent instant>
           {isOpen && (
             <div className="reasoning-steps" data-testid="reasoning-group-steps">
-              {parts.map(({ id, text = '' }, index) => (
+              {parts.map(({ id, text }, index) => (
                 <p key={`${id}:${index}`} data-testid="reasoning-group-step">
                   {formatReasoningText(text)}
                 </p>

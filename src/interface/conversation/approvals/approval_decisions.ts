@@ -6,14 +6,20 @@ import {
   type MessagePart,
   makeChatMessage,
   makeMessagePart,
+  type ToolApprovalPart,
+  type ToolCallPart,
 } from '../../messages/records/chat_message';
 import { toIsoTime } from '../../messages/records/iso_time';
 import { changeEach } from '../../messages/records/message_parts';
+import { isApproval, isToolCall } from '../../messages/records/message_reading';
+import { suspendCall } from '../../messages/tools/waiting_call';
 
 type Ids = { approvalId?: string | null; callId?: string | null };
 
-const isOfCall = (part: MessagePart, { approvalId, callId }: Ids): boolean =>
-  Boolean((approvalId && part.approvalId === approvalId) || (callId && part.callId === callId));
+/** Only the question about a call knows the approval's own id. */
+const isOfCall = (part: MessagePart, { approvalId, callId }: Ids): part is ToolApprovalPart | ToolCallPart =>
+  (isApproval(part) && Boolean(approvalId) && part.approvalId === approvalId) ||
+  ((isApproval(part) || isToolCall(part)) && Boolean(callId) && part.callId === callId);
 
 const changePartsOf = (message: ChatMessage, change: (part: MessagePart) => MessagePart): ChatMessage => {
   const parts = changeEach(message.parts, change);
@@ -67,7 +73,8 @@ export function mergePendingApprovals(
 }
 
 function mergeApproval(messages: readonly ChatMessage[], approval: PendingApproval): readonly ChatMessage[] {
-  const isKnown = (part: MessagePart) => part.type === 'tool-approval' && isOfCall(part, approval);
+  const isKnown = (part: MessagePart): part is ToolApprovalPart =>
+    isApproval(part) && isOfCall(part, approval);
   if (messages.some(({ parts }) => parts.some(isKnown))) {
     const fill = (part: MessagePart) => (isKnown(part) ? fillApproval(part, approval) : part);
     return changeEach(messages, (message) => changePartsOf(message, fill));
@@ -79,8 +86,8 @@ function mergeApproval(messages: readonly ChatMessage[], approval: PendingApprov
     : [...messages, makeAsker(approval)];
 }
 
-function fillApproval(part: MessagePart, approval: PendingApproval): MessagePart {
-  const hasArguments = Boolean(part.argumentsJson) && part.argumentsJson !== '{}';
+function fillApproval(part: ToolApprovalPart, approval: PendingApproval): ToolApprovalPart {
+  const hasArguments = part.argumentsJson !== '' && part.argumentsJson !== '{}';
   const filled = makeMessagePart({
     ...part,
     approvalId: part.approvalId || approval.approvalId,
@@ -107,38 +114,15 @@ function indexOfAsker(messages: readonly ChatMessage[], { turnId }: PendingAppro
   return ofTurn < 0 ? messages.findLastIndex(isAnswer) : ofTurn;
 }
 
-function withApproval(
+const withApproval = (
   message: Pick<ChatMessage, 'id' | 'parts'>,
   approval: PendingApproval,
-): readonly MessagePart[] {
-  const callId = approval.callId || approval.approvalId || '';
-  const call = {
-    callId,
-    name: approval.toolName || 'tool',
-    argumentsJson: approval.argumentsJson || '{}',
-    state: 'pending_approval',
-  } as const;
-  const suspended = changeEach(message.parts, (part) =>
-    part.type === 'tool-call' && part.callId === callId ? { ...part, state: call.state } : part,
-  );
-  const isCallKnown = message.parts.some((part) => part.type === 'tool-call' && part.callId === callId);
-  return [
-    ...suspended,
-    ...(isCallKnown ? [] : [makeMessagePart({ id: `p_tc_${callId}`, type: 'tool-call', ...call })]),
-    makeMessagePart({
-      id: `p_appr_${callId}`,
-      type: 'tool-approval',
-      ...call,
-      approvalId: approval.approvalId,
-      sessionId: approval.sessionId,
-      argumentsHash: approval.argumentsHash ?? null,
-      reason: approval.reason ?? null,
-      target: targetOf(approval),
-      approvalDecision: null,
-      runId: message.id,
-    }),
-  ];
-}
+): readonly MessagePart[] =>
+  suspendCall(message, {
+    ...approval,
+    callId: approval.callId || approval.approvalId || '',
+    target: targetOf(approval),
+  });
 
 /** An answer that holds nothing but an approval, for a conversation without any answer. */
 function makeAsker(approval: PendingApproval): ChatMessage {

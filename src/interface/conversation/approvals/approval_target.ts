@@ -1,5 +1,5 @@
 import { type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { ToolApprovalPart } from '../../messages/records/chat_message';
 
 /** What a browser action that waits for approval is about. */
 interface ApprovalTargetPreview {
@@ -12,7 +12,7 @@ interface ApprovalTargetPreview {
 }
 
 export function describeApprovalTarget(
-  part?: MessagePart,
+  part?: ToolApprovalPart,
   argumentsPreview?: string,
 ): ApprovalTargetPreview | undefined {
   const target = recordOf(part?.target);

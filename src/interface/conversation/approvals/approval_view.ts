@@ -1,6 +1,6 @@
 import { parseRecord } from '../../../shared/api/json_record';
 import type { ApprovalDecision } from '../../../shared/api/sessions/types';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { ToolApprovalPart } from '../../messages/records/chat_message';
 import { argumentsText } from '../../messages/tool_text';
 import { inLocale } from '../../texts/bilingual_text';
 import { showControls } from '../../texts/visible_controls';
@@ -9,7 +9,7 @@ import { extractProposedDiff, type ToolDiffModel } from '../../tool_cards/diff/t
 /** `ended`: the turn was over before the user had decided. */
 type ApprovalState = 'pending' | 'approved' | 'denied' | 'ended';
 
-export function approvalStateOf({ state, approvalDecision }: MessagePart): ApprovalState {
+export function approvalStateOf({ state, approvalDecision }: ToolApprovalPart): ApprovalState {
   if (state === 'canceled') return 'ended';
   if (approvalDecision) return approvalDecision;
   switch (state) {
@@ -26,7 +26,7 @@ export function approvalStateOf({ state, approvalDecision }: MessagePart): Appro
 
 /** The user's word on a call, for whoever sends it. */
 export function makeApprovalDecision(
-  { id, callId, runId, approvalId }: MessagePart,
+  { id, callId, runId, approvalId }: ToolApprovalPart,
   decision: ApprovalDecision['decision'],
 ): ApprovalDecision {
   const call = callId || id;
@@ -37,7 +37,7 @@ export function makeApprovalDecision(
  * What the user decides about: the change of a file, and every argument that it doesn't show. They stand as they are: what
  * looks like a secret may be a command, and would be written or run, too.
  */
-export function describeCall({ name = '', argumentsJson = '' }: MessagePart): {
+export function describeCall({ name, argumentsJson }: ToolApprovalPart): {
   change?: ToolDiffModel;
   text: string;
 } {
@@ -48,7 +48,7 @@ export function describeCall({ name = '', argumentsJson = '' }: MessagePart): {
 }
 
 /** The messenger from which a call comes that somebody has caused there. */
-export function messengerOf({ sessionId = '' }: MessagePart): string | undefined {
+export function messengerOf({ sessionId = '' }: ToolApprovalPart): string | undefined {
   if (!sessionId.startsWith('im_channel_')) return undefined;
   if (sessionId.includes('wecom')) return inLocale({ zh: '企业微信 IM', en: 'WeCom' });
   if (sessionId.includes('feishu')) return inLocale({ zh: '飞书 IM', en: 'Feishu' });

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { type ScriptedBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import type { ChatMessage } from '../../messages/records/chat_message';
+import type { ChatMessage, ToolApprovalPart } from '../../messages/records/chat_message';
 import {
   applyApprovalDecision,
   mergePendingApprovals,
@@ -19,6 +19,13 @@ const answer = (id: string, turnId?: string): ChatMessage => ({
   turnId,
 });
 const approval = { approvalId: 'a', callId: 'c', sessionId: 's', turnId: 't', toolName: 'run' };
+const question: ToolApprovalPart = {
+  id: 'p',
+  type: 'tool-approval',
+  callId: 'c',
+  name: 'run',
+  argumentsJson: '',
+};
 const states = (messages: readonly ChatMessage[]) =>
   messages.map(({ id, parts }) => [id, ...parts.map((part) => `${part.id} ${part.state}`)].join(', '));
 
@@ -31,7 +38,7 @@ it('puts an approval that the stream did not tell of into the answer of its turn
   expect(mergePendingApprovals(messages, [approval], 'other')).toBe(messages);
 
   const told = mergePendingApprovals(merged, [{ ...approval, reason: 'deletes files' }]);
-  expect(told[0]?.parts[1]?.reason).toBe('deletes files');
+  expect(told[0]?.parts[1]).toMatchObject({ reason: 'deletes files' });
   expect(told[1]).toBe(messages[1]);
   expect(states(mergePendingApprovals(messages, [{ ...approval, turnId: 'x' }]))[1]).toContain('p_appr_c');
   expect(mergePendingApprovals([], [{ ...approval, createdAtUnixMs: 0 }])).toMatchObject([
@@ -70,14 +77,14 @@ it('sends a decision with the ids that it has', async () => {
 });
 
 it('describes the page that a browser action is about', () => {
-  const part = { id: 'p', type: 'tool-approval', target: { driver: 'relay', tab: { url: ' u ' } } } as const;
+  const part = { ...question, target: { driver: 'relay', tab: { url: ' u ' } } };
   expect(describeApprovalTarget(part, '{"tabTitle":"T","reason":"r"}')).toEqual({
     driver: 'relay',
     tabUrl: 'u',
     tabTitle: 'T',
     reason: 'r',
   });
-  expect(describeApprovalTarget({ id: 'p', type: 'tool-approval' }, 'x')).toBeUndefined();
+  expect(describeApprovalTarget(question, 'x')).toBeUndefined();
 });
 
 it.each([
@@ -87,13 +94,13 @@ it.each([
   [{ state: 'canceled', approvalDecision: 'approved' }, 'ended'],
   [{ state: 'done' }, 'ended'],
 ] as const)('tells how an approval with %j stands: %s', (fields, state) => {
-  expect(approvalStateOf({ id: 'p', type: 'tool-approval', ...fields })).toBe(state);
+  expect(approvalStateOf({ ...question, ...fields })).toBe(state);
 });
 
 it('tells what a call is about and who caused it', () => {
-  const part = { id: 'p', type: 'tool-approval', sessionId: 'im_channel_feishu_1' } as const;
+  const part = { ...question, sessionId: 'im_channel_feishu_1' };
   expect([messengerOf(part), messengerOf({ ...part, sessionId: 's' })]).toEqual(['飞书 IM', undefined]);
-  expect(makeApprovalDecision({ ...part, callId: 'c' }, 'denied')).toEqual({
+  expect(makeApprovalDecision(part, 'denied')).toEqual({
     callId: 'c',
     approvalId: 'c',
     runId: '',
@@ -117,7 +124,7 @@ it.each([
   ['file.patch', JSON.stringify({ diff, ...patch }), `diff:\n${diff}`, '-a +b'],
   ['file.patch', JSON.stringify({ path: 'a.sh', diff }), '', '-a +Harmless'],
 ])('shows all that %s would do with %s', (name, argumentsJson, text, change) => {
-  const shown = describeCall({ id: 'p', type: 'tool-approval', name, argumentsJson });
+  const shown = describeCall({ ...question, name, argumentsJson });
   const rows = shown.change?.rows.filter(({ kind }) => kind === 'add' || kind === 'remove');
   const lines = rows?.map((row) => (row.kind === 'add' ? '+' : '-') + row.text).join(' ');
   expect([shown.text, lines]).toEqual([text, change]);

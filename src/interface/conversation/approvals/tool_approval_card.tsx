@@ -13,7 +13,7 @@ import { isRepeatedClick } from '../../design/repeated_click';
 import { ScrollBox } from '../../design/scroll_box';
 import { describeInternalIdentifier } from '../../messages/names/internal_identifiers';
 import { toolDisplayName } from '../../messages/names/tool_names';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { ToolApprovalPart } from '../../messages/records/chat_message';
 import { useInLocale } from '../../texts/bilingual_text';
 import { useMessages } from '../../texts/message_formatter';
 import { showControls } from '../../texts/visible_controls';
@@ -22,7 +22,7 @@ import { describeApprovalTarget } from './approval_target';
 import { approvalStateOf, describeCall, makeApprovalDecision, messengerOf } from './approval_view';
 
 interface ToolApprovalCardProps {
-  part: MessagePart;
+  part: ToolApprovalPart;
   /** Applies and sends the user's decision; a rejection is shown. */
   onDecision?(decision: ApprovalDecision): unknown;
   onOpenAddProject?(): void;
@@ -199,7 +199,7 @@ function Decision({ submitted, onDecide, onOpenAddProject }: DecisionProps) {
 }
 
 /** What the call is about: the page that it works on, its arguments, and who caused it. */
-function ApprovalDetails({ part }: { part: MessagePart }) {
+function ApprovalDetails({ part }: { part: ToolApprovalPart }) {
   const target = describeApprovalTarget(part);
   // Long files take a while to compare.
   const { change, text } = useMemo(() => describeCall(part), [part]);

@@ -1,5 +1,5 @@
 import { Paperclip } from 'lucide-react';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { FilePart } from '../../messages/records/chat_message';
 import { formatBytes } from '../../texts/formats';
 import { useMessages } from '../../texts/message_formatter';
 import { showControls } from '../../texts/visible_controls';
@@ -8,7 +8,7 @@ import { QuoteButton } from './quote_button';
 import './file_cards.css';
 
 /** A file of a message that is no picture. */
-export function AttachmentChip({ part }: { part: MessagePart }) {
+export function AttachmentChip({ part }: { part: FilePart }) {
   const translate = useMessages();
   const name = showControls(part.name?.trim() ?? '') || translate('chat.attachmentUntitled');
   const size = formatBytes(part.size);

@@ -1,7 +1,7 @@
 import { Image, ImageOff } from 'lucide-react';
 import { useMemo, useRef } from 'react';
 import { readResourceBlob } from '../../data/resource_operations';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { FilePart } from '../../messages/records/chat_message';
 import { useAttachmentImage } from '../../resources/attachment_image';
 import { imageMimeTypeFor } from '../../resources/image_files';
 import { sizeDrawing } from '../../resources/images/drawing_size';
@@ -15,12 +15,12 @@ import '../../rich_content/resources/resources.css';
 import './attachment_image.css';
 
 interface AttachmentImageProps {
-  part: MessagePart;
+  part: FilePart;
   sessionId?: string | null;
 }
 
 /** A picture that the user attached or the model made. */
-export function AttachmentImage({ part, sessionId = part.sessionId }: AttachmentImageProps) {
+export function AttachmentImage({ part, sessionId }: AttachmentImageProps) {
   const translate = useMessages();
   const trigger = useRef<HTMLButtonElement>(null);
   const { attachmentId = '' } = part;

@@ -1,6 +1,13 @@
 import { memo } from 'react';
 import { plainChatError } from '../../messages/records/chat_errors';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import type {
+  ChatMessage,
+  ErrorPart,
+  FilePart,
+  MessagePart,
+  StatusPart,
+  ToolPart,
+} from '../../messages/records/chat_message';
 import { isToolPart } from '../../messages/records/message_reading';
 import { toToolUiPart } from '../../messages/tools/tool_ui_part';
 import { MarkdownResource } from '../../rich_content/elements/resource_renderer';
@@ -78,22 +85,22 @@ function ItemContent({ item, isLast, surroundings }: Omit<AssistantItemProps, 'p
 }
 
 interface PartContentProps {
-  part: MessagePart;
+  part: Exclude<MessagePart, ToolPart>;
   isLast: boolean;
   surroundings: ItemSurroundings;
 }
 
 function PartContent({ part, isLast, surroundings }: PartContentProps) {
   const { status, sessionId, onApprovalDecision, onOpenAddProject } = surroundings;
-  const { type, text = '', state, id } = part;
+  const { state, id } = part;
   const isStreaming = state === 'streaming';
-  switch (type) {
+  switch (part.type) {
     case 'reasoning':
     case 'thinking':
       return (
         <ReasoningBlock
           id={id}
-          text={formatReasoningText(text)}
+          text={formatReasoningText(part.text)}
           isStreaming={isLast && (isStreaming || state === 'running' || status === 'streaming')}
           durationMs={part.durationMs}
         />
@@ -105,19 +112,20 @@ function PartContent({ part, isLast, surroundings }: PartContentProps) {
     case 'text':
       return (
         <div data-testid="assistant-text-part" data-streaming={isStreaming}>
-          <Markdown text={text} streaming={isStreaming} streamId={id} withoutRules />
+          <Markdown text={part.text} streaming={isStreaming} streamId={id} withoutRules />
         </div>
       );
     case 'image':
     case 'attachment':
-      return <FilePart part={part} sessionId={sessionId} />;
-    default:
-      return <OutcomePart part={part} />;
+      return <FileCard part={part} sessionId={sessionId} />;
+    case 'status':
+    case 'error':
+      return <Outcome part={part} />;
   }
 }
 
 /** A picture or another file. */
-export function FilePart({ part, sessionId }: { part: MessagePart; sessionId?: string }) {
+export function FileCard({ part, sessionId }: { part: FilePart; sessionId?: string }) {
   return isImageLikePart(part) ? (
     <AttachmentImage part={part} sessionId={sessionId} />
   ) : (
@@ -126,14 +134,11 @@ export function FilePart({ part, sessionId }: { part: MessagePart; sessionId?: s
 }
 
 /** How something went that left no other trace. */
-function OutcomePart({ part: { type, state, text, errorText } }: { part: MessagePart }) {
+function Outcome({ part }: { part: StatusPart | ErrorPart }) {
   const translate = useMessages();
-  const isError = type === 'error' || state === 'error';
-  return isError ? (
-    <p className="message-failure">
-      {(errorText && plainChatError(errorText)) || (type === 'status' && text) || translate('chat.error')}
-    </p>
+  return part.type === 'error' ? (
+    <p className="message-failure">{plainChatError(part.errorText) || translate('chat.error')}</p>
   ) : (
-    <span className="message-mark">{text || translate('chat.statusStopped')}</span>
+    <span className="message-mark">{part.text || translate('chat.statusStopped')}</span>
   );
 }

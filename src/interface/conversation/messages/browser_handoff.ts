@@ -1,5 +1,6 @@
 import { parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { MessagePart, ToolApprovalPart, ToolPart } from '../../messages/records/chat_message';
+import { isApproval, isToolPart } from '../../messages/records/message_reading';
 
 /** The page on which an agent has worked, for the user to go on with. */
 export interface BrowserHandoff {
@@ -12,7 +13,8 @@ export interface BrowserHandoff {
 /** Without the punctuation of the sentence around it. */
 const WEB_ADDRESS = /https?:\/\/[^\s"'<>]*[^\s"'<>.,;:!?)，。；）]/i;
 
-const isBrowserCall = ({ name = '' }: MessagePart): boolean => /browser\.|^browser_/i.test(name);
+const isBrowserCall = (part: MessagePart): part is ToolPart | ToolApprovalPart =>
+  (isToolPart(part) || isApproval(part)) && /browser\.|^browser_/i.test(part.name);
 
 const hostOf = (url: string): string | undefined =>
   URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') || undefined : undefined;
@@ -21,22 +23,20 @@ const hostOf = (url: string): string | undefined =>
 export function deriveBrowserHandoff(parts: readonly MessagePart[]): BrowserHandoff | undefined {
   const part = parts.findLast(isBrowserCall);
   if (!part) return undefined;
-  const input = parseRecord(part.argumentsJson ?? '') ?? {};
-  const result = parseRecord(part.resultText ?? '') ?? {};
-  const target = recordOf(part.target);
+  const { argumentsJson = '' } = part.type === 'tool-result' ? {} : part;
+  const { resultText = '' } = isApproval(part) ? {} : part;
+  const input = parseRecord(argumentsJson) ?? {};
+  const result = parseRecord(resultText) ?? {};
+  const { target: told, reason = null } = isApproval(part) ? part : {};
+  const target = recordOf(told);
   const first = (...texts: string[]) => texts.map((text) => text.trim()).find(Boolean);
   const url =
     first(textOf(result, 'url', 'tabUrl'), textOf(input, 'url', 'tabUrl'), textOf(target, 'url')) ??
-    WEB_ADDRESS.exec(part.resultText ?? '')?.[0];
+    WEB_ADDRESS.exec(resultText)?.[0];
   return {
     url,
     host: url && hostOf(url),
-    reason: first(
-      textOf(input, 'reason'),
-      textOf(result, 'reason'),
-      part.reason ?? '',
-      textOf(target, 'reason'),
-    ),
+    reason: first(textOf(input, 'reason'), textOf(result, 'reason'), reason ?? '', textOf(target, 'reason')),
     driver: first(textOf(result, 'driver'), textOf(input, 'driver'), textOf(target, 'driver')),
   };
 }

@@ -1,20 +1,20 @@
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { TextPart } from '../../messages/records/chat_message';
 import { LONG_TEXT } from '../../messages/records/long_text';
 import type { MessageItem } from './message_items';
 
 const PIECES_AT_END = 2;
 
-export const countCharacters = (parts: readonly MessagePart[]): number =>
-  parts.reduce((sum, { text = '' }) => sum + text.length, 0);
+export const countCharacters = (parts: readonly TextPart[]): number =>
+  parts.reduce((sum, { text }) => sum + text.length, 0);
 
-const textPartOf = (item?: MessageItem): MessagePart | null =>
+const textPartOf = (item?: MessageItem): TextPart | null =>
   item?.kind === 'single' && item.part.type === 'text' ? item.part : null;
 
 /** Of an overlong text its beginning and its end are drawn; what lies between waits until somebody wants it. */
 export function foldLongText(items: readonly MessageItem[]): readonly MessageItem[] {
   const folded: MessageItem[] = [];
   for (let start = 0, end = 0; start < items.length; start = end) {
-    const run: MessagePart[] = [];
+    const run: TextPart[] = [];
     for (let part = textPartOf(items[end]); part; part = textPartOf(items[end])) {
       run.push(part);
       end += 1;

@@ -1,7 +1,7 @@
 import { isNonBlankText } from '../../../shared/api/json_value';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import type { ChatMessage, MessagePart, TextPart, ToolPart } from '../../messages/records/chat_message';
 import { dividedParts } from '../../messages/records/long_text';
-import { isToolPart } from '../../messages/records/message_reading';
+import { isText, isToolCall, isToolPart } from '../../messages/records/message_reading';
 import { type ChannelTurnView, parseChannelToolCall } from '../../messages/tools/channel_tool_call';
 import { type InlineAsk, inlineAskOfPart, isAskToolName } from '../../messages/tools/inline_ask';
 import { groupReasoningParts, groupToolParts, type PartGroupItem } from '../../tool_cards/groups/part_groups';
@@ -10,19 +10,20 @@ import { foldLongText } from './long_answer';
 /** What stands in one place of an assistant's message. */
 export type MessageItem =
   | PartGroupItem
-  | { kind: 'ask'; part: MessagePart; ask: InlineAsk }
-  | { kind: 'channel-turn'; part: MessagePart; view: ChannelTurnView }
-  | { kind: 'folded-text'; key: string; parts: readonly MessagePart[] };
+  | { kind: 'ask'; part: ToolPart; ask: InlineAsk }
+  | { kind: 'channel-turn'; part: ToolPart; view: ChannelTurnView }
+  | { kind: 'folded-text'; key: string; parts: readonly TextPart[] };
 
 export type ItemPlace = 'activity' | 'text' | 'card';
 
 /** A finished call of a messaging or connector tool; others answer null. */
-function readChannelTurn(part: MessagePart): ChannelTurnView | null {
-  const { type, state, name, argumentsJson, resultText, isError } = part;
+function readChannelTurn(part: ToolPart): MessageItem | null {
+  const { type, state, name, resultText, isError } = part;
   const isOver = state === 'done' || state === 'success' || (type === 'tool-result' && state === undefined);
-  if (!isToolPart(part) || !isOver) return null;
+  if (!isOver) return null;
+  const argumentsJson = isToolCall(part) ? part.argumentsJson : undefined;
   const view = parseChannelToolCall({ name, argumentsJson, output: resultText, state, isError });
-  return view?.failed ? null : view;
+  return !view || view.failed ? null : { kind: 'channel-turn', part, view };
 }
 
 function showAsk(item: PartGroupItem): MessageItem {
@@ -49,13 +50,11 @@ export function readMessageItems(
     run = [];
   };
   for (const part of dividedParts(parts)) {
-    const view = showsChannelTurns ? readChannelTurn(part) : null;
-    if (!view) {
-      run.push(part);
-      continue;
-    }
-    closeRun(false);
-    items.push({ kind: 'channel-turn', part, view });
+    const turn = showsChannelTurns && isToolPart(part) ? readChannelTurn(part) : null;
+    if (turn) {
+      closeRun(false);
+      items.push(turn);
+    } else run.push(part);
   }
   closeRun(isLive);
   return foldLongText(items);
@@ -99,30 +98,34 @@ export function placeOfItem(item: MessageItem, { showsWords, hasError }: WordRul
     default:
       return 'card';
   }
-  const { type, text = '', state } = item.part;
-  const isWritten = showsWords && text.trim() !== '';
-  switch (type) {
+  const { part } = item;
+  switch (part.type) {
     case 'tool-call':
     case 'tool-result':
       return 'activity';
     case 'tool-approval':
-      return state === 'pending_approval' ? 'card' : 'activity';
+      return part.state === 'pending_approval' ? 'card' : 'activity';
     case 'reasoning':
     case 'thinking':
-      return isWritten ? 'activity' : null;
-    case 'text':
-      return isWritten && !(hasError && text.trimStart().startsWith('\u26a0\ufe0f')) ? 'text' : null;
-    default:
+      return showsWords && part.text.trim() ? 'activity' : null;
+    case 'text': {
+      const text = part.text.trimStart();
+      return showsWords && text && !(hasError && text.startsWith('\u26a0\ufe0f')) ? 'text' : null;
+    }
+    case 'image':
+    case 'attachment':
+    case 'status':
+    case 'error':
       return 'card';
   }
 }
 
 export const hasWords = (parts: readonly MessagePart[]): boolean =>
-  parts.some(({ type, text }) => type === 'text' && Boolean(text));
+  parts.some((part) => isText(part) && part.text !== '');
 
 /** The words of a message, for the clipboard. */
 export const copyTextOf = (parts: readonly MessagePart[]): string =>
-  parts.flatMap(({ type, text }) => (type === 'text' && text ? text : [])).join('\n\n');
+  parts.flatMap((part) => (isText(part) && part.text) || []).join('\n\n');
 
 /** Whether the message adds nothing but lines of tool calls, which then stand close to those around it. */
 export function isPureToolMessage(
@@ -136,6 +139,6 @@ export function isPureToolMessage(
       type === 'tool-approval' || state === 'pending_approval';
     return !isInDrawer && !parts.some(isWaiting);
   }
-  const shown = parts.filter(({ type, text }) => type !== 'text' || isNonBlankText(text));
+  const shown = parts.filter((part) => !isText(part) || isNonBlankText(part.text));
   return shown.length > 0 && shown.every(isToolPart);
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { MessagePart, ToolCallPart } from '../../messages/records/chat_message';
 import { deriveBrowserHandoff } from './browser_handoff';
 import {
   copyTextOf,
@@ -20,13 +20,17 @@ const makePart = (word: string, index: number): MessagePart => {
   const id = `p${index}`;
   if (word.startsWith('~')) return { id, type: 'reasoning', text: word.slice(1) };
   if (word.startsWith('"')) return { id, type: 'text', text: word.slice(1, -1) };
-  if (word === 'image:' || word === 'error:') return { id, type: word === 'image:' ? 'image' : 'error' };
+  if (word === 'image:') return { id, type: 'image' };
+  if (word === 'error:') return { id, type: 'error', errorText: 'lost' };
   const name = word.replace('?', '');
-  if (word.startsWith('?')) return { id, type: 'tool-approval', name, state: 'pending_approval' };
+  if (word.startsWith('?')) {
+    return { id, type: 'tool-approval', callId: id, name, argumentsJson: '{}', state: 'pending_approval' };
+  }
   const isAsk = name === 'ask';
   return {
     id,
     type: 'tool-call',
+    callId: id,
     name,
     state: 'success',
     argumentsJson: isAsk ? ask : '{}',
@@ -78,9 +82,10 @@ it.each([
   expect(format(text)).toBe(expected);
 });
 
-const browserCall = (fields: Partial<MessagePart>): MessagePart => ({
+const browserCall = (fields: Partial<ToolCallPart>): ToolCallPart => ({
   id: 'b',
   type: 'tool-call',
+  callId: 'b',
   name: 'Browser.open',
   ...fields,
 });
@@ -97,7 +102,6 @@ it.each([
     },
     { url: 'https://b.example', host: 'b.example', reason: 'look' },
   ],
-  [{ target: { driver: 'relay', url: 'x' } }, { url: 'x', driver: 'relay' }],
   [{}, {}],
 ])('hands over the page of %j', (fields, handoff) => {
   const other = browserCall({ resultText: '{"url":"https://old.example","driver":"builtin"}' });

@@ -20,10 +20,10 @@ export function SystemNotice({ message }: Pick<MessageViewProps, 'message'>) {
   const inLocale = useInLocale();
   const { systemKind = 'generic', systemTooltip, parts } = message;
   const Icon = icons.get(systemKind) ?? Bookmark;
-  const text = copyTextOf(parts) || (parts[0]?.text ?? '');
+  const text = copyTextOf(parts) || parts.map((part) => (part.type === 'status' && part.text) || '').join('');
   const isTask = systemKind === 'task';
-  const artifacts = parts.flatMap(({ type, text: address }) =>
-    isTask && type === 'attachment' && address?.startsWith('task://') ? address : [],
+  const artifacts = parts.flatMap((part) =>
+    isTask && part.type === 'attachment' && part.text?.startsWith('task://') ? part.text : [],
   );
   return (
     <div className="message" data-message-role="system">

@@ -2,17 +2,18 @@ import { RotateCw, Zap } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../design/button';
 import { parseAgentMailBlocks } from '../../messages/agent_mail';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import type { ChatMessage, FilePart, MessagePart, TextPart } from '../../messages/records/chat_message';
+import { isFile, isText } from '../../messages/records/message_reading';
 import { Markdown } from '../../rich_content/markdown/markdown';
 import { useMessages } from '../../texts/message_formatter';
 import { AgentMailCard } from '../mail/agent_mail_card';
-import { FilePart } from './assistant_item';
+import { FileCard } from './assistant_item';
 import { speakerOf } from './message_names';
 import type { MessageViewProps } from './message_props';
 import { withNumberedLists } from './prose_lines';
 
-const isFile = ({ type }: MessagePart) => type === 'image' || type === 'attachment';
-const isShown = (part: MessagePart) => isFile(part) || (part.type === 'text' && Boolean(part.text?.trim()));
+const isShown = (part: MessagePart): part is FilePart | TextPart =>
+  isFile(part) || (isText(part) && part.text.trim() !== '');
 
 /** What the user wrote, or what came in the user's place: an event, or mails between agents. */
 export function UserMessage({ message, sessionId, display, handlers }: MessageViewProps) {
@@ -43,9 +44,9 @@ export function UserMessage({ message, sessionId, display, handlers }: MessageVi
           >
             {shownParts.map((part) =>
               isFile(part) ? (
-                <FilePart key={part.id} part={part} sessionId={sessionId} />
+                <FileCard key={part.id} part={part} sessionId={sessionId} />
               ) : (
-                <Markdown key={part.id} text={withNumberedLists(part.text ?? '')} isTyped />
+                <Markdown key={part.id} text={withNumberedLists(part.text)} isTyped />
               ),
             )}
           </div>

@@ -235,7 +235,14 @@ it('lets the user approve a call by keyboard, and asks again when that fails', a
 it('copies a message from its menu, and leaves links to theirs', async () => {
   const parts: MessagePart[] = [
     { id: 'a', type: 'text', text: 'Read [this](https://example.com/) first.' },
-    { id: 'call', type: 'tool-call', name: 'file.read', argumentsJson: '{"path":"a.ts"}', durationMs: 40 },
+    {
+      id: 'call',
+      type: 'tool-call',
+      callId: 'c',
+      name: 'file.read',
+      argumentsJson: '{"path":"a.ts"}',
+      durationMs: 40,
+    },
     { id: 'b', type: 'text', text: 'Then that.' },
   ];
   await open({ messages: [{ ...makeMessage('m', ''), parts }] });

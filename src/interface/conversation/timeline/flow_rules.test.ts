@@ -43,8 +43,9 @@ it('goes to a new message of the user, not to an old one under a new id', () => 
 });
 
 it('shows a decision until the stream tells something newer', () => {
+  const question = { id: 'p', type: 'tool-approval', callId: 'c', name: 'run', argumentsJson: '{}' } as const;
   const withApproval = (state: 'pending_approval' | 'canceled'): ChatMessage[] => [
-    { ...makeMessage('a', 0), parts: [{ id: 'p', type: 'tool-approval', callId: 'c', state }] },
+    { ...makeMessage('a', 0), parts: [{ ...question, state }] },
   ];
   const decisions = [{ callId: 'c', runId: 'm0', decision: 'approved' }] as const;
   expect(applyDecisions(withApproval('pending_approval'), decisions)[0]?.parts[0]?.state).toBe('approved');

@@ -72,8 +72,8 @@ export function estimateMessageHeight(message: ChatMessage): number {
   let height = heights.get(message);
   if (height === undefined) {
     height = MESSAGE_PADDING;
-    for (const { type, text = '' } of message.parts) {
-      if (type === 'text') height += LINE_HEIGHT * Math.ceil(text.length / CHARACTERS_A_LINE);
+    for (const part of message.parts) {
+      if (part.type === 'text') height += LINE_HEIGHT * Math.ceil(part.text.length / CHARACTERS_A_LINE);
       else height += TOOL_ROW;
     }
     heights.set(message, height);

@@ -1,8 +1,9 @@
-import { isRecord, type JsonRecord, parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
+import { parseRecord, recordOf, textOf } from '../../../shared/api/json_record';
 import { describeInternalIdentifier, isInternalIdentifier } from '../../messages/names/internal_identifiers';
-import { toolDisplayName } from '../../messages/names/tool_names';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
-import { isThought, isToolPart } from '../../messages/records/message_reading';
+import { bareToolName, toolDisplayName, unwrapToolInvoke } from '../../messages/names/tool_names';
+import type { ChatMessage, MessagePart, ToolPart } from '../../messages/records/chat_message';
+import { isOpen } from '../../messages/records/message_parts';
+import { isThought, isToolCall, isToolPart } from '../../messages/records/message_reading';
 import { redactSecrets } from '../../stores/secret_redaction';
 import { inLocale } from '../../texts/bilingual_text';
 
@@ -38,16 +39,12 @@ const TOOL_SUBJECT_KEYS = [
 /** They ask the user, which is no step of the work. */
 const ASK_TOOL_PATTERN = /(?:^|[:/])ask(?:_user(?:_input)?)?$/i;
 const PLAN_UPDATE_TOOL = /(?:^|[:/])plan\.update$/i;
-const WRAPPERS: ReadonlySet<string | undefined> = new Set(['tool.invoke', 'tool_invoke']);
 
 export interface ActivityNames {
   /** Whose work it is. */
   actorName: string;
   resolveAgentName(id: string): string;
 }
-
-const isActive = ({ state }: MessagePart) =>
-  state === 'streaming' || state === 'running' || state === 'pending_approval';
 
 /** At most 36 characters. */
 function shorten(text: string): string {
@@ -61,19 +58,17 @@ interface CalledTool {
   subject: string;
 }
 
-/** What a call does, also where it goes through the tool that calls others. */
-function readCall({ name, argumentsJson }: MessagePart): CalledTool {
-  const input = parseRecord(argumentsJson ?? '') ?? {};
-  const isWrapped = WRAPPERS.has(name?.trim().toLowerCase());
-  const inner: JsonRecord = isWrapped && isRecord(input.input) ? input.input : recordOf(input.arguments);
-  const subjects = isWrapped && Object.keys(inner).length > 0 ? inner : input;
-  const subject = redactSecrets(textOf(subjects, ...TOOL_SUBJECT_KEYS))
+function readCall(part: ToolPart): CalledTool {
+  const told = isToolCall(part) ? parseRecord(part.argumentsJson ?? '') : undefined;
+  const { type, input: called } = unwrapToolInvoke(part.name, told);
+  const input = recordOf(called);
+  const subject = redactSecrets(textOf(input, ...TOOL_SUBJECT_KEYS))
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/^\.?\//, '');
   return {
-    toolName: (isWrapped ? textOf(input, 'toolName', 'tool', 'name') : (name ?? '')).trim(),
-    target: ((isWrapped && textOf(inner, ...TOOL_TARGET_KEYS)) || textOf(input, ...TOOL_TARGET_KEYS)).trim(),
+    toolName: type.trim(),
+    target: textOf(input, ...TOOL_TARGET_KEYS).trim(),
     subject: shorten(subject),
   };
 }
@@ -96,7 +91,7 @@ function expertDisplayName(id: string, resolveName: (id: string) => string): str
 function lastThoughtLine(parts: readonly MessagePart[]): string {
   for (const part of parts.toReversed()) {
     if (!isThought(part)) continue;
-    const lines = (part.text ?? '').split('\n').map((line) => line.replace(/^[#*>\-\s]+/, '').trim());
+    const lines = part.text.split('\n').map((line) => line.replace(/^[#*>\-\s]+/, '').trim());
     const last = lines.findLast(Boolean);
     if (last) return shorten(last);
   }
@@ -117,19 +112,19 @@ export function summarizeAgentActivity(message: ChatMessage, names: ActivityName
   const usingTool = (label: string) =>
     inLocale({ zh: `${actorName} 在使用工具（${label}）`, en: `${actorName} is using a tool (${label})` });
 
-  const active = parts.findLast(isActive);
+  const active = parts.findLast(isOpen);
   if (active && isToolPart(active)) {
     const { toolName, target, subject } = readCall(active);
-    if (EXPERT_CALL_TOOLS.has(toolName) && target) {
+    if (EXPERT_CALL_TOOLS.has(bareToolName(toolName)) && target) {
       const expert = expertDisplayName(target, names.resolveAgentName);
       return withDetail(
         inLocale({ zh: `${actorName} 唤起了专家 ${expert}`, en: `${actorName} called in ${expert}` }),
         subject,
       );
     }
-    const steps = parts.filter((part) => {
+    const steps = parts.filter(isToolPart).filter((part) => {
       const { toolName: name } = readCall(part);
-      return isToolPart(part) && !EXPERT_CALL_TOOLS.has(name) && !ASK_TOOL_PATTERN.test(name);
+      return !EXPERT_CALL_TOOLS.has(bareToolName(name)) && !ASK_TOOL_PATTERN.test(name);
     }).length;
     const step = steps > 1 ? inLocale({ zh: `第 ${steps} 步`, en: `Step ${steps}` }) : '';
     return withDetail(usingTool(toolStepLabel(toolName)), step, subject);

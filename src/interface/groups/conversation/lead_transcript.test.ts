@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
+import type { AnyPart } from '../../messages/testing/any_part';
 import { summarizeAgentActivity } from './activity_summary';
 import { cleanLeadTranscript } from './lead_transcript';
 
@@ -25,7 +26,7 @@ it.each([
   ['你好', ['你好']],
 ])('shows what the user has really said: %j', (text, shown) => {
   const cleaned = cleanLeadTranscript([said(text)], names);
-  expect(cleaned.map(({ parts }) => parts.map((part) => part.text).join(''))).toEqual(shown);
+  expect(cleaned.map(({ parts }) => parts.map((part: AnyPart) => part.text).join(''))).toEqual(shown);
 });
 
 it('leaves out the turns of schedules and connectors, also their answers without a turn', () => {
@@ -45,6 +46,7 @@ it('leaves out the turns of schedules and connectors, also their answers without
 const call = (name: string, input: object, state: MessagePart['state'] = 'success'): MessagePart => ({
   id: `${name}-${state}`,
   type: 'tool-call',
+  callId: name,
   name,
   argumentsJson: JSON.stringify(input),
   state,

@@ -1,5 +1,11 @@
-import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
+import {
+  type ChatMessage,
+  type MessagePart,
+  makeMessagePart,
+  type ToolCallPart,
+} from '../records/chat_message';
 import { changeEach } from '../records/message_parts';
+import { isToolCall } from '../records/message_reading';
 import {
   type ExecutionResultEnvelope,
   type ExecutionTaskRecord,
@@ -10,10 +16,10 @@ import {
 const longer = <Item>(next: readonly Item[], earlier?: readonly Item[]) => (next.length > 0 ? next : earlier);
 
 /** A tool call with what an event tells about the execution that it started. */
-function mergeExecutionTaskIntoPart(part: MessagePart, task: ExecutionTaskRecord): MessagePart {
+function mergeExecutionTaskIntoPart(part: ToolCallPart, task: ExecutionTaskRecord): ToolCallPart {
   const isFailed = task.status === 'failed' || task.error !== null;
   const { startedAtUnixMs: startedAt, updatedAtUnixMs: updatedAt } = task;
-  const merged: MessagePart = {
+  const merged: ToolCallPart = {
     ...part,
     truncated: task.truncated || part.truncated,
     startedAtMs: part.startedAtMs ?? startedAt ?? undefined,
@@ -44,16 +50,16 @@ function mergeExecutionTaskIntoPart(part: MessagePart, task: ExecutionTaskRecord
 
 /** A tool call with the result that reports on its execution. */
 export function mergeExecutionResultIntoPart(
-  part: MessagePart,
+  part: ToolCallPart,
   result: ExecutionResultEnvelope,
   hasFailed: boolean,
   durationMs?: number,
-): MessagePart {
+): ToolCallPart {
   const { status, execId } = result;
   const isFailed = hasFailed || result.error !== null || status === 'failed';
   const isActive = isActiveStatus(status);
   const isFinished = isFinishedStatus(status) || (status !== '' && !isActive);
-  const merged: MessagePart = {
+  const merged: ToolCallPart = {
     ...part,
     truncated: result.truncated || part.truncated,
     durationMs: durationMs ?? part.durationMs,
@@ -92,24 +98,23 @@ export function applyExecutionTaskToMessages(
 ): readonly ChatMessage[] {
   const isInScope = ({ sessionId }: ChatMessage) => !differ(sessionId, task.sessionId);
   const merge = (part: MessagePart) =>
-    part.execId === task.execId ? mergeExecutionTaskIntoPart(part, task) : part;
+    isToolCall(part) && part.execId === task.execId ? mergeExecutionTaskIntoPart(part, task) : part;
   const merged = changeEach(messages, (message) => {
     const parts = isInScope(message) ? changeEach(message.parts, merge) : message.parts;
     return parts === message.parts ? message : { ...message, parts };
   });
   if (merged !== messages) return merged;
 
-  const isOfTask = ({ type, callId, executionTaskId }: MessagePart) =>
-    type === 'tool-call' &&
-    ((executionTaskId !== undefined && [task.execId, task.taskId].includes(executionTaskId)) ||
-      (task.callId !== '' && callId === task.callId));
+  const isOfTask = (part: MessagePart): part is ToolCallPart =>
+    isToolCall(part) &&
+    ((part.executionTaskId !== undefined && [task.execId, task.taskId].includes(part.executionTaskId)) ||
+      (task.callId !== '' && part.callId === task.callId));
   for (const [index, message] of messages.entries()) {
     const isOfOtherTurn = differ(message.turnId, task.turnId) && message.id !== `msg-${task.turnId}`;
     if (!isInScope(message) || isOfOtherTurn) continue;
-    const partIndex = message.parts.findIndex(isOfTask);
-    const part = message.parts[partIndex];
+    const part = message.parts.find(isOfTask);
     if (!part) continue;
-    const parts = message.parts.with(partIndex, mergeExecutionTaskIntoPart(part, task));
+    const parts = message.parts.with(message.parts.indexOf(part), mergeExecutionTaskIntoPart(part, task));
     return messages.with(index, { ...message, parts });
   }
   return messages;

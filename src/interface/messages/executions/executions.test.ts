@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
+import type { ChatMessage, MessagePart, ToolCallPart } from '../records/chat_message';
 import { applyExecutionTaskToMessages } from './execution_parts';
 import {
   parseExecutionResultEnvelope,
@@ -75,9 +75,10 @@ it.each([
   else expect(task).toMatchObject(record);
 });
 
-const call = (id: string, fields: Partial<MessagePart> = {}): MessagePart => ({
+const call = (id: string, fields: Partial<ToolCallPart> = {}): ToolCallPart => ({
   id,
   type: 'tool-call',
+  name: 'run',
   callId: 'c',
   state: 'running',
   ...fields,

@@ -1,5 +1,5 @@
 import { type JsonRecord, recordsOf, textOf } from '../../../shared/api/json_record';
-import type { MessagePart } from '../records/chat_message';
+import type { MessagePart, ToolCallPart } from '../records/chat_message';
 import { type HistoryMessage, MAX_PARSED_METADATA, metadataTextOf, parseMetadata } from './history_message';
 import { scanJsonBooleanField, scanJsonStringField } from './json_scanner';
 import { scanModelMessageTools, serializeModelMessages } from './model_message_scanner';
@@ -34,7 +34,7 @@ export interface AnswerTrace {
   reasoning: string;
   error: string;
   /** Calls that were found among the model's messages. */
-  calls: readonly MessagePart[];
+  calls: readonly ToolCallPart[];
   diagnostics: readonly ToolReport[];
   drafts: readonly ToolReport[];
 }

@@ -1,6 +1,7 @@
 import { inLocale } from '../../texts/bilingual_text';
 import { extractOriginSource } from '../executions/origin_source';
 import type { ChatMessage } from '../records/chat_message';
+import { isText } from '../records/message_reading';
 
 /** What the daemon wraps around the texts that reach an agent. */
 const CHANNEL_CONTEXT = /<channel_context\b[^>]*>[\s\S]*?<\/channel_context>/g;
@@ -9,7 +10,7 @@ const USER_SAID = /^(?:.+?)?用户说：([\s\S]*)$/;
 const CONTEXT_SNAPSHOT = /^<(context_snapshot|context_checkpoint)>[\s\S]*<\/\1>$/i;
 
 export const joinTextParts = ({ parts }: Pick<ChatMessage, 'parts'>): string =>
-  parts.flatMap(({ type, text }) => (type === 'text' && text?.trim()) || []).join('\n');
+  parts.flatMap((part) => (isText(part) && part.text.trim()) || []).join('\n');
 
 const withoutEnvelope = (text: string): string =>
   text.replace(CHANNEL_CONTEXT, '').trimStart().replace(CHANNEL_HEADER, '').trim();

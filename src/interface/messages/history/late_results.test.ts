@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { AnyPart } from '../testing/any_part';
 import { foldLateResults } from './late_results';
 import { mapSessionHistoryToMessages } from './session_history';
 
@@ -29,7 +30,7 @@ it('gives calls their results wherever the history was cut into pages', () => {
   const tell = (messages: ReturnType<typeof foldLateResults>) =>
     messages.map(({ id, parts }) => [
       id,
-      parts.map(({ callId, state, resultText, executionArtifacts, text }) => [
+      parts.map(({ callId, state, resultText, executionArtifacts, text }: AnyPart) => [
         callId ?? text,
         state,
         resultText,

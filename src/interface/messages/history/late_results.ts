@@ -1,6 +1,11 @@
 import { applyExecutionTaskToMessages } from '../executions/execution_parts';
-import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
-import type { Messages } from '../records/message_reading';
+import {
+  type ChatMessage,
+  type MessagePart,
+  makeMessagePart,
+  type ToolCallPart,
+} from '../records/chat_message';
+import { isToolCall, isToolPart, type Messages } from '../records/message_reading';
 
 /** A result that stands as a message of its own, since its call is not on the same page of the history. */
 export const isLateResult = ({ role, task }: ChatMessage): boolean => role === 'tool' || task !== undefined;
@@ -19,10 +24,12 @@ export function foldLateResults(messages: Messages): Messages {
 }
 
 function giveResult(messages: Messages, [result]: readonly MessagePart[]): Messages {
-  const isCall = ({ type, callId }: MessagePart) => type === 'tool-call' && callId === result?.callId;
+  if (!result || !isToolPart(result) || !result.callId) return messages;
+  const isCall = (part: MessagePart): part is ToolCallPart =>
+    isToolCall(part) && part.callId === result.callId;
   const index = messages.findIndex(({ parts }) => parts.some(isCall));
   const message = messages[index];
-  if (!message || !result?.callId) return messages;
+  if (!message) return messages;
   const { resultText, isError, truncated, state } = result;
   const parts = message.parts.map((part) =>
     isCall(part) ? makeMessagePart({ ...part, resultText, isError, truncated, state }) : part,

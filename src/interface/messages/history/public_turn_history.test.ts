@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import type { AnyPart } from '../testing/any_part';
 import type { HistoryMessage } from './history_message';
 import { mapPublicTurnHistory } from './public_turn_history';
 
@@ -14,7 +15,7 @@ const outline = (records: HistoryMessage[]) =>
     [
       role,
       inputMode ?? status,
-      ...parts.map(({ type, state, text, resultText, errorText, name }) =>
+      ...parts.map(({ type, state, text, resultText, errorText, name }: AnyPart) =>
         [type, state, text ?? resultText ?? errorText ?? name].join(' '),
       ),
     ].join(', '),

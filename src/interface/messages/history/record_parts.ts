@@ -1,6 +1,7 @@
 import { textOrNull } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
 import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
+import { isText } from '../records/message_reading';
 import { stopMark } from '../stream/answer_end';
 import { extractHistoryImages } from './history_images';
 import { getOrderedParts } from './history_message';
@@ -25,7 +26,7 @@ export function buildRecordParts(
     stored.isCanceled &&
     !parts.some(({ type }) => type === 'status' || type === 'error');
   if (!isStopped) return parts;
-  if (parts.some(({ type, text }) => type === 'text' && text)) return [...parts, stopMark(key)];
+  if (parts.some((part) => isText(part) && part.text)) return [...parts, stopMark(key)];
   const notice = inLocale({
     zh: '本轮已取消，没有生成最终回复',
     en: 'This turn was canceled before there was an answer',

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import type { ChatMessage } from '../records/chat_message';
+import { isOfCall } from '../records/message_reading';
+import type { AnyPart } from '../testing/any_part';
 import type { HistoryMessage } from './history_message';
 import { mapSessionHistoryToMessages } from './session_history';
 
@@ -25,7 +27,7 @@ const user = (content: string, metadata: object = {}): HistoryMessage => ({
 const map = (record: HistoryMessage): ChatMessage | undefined =>
   mapSessionHistoryToMessages([record], 's')[0];
 const outline = (message?: ChatMessage) =>
-  message?.parts.map(({ type, state, name, text, resultText }) =>
+  message?.parts.map(({ type, state, name, text, resultText }: AnyPart) =>
     [type, state, ...[name, text, resultText].filter(Boolean)].join(' '),
   );
 
@@ -160,7 +162,7 @@ it('parses no more than four million characters of a history', () => {
   const records = Array.from({ length: 10 }, (_, index) => ({ ...long, id: `m${index}` }));
   const messages = mapSessionHistoryToMessages(records, 's');
   expect(messages.map(({ error }) => error)).toEqual([...Array(9).fill('lost'), undefined]);
-  expect(messages.every(({ parts }) => parts.some(({ callId }) => callId === 'a'))).toBe(true);
+  expect(messages.every(({ parts }) => parts.some(isOfCall('a')))).toBe(true);
 });
 
 it('shows an answer once while it is being stored', () => {

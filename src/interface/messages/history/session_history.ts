@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/api/json_record';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { closeOpenParts } from '../records/message_parts';
+import { isText, isToolCall } from '../records/message_reading';
 import { dropDraftCopies } from './draft_copies';
 import type { HistoryMessage } from './history_message';
 import {
@@ -45,7 +46,7 @@ export function mapSessionHistoryToMessages(
 function completeUserMessage(message: ChatMessage, trace: UserTrace): ChatMessage {
   const { contentParts, imageRefs, isSteer } = trace;
   const texts = message.parts.map((part) =>
-    part.type === 'text' && part.text ? makeMessagePart({ ...part, text: unwrapUserText(part.text) }) : part,
+    isText(part) ? { ...part, text: unwrapUserText(part.text) } : part,
   );
   return {
     ...message,
@@ -64,7 +65,7 @@ function withImageRefs(
   const images = refs.map((ref, index) =>
     makeMessagePart({ id: `p_img_${messageId}_${index}`, type: 'image', state: 'done', ...ref }),
   );
-  return [...images, ...parts.filter(({ type, imageData }) => type !== 'image' || !imageData)];
+  return [...images, ...parts.filter((part) => part.type !== 'image' || !part.imageData)];
 }
 
 function completeAnswer(message: ChatMessage, stored: StoredRecord, trace: AnswerTrace): ChatMessage {
@@ -105,10 +106,10 @@ function completeAnswer(message: ChatMessage, stored: StoredRecord, trace: Answe
 }
 
 const routeTasks = (part: MessagePart, messageId: string): readonly MessagePart[] =>
-  (part.type === 'text' && part.text && taskRoutingJsonToToolParts(part.text, messageId, part.id)) || [part];
+  (isText(part) && taskRoutingJsonToToolParts(part.text, messageId, part.id)) || [part];
 
 function pendingPhaseOf(parts: readonly MessagePart[]): Pick<ChatMessage, 'pendingPhase'> {
-  if (parts.some(({ type, text }) => type === 'text' && text?.trim())) return {};
-  const isUsingTool = parts.some(({ type, state }) => type === 'tool-call' && state === 'running');
+  if (parts.some((part) => isText(part) && part.text.trim())) return {};
+  const isUsingTool = parts.some((part) => isToolCall(part) && part.state === 'running');
   return { pendingPhase: isUsingTool ? 'tool' : 'thinking' };
 }

@@ -1,7 +1,7 @@
 import { isRecord, parseRecord } from '../../../shared/api/json_record';
 import { isText } from '../../../shared/api/json_value';
 import { inLocale } from '../../texts/bilingual_text';
-import { type MessagePart, type MessageRole, makeMessagePart } from '../records/chat_message';
+import { type MessagePart, type MessageRole, makeMessagePart, type TextPart } from '../records/chat_message';
 
 /** What a project group's lead decides about a message: open a task, join one, or drop it. */
 interface TaskRoutingDecision {
@@ -112,10 +112,11 @@ export function expandTaskRoutingParts(
   context: TaskRoutingContext,
 ): readonly MessagePart[] {
   const { messageId, role, streaming, expertNameResolver } = context;
-  const mayRoute = ({ type, text }: MessagePart) => type === 'text' && text?.trimStart().startsWith('{');
+  const mayRoute = (part: MessagePart): part is TextPart =>
+    part.type === 'text' && part.text.trimStart().startsWith('{');
   if (role !== 'assistant' || !parts.some(mayRoute)) return parts;
   return parts.flatMap((part) => {
-    if (!mayRoute(part) || !part.text) return part;
+    if (!mayRoute(part)) return part;
     const calls = taskRoutingJsonToToolParts(part.text, messageId, part.id, expertNameResolver);
     return calls ?? (streaming && isPartialTaskJson(part.text) ? [] : part);
   });

@@ -1,7 +1,13 @@
 import { isRecord, type JsonRecord, textOf } from '../../../shared/api/json_record';
 import { finiteOrNull, textOrJson, textOrNull } from '../../../shared/api/json_value';
-import { type MessagePart, type MessagePartState, makeMessagePart } from '../records/chat_message';
+import {
+  type MessagePart,
+  type MessagePartState,
+  makeMessagePart,
+  type ToolCallPart,
+} from '../records/chat_message';
 import { isOpen } from '../records/message_parts';
+import { isToolCall } from '../records/message_reading';
 import type { ScannedModelTools } from './model_message_scanner';
 import { truncateToolText } from './tool_results';
 
@@ -79,7 +85,7 @@ export function buildScannedCalls(
   diagnostics: readonly ToolReport[],
   messageKey: string,
   turn: TurnEnd,
-): MessagePart[] {
+): ToolCallPart[] {
   return calls.map(({ callId, name, argumentsJson }, index) => {
     // Old diagnostics name no call: they stand in the calls' order.
     const unnamed = diagnostics[index]?.callId ? undefined : diagnostics[index];
@@ -121,24 +127,23 @@ export interface StoredAnswer extends TurnEnd {
 function mergeCall(
   { parts, hasOrderedParts }: StoredAnswer,
   callId: string,
-  change: (part: MessagePart) => Partial<MessagePart>,
-  addition: () => MessagePart,
+  change: (part: ToolCallPart) => Partial<ToolCallPart>,
+  addition: () => ToolCallPart,
 ): readonly MessagePart[] {
-  const index = parts.findIndex((part) => part.type === 'tool-call' && part.callId === callId);
-  const part = parts[index];
-  if (part) return parts.with(index, makeMessagePart({ ...part, ...change(part) }));
+  const part = parts.filter(isToolCall).find((call) => call.callId === callId);
+  if (part) return parts.with(parts.indexOf(part), makeMessagePart({ ...part, ...change(part) }));
   return hasOrderedParts ? parts : [...parts, addition()];
 }
 
-export function mergeScannedCall(answer: StoredAnswer, call: MessagePart): readonly MessagePart[] {
-  const stateFor = (part: MessagePart) => {
+export function mergeScannedCall(answer: StoredAnswer, call: ToolCallPart): readonly MessagePart[] {
+  const stateFor = (part: ToolCallPart) => {
     if (call.state === 'error') return call.state;
     if (!answer.isTerminal)
       return call.state === 'running' || call.state === 'canceled' ? call.state : part.state;
     const isOutdated = isOpen(part) || (part.state === 'canceled' && call.state !== 'canceled');
     return isOutdated && !isOpen(call) ? call.state : part.state;
   };
-  const change = (part: MessagePart) => ({
+  const change = (part: ToolCallPart) => ({
     state: stateFor(part),
     isError: call.isError || part.isError,
     resultText: call.resultText ?? part.resultText,
@@ -146,7 +151,7 @@ export function mergeScannedCall(answer: StoredAnswer, call: MessagePart): reado
     errorText: call.errorText ?? part.errorText,
     durationMs: call.durationMs ?? part.durationMs,
   });
-  return mergeCall(answer, call.callId ?? '', change, () => call);
+  return mergeCall(answer, call.callId, change, () => call);
 }
 
 export function mergeToolDiagnostic(
@@ -155,7 +160,7 @@ export function mergeToolDiagnostic(
   messageId: string,
 ): readonly MessagePart[] {
   const state = resolveHistoryToolState(report, answer);
-  const change = (part: MessagePart) => {
+  const change = (part: ToolCallPart) => {
     const isOutdated = answer.isTerminal
       ? isOpen(part) || (part.state === 'canceled' && !report.isRunning)
       : report.isRunning;
@@ -176,7 +181,7 @@ export function mergeDraftTool(
   messageId: string,
 ): readonly MessagePart[] {
   const state = resolveHistoryToolState(report, answer);
-  const change = (part: MessagePart) => {
+  const change = (part: ToolCallPart) => {
     const isOutdated =
       !answer.isTerminal || isOpen(part) || (part.state === 'canceled' && report.hasSucceeded);
     const isTaken = report.isFailed || isOutdated;
@@ -193,7 +198,7 @@ export function mergeDraftTool(
   );
 }
 
-function buildCall(report: ToolReport, state: MessagePartState, id: string): MessagePart {
+function buildCall(report: ToolReport, state: MessagePartState, id: string): ToolCallPart {
   const { callId, name, argumentsJson, resultText, isFailed, errorText, durationMs } = report;
   return makeMessagePart({
     id,

@@ -6,11 +6,10 @@ import { type BilingualText, inLocale } from '../../texts/bilingual_text';
 import type { FormatMessage } from '../../texts/message_formatter';
 import { type KnownTool, TOOL_NAME_CATALOG } from '../known_tools/tool_name_catalog';
 
-const INVOKE_NAMES: ReadonlySet<string> = new Set([
-  'tool.invoke',
-  '@tessarin.core:tool.invoke',
-  '@tessarin/core/tool.invoke',
-]);
+const INVOKE_NAME = /^(?:@tessarin[./]core[:/])?tool[._]invoke$/i;
+
+/** Whether a tool is the generic one, which calls others. */
+export const isInvokeName = (name: string): boolean => INVOKE_NAME.test(name.trim());
 
 export const TOOL_SCOPE = /^@[\w.-]+(?:\/[\w-]+)?[/:]/;
 
@@ -30,10 +29,10 @@ interface UnwrappedCall {
   input?: unknown;
 }
 
-/** A call through the generic invoke tool is shown as the call of the tool that it names. */
+/** The tool that a call means, and its input: one through the generic tool stands for the one that it names. */
 export function unwrapToolInvoke(name: string, input?: unknown): UnwrappedCall {
   const call = { type: name, input };
-  if (!isRecord(input) || !INVOKE_NAMES.has(name.trim().toLowerCase())) return call;
+  if (!isRecord(input) || !isInvokeName(name)) return call;
   const innerName = input.toolName ?? input.tool_name ?? input.tool;
   if (!isNonBlankText(innerName)) return call;
   return {

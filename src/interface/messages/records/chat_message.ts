@@ -2,18 +2,6 @@ import { everyMember } from '../../../shared/api/every_member';
 import type { JsonRecord } from '../../../shared/api/json_record';
 import type { ExecutionTaskRecord } from '../executions/execution_records';
 
-export type MessagePartType =
-  | 'text'
-  | 'reasoning'
-  | 'thinking'
-  | 'tool-call'
-  | 'tool-result'
-  | 'tool-approval'
-  | 'image'
-  | 'attachment'
-  | 'status'
-  | 'error';
-
 /** The first three are open: something is still to come. */
 export type MessagePartState =
   | 'running'
@@ -33,39 +21,30 @@ export interface ExecutionValidation {
   message: string | null;
 }
 
-/** Never changed in place: a changed part is a new record, an unchanged one stays the same record. */
-export interface MessagePart {
+interface PartBase {
   id: string;
-  type: MessagePartType;
   state?: MessagePartState;
-  text?: string;
-  callId?: string;
-  /** The tool's name, or the file's. */
-  name?: string;
-  argumentsJson?: string;
-  resultText?: string;
-  isError?: boolean;
-  durationMs?: number;
-  startedAtMs?: number;
+}
+
+interface Serving {
   servingProvider?: string | null;
   servingModelId?: string | null;
-  servingCapability?: string | null;
-  argumentsHash?: string | null;
-  approvalId?: string;
-  approvalDecision?: 'approved' | 'denied' | null;
-  sessionId?: string;
-  reason?: string | null;
-  target?: JsonRecord | null;
-  /** The message that holds the approval. */
-  runId?: string;
-  errorCode?: string | null;
-  errorText?: string;
-  truncated?: boolean;
-  mimeType?: string;
-  /** Base64, or an address that the page can show. */
-  imageData?: string;
-  attachmentId?: string;
-  size?: number;
+}
+
+export interface TextPart extends PartBase, Serving {
+  type: 'text';
+  text: string;
+}
+
+export interface ThoughtPart extends PartBase, Serving {
+  type: 'reasoning' | 'thinking';
+  text: string;
+  startedAtMs?: number;
+  durationMs?: number;
+}
+
+/** What is known of the execution that a call has started. */
+interface ExecutionFields {
   execId?: string;
   executionTaskId?: string;
   executionMode?: ExecutionMode | null;
@@ -78,6 +57,82 @@ export interface MessagePart {
   executionArtifacts?: readonly string[];
   executionValidation?: ExecutionValidation | null;
 }
+
+interface ToolOutcome extends PartBase {
+  name: string;
+  resultText?: string;
+  isError?: boolean;
+  errorText?: string;
+  truncated?: boolean;
+}
+
+export interface ToolCallPart extends ToolOutcome, Serving, ExecutionFields {
+  type: 'tool-call';
+  callId: string;
+  argumentsJson?: string;
+  startedAtMs?: number;
+  durationMs?: number;
+  servingCapability?: string | null;
+}
+
+/** The result of a call that isn't in sight. */
+export interface ToolResultPart extends ToolOutcome {
+  type: 'tool-result';
+  callId?: string;
+}
+
+export type ToolPart = ToolCallPart | ToolResultPart;
+
+/** The question whether a call may run. */
+export interface ToolApprovalPart extends PartBase, Serving {
+  type: 'tool-approval';
+  callId: string;
+  name: string;
+  argumentsJson: string;
+  approvalId?: string;
+  approvalDecision?: 'approved' | 'denied' | null;
+  argumentsHash?: string | null;
+  sessionId?: string;
+  reason?: string | null;
+  target?: JsonRecord | null;
+  /** The message that holds the approval. */
+  runId?: string;
+}
+
+export interface FilePart extends PartBase {
+  type: 'image' | 'attachment';
+  name?: string;
+  /** The address of an execution's artifact. */
+  text?: string;
+  mimeType?: string;
+  /** Base64, or an address that the page can show. */
+  imageData?: string;
+  attachmentId?: string;
+  size?: number;
+}
+
+export interface StatusPart extends PartBase {
+  type: 'status';
+  text?: string;
+  errorCode?: string | null;
+}
+
+export interface ErrorPart extends PartBase {
+  type: 'error';
+  errorText: string;
+  errorCode?: string | null;
+}
+
+/** Never changed in place: a changed part is a new record, an unchanged one stays the same record. */
+export type MessagePart =
+  | TextPart
+  | ThoughtPart
+  | ToolCallPart
+  | ToolResultPart
+  | ToolApprovalPart
+  | FilePart
+  | StatusPart
+  | ErrorPart;
 
 export type MessageRole = 'user' | 'assistant' | 'system' | 'tool';
 export type MessageStatus = 'streaming' | 'complete' | 'error';
@@ -145,23 +200,17 @@ export interface ChatMessage extends LastingMessage {
   collapsedTrace?: string;
 }
 
-const valuedPartFields = [
-  'callId',
-  'argumentsJson',
-  'resultText',
-  'approvalId',
-  'sessionId',
-  'errorText',
-  'execId',
-  'executionTaskId',
-] as const;
+type FieldOfAny<Part> = Part extends unknown ? keyof Part : never;
 
-type ValuedPartField = (typeof valuedPartFields)[number];
-
-const otherPartFields = everyMember<Omit<MessagePart, 'id' | 'type' | ValuedPartField>>()([
+const partFields = everyMember<Record<FieldOfAny<MessagePart>, unknown>>()([
+  'id',
+  'type',
   'state',
   'text',
+  'callId',
   'name',
+  'argumentsJson',
+  'resultText',
   'isError',
   'durationMs',
   'startedAtMs',
@@ -169,16 +218,21 @@ const otherPartFields = everyMember<Omit<MessagePart, 'id' | 'type' | ValuedPart
   'servingModelId',
   'servingCapability',
   'argumentsHash',
+  'approvalId',
   'approvalDecision',
+  'sessionId',
   'reason',
   'target',
   'runId',
   'errorCode',
+  'errorText',
   'truncated',
   'mimeType',
   'imageData',
   'attachmentId',
   'size',
+  'execId',
+  'executionTaskId',
   'executionMode',
   'executionStatus',
   'executionProgressText',
@@ -189,6 +243,34 @@ const otherPartFields = everyMember<Omit<MessagePart, 'id' | 'type' | ValuedPart
   'executionArtifacts',
   'executionValidation',
 ]);
+
+const valuedFields = [
+  'callId',
+  'argumentsJson',
+  'resultText',
+  'approvalId',
+  'sessionId',
+  'errorText',
+  'execId',
+  'executionTaskId',
+] as const;
+
+type ValuedField = (typeof valuedFields)[number];
+const isValuedField = (name: string): boolean => valuedFields.some((field) => field === name);
+
+/** A part as its makers know it: texts that it can do without may be null, which then counts as absent. */
+type GivenFields<Part> = {
+  [Name in keyof Part]: Name extends ValuedField
+    ? Part[Name] | (undefined extends Part[Name] ? null : never)
+    : Part[Name];
+};
+
+/** The kind of part that has this type. */
+type PartOfType<Type, Part = MessagePart> = Part extends MessagePart
+  ? Type & Part['type'] extends never
+    ? never
+    : Part
+  : never;
 
 const messageFields = everyMember<Omit<LastingMessage, 'id' | 'role' | 'parts' | 'createdAt' | 'status'>>()([
   'agentRole',
@@ -217,11 +299,6 @@ const messageFields = everyMember<Omit<LastingMessage, 'id' | 'role' | 'parts' |
   'verdict',
 ]);
 
-/** A part as its makers know it: some of its texts may be null, which then counts as absent. */
-type MessagePartFields = Omit<MessagePart, ValuedPartField> & {
-  [Name in ValuedPartField]?: string | null;
-};
-
 function copyField<Fields extends object, Name extends keyof Fields>(
   from: Fields,
   to: Fields,
@@ -231,13 +308,14 @@ function copyField<Fields extends object, Name extends keyof Fields>(
 }
 
 /** A part with exactly the known fields that are there. */
-export function makeMessagePart(fields: MessagePartFields): MessagePart {
-  const part: MessagePart = { id: fields.id, type: fields.type };
-  for (const name of otherPartFields)
-    copyField<Omit<MessagePart, ValuedPartField>, typeof name>(fields, part, name);
-  for (const name of valuedPartFields) {
-    const text = fields[name];
-    if (text !== undefined && text !== null) part[name] = text;
+export function makeMessagePart<Type extends MessagePart['type']>(
+  fields: { type: Type } & GivenFields<PartOfType<Type>>,
+): PartOfType<Type>;
+export function makeMessagePart(fields: JsonRecord): object {
+  const part: JsonRecord = {};
+  for (const name of partFields) {
+    const value = fields[name];
+    if (value !== undefined && (value !== null || !isValuedField(name))) part[name] = value;
   }
   return part;
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { AnyPart } from '../testing/any_part';
 import { divideLongText, LONG_TEXT } from './long_text';
 import { appendStreamingDelta } from './message_parts';
 
@@ -24,6 +25,6 @@ it.each([
   for (let start = 0; start < text.length; start += 977) {
     parts = appendStreamingDelta(parts, 'text', 'p', text.slice(start, start + 977));
   }
-  expect(parts.map((part) => part.text)).toEqual(divideLongText(text));
+  expect(parts.map((part: AnyPart) => part.text)).toEqual(divideLongText(text));
   expect(new Set(parts.map(({ id }) => id)).size).toBe(parts.length);
 });

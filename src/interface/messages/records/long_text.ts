@@ -1,4 +1,4 @@
-import type { MessagePart } from './chat_message';
+import type { MessagePart, TextPart } from './chat_message';
 
 /** Longer than what people read in one go. Only what goes beyond it is kept and drawn in pieces. */
 export const LONG_TEXT = 100_000;
@@ -58,11 +58,12 @@ export function divideLongText(text: string, isContinuation = false): string[] {
 
 /** A finished part that goes far beyond a long text, in pieces; others as they are. */
 export function dividedParts(parts: readonly MessagePart[]): readonly MessagePart[] {
-  const isOverlong = ({ type, text = '' }: MessagePart) => type === 'text' && text.length > LONG_TEXT + PIECE;
+  const isOverlong = (part: MessagePart): part is TextPart =>
+    part.type === 'text' && part.text.length > LONG_TEXT + PIECE;
   if (!parts.some(isOverlong)) return parts;
   return parts.flatMap((part) => {
     if (!isOverlong(part)) return part;
-    const pieces = divideLongText(part.text ?? '');
+    const pieces = divideLongText(part.text);
     return pieces.map((text, index): MessagePart => {
       const isLast = index === pieces.length - 1;
       return { ...part, id: `${part.id}_${index}`, text, state: isLast ? part.state : 'done' };

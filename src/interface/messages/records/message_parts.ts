@@ -1,9 +1,9 @@
-import { type MessagePart, type MessagePartType, makeMessagePart } from './chat_message';
+import { type MessagePart, makeMessagePart, type TextPart, type ThoughtPart } from './chat_message';
 import { divideLongText } from './long_text';
+import { isText, isThought, isToolPart } from './message_reading';
 
-const textLikeTypes: ReadonlySet<MessagePartType> = new Set(['text', 'reasoning', 'thinking']);
-
-export const isTextLike = ({ type }: MessagePart): boolean => textLikeTypes.has(type);
+export const isTextLike = (part: MessagePart): part is TextPart | ThoughtPart =>
+  isText(part) || isThought(part);
 
 export const isOpen = ({ state }: MessagePart): boolean =>
   state === 'running' || state === 'streaming' || state === 'pending_approval';
@@ -35,7 +35,7 @@ export function closeOpenParts(
   return changeEach(parts, (part) => {
     if (!isOpen(part)) return part;
     if (isTextLike(part)) return { ...part, state: 'done' };
-    if (part.isError || part.errorText) return { ...part, state: 'error' };
+    if (isToolPart(part) && (part.isError || part.errorText)) return { ...part, state: 'error' };
     return { ...part, state: mode === 'complete' ? 'done' : 'canceled' };
   });
 }
@@ -64,7 +64,7 @@ export function appendStreamingDelta(
     (last.id === baseId || last.id.startsWith(`${baseId}_seg_`));
   if (isContinued) {
     const { servingProvider = last.servingProvider, servingModelId = last.servingModelId } = serving;
-    const text = (last.text ?? '') + delta;
+    const text = last.text + delta;
     const grown = parts.with(-1, { ...last, text, servingProvider, servingModelId });
     return divideLastPart(grown, baseId);
   }
@@ -81,8 +81,9 @@ export function appendStreamingDelta(
 function divideLastPart(parts: readonly MessagePart[], baseId: string): readonly MessagePart[] {
   const last = parts.at(-1);
   const isContinuation = parts.at(-2)?.type === last?.type;
-  const [first = '', ...others] = last?.text ? divideLongText(last.text, isContinuation) : [];
-  if (!last || others.length === 0) return parts;
+  if (!last || !isTextLike(last)) return parts;
+  const [first = '', ...others] = divideLongText(last.text, isContinuation);
+  if (others.length === 0) return parts;
   const divided: MessagePart[] = [...parts.slice(0, -1), { ...last, text: first, state: 'done' }];
   for (const text of others) {
     divided.push({ ...last, id: unusedPartId(divided, baseId, divided.length), text, state: 'done' });

@@ -1,16 +1,37 @@
-import type { ChatMessage, MessagePart } from './chat_message';
+import type {
+  ChatMessage,
+  FilePart,
+  MessagePart,
+  TextPart,
+  ThoughtPart,
+  ToolApprovalPart,
+  ToolCallPart,
+  ToolPart,
+} from './chat_message';
 
 export type Messages = readonly ChatMessage[];
 
-export const isToolCall = ({ type }: MessagePart): boolean => type === 'tool-call';
+export const isText = (part: MessagePart): part is TextPart => part.type === 'text';
+export const isThought = (part: MessagePart): part is ThoughtPart =>
+  part.type === 'reasoning' || part.type === 'thinking';
+export const isToolCall = (part: MessagePart): part is ToolCallPart => part.type === 'tool-call';
 /** A call, or the result of one. */
-export const isToolPart = ({ type }: MessagePart): boolean => type === 'tool-call' || type === 'tool-result';
-export const isThought = ({ type }: MessagePart): boolean => type === 'reasoning' || type === 'thinking';
+export const isToolPart = (part: MessagePart): part is ToolPart =>
+  part.type === 'tool-call' || part.type === 'tool-result';
+/** The question about a call, decided or not. */
+export const isApproval = (part: MessagePart): part is ToolApprovalPart => part.type === 'tool-approval';
+/** For a call, its result and the question about it. */
+export const isOfCall =
+  (callId: string) =>
+  (part: MessagePart): part is ToolPart | ToolApprovalPart =>
+    'callId' in part && part.callId === callId;
+export const isFile = (part: MessagePart): part is FilePart =>
+  part.type === 'image' || part.type === 'attachment';
 
 /** What the message says, without its thoughts and calls. */
 export const messageText = ({ parts }: ChatMessage): string =>
   parts
-    .map((part) => (part.type === 'text' ? (part.text ?? '') : ''))
+    .map((part) => (isText(part) ? part.text : ''))
     .join('')
     .trim();
 
@@ -28,5 +49,5 @@ export const isSteer = ({ role, inputMode }: ChatMessage): boolean =>
   role === 'user' && inputMode === 'steer';
 
 /** The first call in the message that waits for the user's word. */
-export const findQuestion = ({ parts }: ChatMessage): MessagePart | undefined =>
-  parts.find(({ type, state }) => type === 'tool-approval' && state === 'pending_approval');
+export const findQuestion = ({ parts }: ChatMessage): ToolApprovalPart | undefined =>
+  parts.filter(isApproval).find(({ state }) => state === 'pending_approval');

@@ -20,13 +20,14 @@ it('builds records with the lasting fields alone', () => {
   };
   const { pendingPhase: _phase, ...lasting } = pending;
   expect(makeChatMessage(pending)).toStrictEqual(lasting);
-  const fields = { id: 'p', type: 'error', errorText: null, reason: null, output: 'x' } as const;
-  expect(makeMessagePart(fields)).toStrictEqual({ id: 'p', type: 'error', reason: null });
+  const question = { id: 'p', type: 'tool-approval', callId: 'c', name: 'run', argumentsJson: '{}' } as const;
+  const fields = { ...question, sessionId: null, reason: null, output: 'x' };
+  expect(makeMessagePart(fields)).toStrictEqual({ ...question, reason: null });
 });
 
 it('settles open parts and leaves the others as they are', () => {
   const call = (state: 'running' | 'success', errorText?: string) =>
-    makeMessagePart({ id: 'c', type: 'tool-call', state, errorText });
+    makeMessagePart({ id: 'c', type: 'tool-call', callId: 'c', name: 'run', state, errorText });
   const parts = [call('running'), call('running', 'x'), call('success')];
   const closed = closeOpenParts(parts, 'cancel_or_error');
   expect(closed.map(({ state }) => state)).toEqual(['canceled', 'error', 'success']);

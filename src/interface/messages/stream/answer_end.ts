@@ -1,6 +1,6 @@
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { changeEach, closeOpenParts } from '../records/message_parts';
-import type { Messages } from '../records/message_reading';
+import { isText, type Messages } from '../records/message_reading';
 import { isOfAnswer } from './scene';
 
 type EndMode = Parameters<typeof closeOpenParts>[1];
@@ -46,7 +46,7 @@ interface AnswerError {
 
 /** The message with the reason for its early end, which it tells only once. */
 export function withError(message: ChatMessage, error: AnswerError): ChatMessage {
-  const isEmptyText = ({ type, text }: MessagePart) => type === 'text' && !text;
+  const isEmptyText = (part: MessagePart) => isText(part) && !part.text;
   return {
     ...message,
     status: 'error',

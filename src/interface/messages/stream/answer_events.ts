@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../records/chat_message';
 import { appendStreamingDelta, finalizeStreamingParts } from '../records/message_parts';
+import { isThought } from '../records/message_reading';
 import { changeTarget, firstText, indexOfMessage, latestServing, type Scene, servingOf } from './scene';
 
 /** Changes the target without giving it content. */
@@ -51,7 +52,7 @@ export function addReasoning(scene: Scene): readonly ChatMessage[] {
 /** How long the latest thought has taken so far. */
 function withDuration(parts: ChatMessage['parts'], event: Scene['event']): ChatMessage['parts'] {
   const last = parts.at(-1);
-  if (!last) return parts;
+  if (!last || !isThought(last)) return parts;
   const now = event.timestampUnixMs || Date.now();
   const { startedAtMs = event.firstTimestampUnixMs || now } = last;
   return parts.with(-1, { ...last, startedAtMs, durationMs: now - startedAtMs });

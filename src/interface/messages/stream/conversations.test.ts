@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
 import { formatMessage } from '../../texts/message_formatter';
+import type { AnyPart } from '../testing/any_part';
 import { LiveConversation } from '../testing/live_conversation';
 import { type ConversationRules, groupChatRules, sessionChatRules } from './conversation_rules';
 
@@ -23,7 +24,7 @@ function follow(run: Run, rules: ConversationRules): string[] {
   return conversation.messages.map(({ id, status, parts }) =>
     [
       `${id} ${status}`,
-      ...parts.map((part) =>
+      ...parts.map((part: AnyPart) =>
         [part.type, part.state, part.text ?? part.resultText ?? part.errorText].filter(Boolean).join(' '),
       ),
     ].join(' | '),

@@ -3,6 +3,7 @@ import type { FormatMessage } from '../../texts/message_formatter';
 import { type ChatMessage, makeChatMessage } from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
 import type { ServingModel } from '../records/message_parts';
+import { isOfCall } from '../records/message_reading';
 import type { ConversationRules } from './conversation_rules';
 
 /** An event and the conversation that it changes. */
@@ -112,7 +113,7 @@ export function changeHolderOfCall(
   const index = event.memberId
     ? -1
     : messages.findLastIndex(
-        (message) => isOfAnswer(message, assistantId) && message.parts.some((part) => part.callId === callId),
+        (message) => isOfAnswer(message, assistantId) && message.parts.some(isOfCall(callId)),
       );
   return index < 0 ? changeTarget(scene, change) : changeAt(messages, index, change);
 }

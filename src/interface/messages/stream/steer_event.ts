@@ -8,6 +8,7 @@ import {
 } from '../records/chat_message';
 import { toIsoTime } from '../records/iso_time';
 import { finalizeStreamingParts } from '../records/message_parts';
+import { isText } from '../records/message_reading';
 import { idsAfterSteer, indexOfMessage, type Reduction, type Scene } from './scene';
 
 /** The words, and the files that came with them. */
@@ -15,7 +16,7 @@ function partsOfSteer(event: Scene['event'], id: string): readonly MessagePart[]
   const { content, turnId, ordinal } = event;
   const parts = readContentParts(content, id);
   const text = textOf(event, 'textDelta', 'content', 'steerContent').trim();
-  if (text === '' || parts.some(({ type }) => type === 'text')) return parts;
+  if (text === '' || parts.some(isText)) return parts;
   return [
     ...parts,
     makeMessagePart({ id: `p_steer_${turnId}_${ordinal}`, type: 'text', state: 'done', text }),
@@ -53,7 +54,7 @@ export function takeSteer(scene: Scene): Reduction {
   const index = indexOfMessage(messages, assistantId);
   const answer = messages[index];
   if (!answer) return { messages: [...messages, steer] };
-  const hasShownNothing = answer.parts.every((part) => part.type === 'text' && !part.text?.trim());
+  const hasShownNothing = answer.parts.every((part) => isText(part) && !part.text.trim());
   if (hasShownNothing) return { messages: messages.toSpliced(index, 0, steer) };
 
   const [closedId, nextId] = idsAfterSteer(scene);

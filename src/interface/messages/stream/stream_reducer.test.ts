@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { ChatStreamEnvelope } from '../../../shared/api/sessions/types';
 import type { ChatMessage } from '../records/chat_message';
+import type { AnyPart } from '../testing/any_part';
 import { LiveConversation } from '../testing/live_conversation';
 
 const now = 1_700_000_000_000;
@@ -22,7 +23,9 @@ const outline = (messages: readonly ChatMessage[]) =>
     [
       role,
       status,
-      ...parts.map((part) => `${part.type} ${part.state} ${part.text ?? part.errorCode ?? ''}`.trim()),
+      ...parts.map((part: AnyPart) =>
+        `${part.type} ${part.state} ${part.text ?? part.errorCode ?? ''}`.trim(),
+      ),
     ].join(', '),
   );
 
@@ -78,7 +81,7 @@ it.each([
   const conversation = new LiveConversation('a', { targetSessionId: 's' });
   const results = events.map((message) => conversation.take(message));
   const [answer] = conversation.messages;
-  expect(answer?.parts.map((part) => part.text ?? '').join('')).toBe(shown);
+  expect(answer?.parts.map((part: AnyPart) => part.text ?? '').join('')).toBe(shown);
   expect(results.at(-1)).toMatchObject(outcome);
 });
 

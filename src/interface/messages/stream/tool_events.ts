@@ -2,11 +2,16 @@ import { type JsonRecord, parseRecord, textOf } from '../../../shared/api/json_r
 import { numberOrNull, textOrJson } from '../../../shared/api/json_value';
 import { mergeExecutionResultIntoPart } from '../executions/execution_parts';
 import { parseExecutionResultEnvelope, readExecutionMode } from '../executions/execution_records';
-import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
+import {
+  type ChatMessage,
+  type MessagePart,
+  makeMessagePart,
+  type ToolCallPart,
+} from '../records/chat_message';
 import { changeEach, finalizeStreamingParts } from '../records/message_parts';
+import { isOfCall, isToolCall } from '../records/message_reading';
+import { suspendCall } from '../tools/waiting_call';
 import { changeHolderOfCall, firstText, latestServing, type Scene, servingOf } from './scene';
-
-const isCall = ({ type, callId }: MessagePart, id: string) => type === 'tool-call' && callId === id;
 
 /** An id for a call that the event doesn't name. */
 const unnamedCallId = () => `tool_${Date.now()}`;
@@ -17,60 +22,9 @@ export function requestApproval(scene: Scene): readonly ChatMessage[] {
   const callId = event.callId || unnamedCallId();
   return changeHolderOfCall(scene, callId, (message) => ({
     ...message,
-    parts: suspendCall(message, callId, event),
+    parts: suspendCall(message, { ...event, callId, argumentsHash: event.toolResult }),
     ...latestServing(event, message),
   }));
-}
-
-function suspendCall(message: ChatMessage, callId: string, event: Scene['event']): readonly MessagePart[] {
-  const waiting = { state: 'pending_approval', callId } as const;
-  const request = {
-    ...waiting,
-    approvalId: event.approvalId ?? callId,
-    approvalDecision: null,
-  };
-  const parts = changeEach(message.parts, (part) => {
-    if (part.callId !== callId) return part;
-    const name = event.toolName ?? part.name;
-    const argumentsJson = event.argumentsJson ?? part.argumentsJson;
-    if (part.type === 'tool-call') return { ...part, ...waiting, name, argumentsJson };
-    const isUndecided = part.state === 'pending_approval' && !part.approvalDecision;
-    if (part.type !== 'tool-approval' || isUndecided) return part;
-    return makeMessagePart({
-      ...part,
-      ...request,
-      name,
-      argumentsJson,
-      sessionId: event.sessionId ?? part.sessionId,
-      reason: event.reason ?? part.reason ?? null,
-      target: event.target ?? part.target ?? null,
-      argumentsHash: event.toolResult ?? part.argumentsHash ?? null,
-    });
-  });
-  const added: MessagePart[] = [];
-  const told = {
-    name: event.toolName || 'tool',
-    argumentsJson: event.argumentsJson || '{}',
-    ...servingOf(event),
-  };
-  if (!parts.some((part) => isCall(part, callId))) {
-    added.push(makeMessagePart({ id: `p_tc_${callId}`, type: 'tool-call', ...waiting, ...told }));
-  }
-  if (!parts.some((part) => part.type === 'tool-approval' && part.callId === callId)) {
-    const approval = makeMessagePart({
-      id: `p_appr_${callId}`,
-      type: 'tool-approval',
-      ...request,
-      ...told,
-      runId: message.id,
-      sessionId: event.sessionId,
-      reason: event.reason ?? null,
-      target: event.target ?? null,
-      argumentsHash: event.toolResult ?? null,
-    });
-    added.push(approval);
-  }
-  return added.length > 0 ? [...finalizeStreamingParts(parts), ...added] : parts;
 }
 
 export function startTool(scene: Scene): readonly ChatMessage[] {
@@ -88,9 +42,10 @@ function startCall(
   callId: string,
   event: Scene['event'],
 ): readonly MessagePart[] {
-  if (parts.some((part) => isCall(part, callId))) {
+  if (parts.some((part) => isToolCall(part) && part.callId === callId)) {
+    const isOfThis = isOfCall(callId);
     return changeEach(parts, (part) => {
-      if (part.callId !== callId) return part;
+      if (!isOfThis(part)) return part;
       if (part.type === 'tool-call')
         return { ...part, state: 'running', startedAtMs: part.startedAtMs ?? Date.now() };
       return part.type === 'tool-approval'
@@ -102,19 +57,16 @@ function startCall(
   const callArguments: JsonRecord = parseRecord(argumentsJson) ?? {};
   const execId = textOf(callArguments, 'execId').trim();
   const executionMode = readExecutionMode(callArguments.mode) ?? undefined;
-  const earlier = execId
-    ? parts.findIndex((part) => part.type === 'tool-call' && part.execId === execId)
-    : -1;
-  const earlierPart = parts[earlier];
-  if (earlierPart) {
-    const resumed: MessagePart = {
-      ...earlierPart,
+  const earlier = execId ? parts.filter(isToolCall).find((part) => part.execId === execId) : undefined;
+  if (earlier) {
+    const resumed: ToolCallPart = {
+      ...earlier,
       state: 'running',
       executionStatus: 'running',
-      executionMode: executionMode ?? earlierPart.executionMode ?? null,
+      executionMode: executionMode ?? earlier.executionMode ?? null,
       executionProgressText: null,
     };
-    return parts.with(earlier, resumed);
+    return parts.with(parts.indexOf(earlier), resumed);
   }
   const call = makeMessagePart({
     id: `p_tc_${callId}`,
@@ -135,7 +87,7 @@ export function finishTool(scene: Scene): readonly ChatMessage[] {
   const { event, rules } = scene;
   const callId = firstText(event, 'callId', 'toolCallId', 'id');
   return changeHolderOfCall(scene, callId, (message) => {
-    const isLoose = callId === '' || !message.parts.some((part) => part.callId === callId);
+    const isLoose = callId === '' || !message.parts.some(isOfCall(callId));
     const parts =
       isLoose && rules.showsLooseResults
         ? [...message.parts, looseResult(callId, event)]
@@ -167,23 +119,24 @@ function finishCall(
   const durationMs = numberOrNull(event.durationMs) ?? undefined;
 
   // A call may ask after an execution that an earlier one started; its answer belongs to that one.
-  const isEarlierCall = (part: MessagePart) =>
-    part.type === 'tool-call' && part.callId !== callId && part.execId === result?.execId;
+  const isEarlierCall = (part: MessagePart): part is ToolCallPart =>
+    isToolCall(part) && part.callId !== callId && part.execId === result?.execId;
   if (result?.execId && parts.some(isEarlierCall)) {
     return parts.flatMap((part) => {
-      if (isCall(part, callId)) return [];
+      if (isToolCall(part) && part.callId === callId) return [];
       return isEarlierCall(part) ? mergeExecutionResultIntoPart(part, result, isFailed, durationMs) : part;
     });
   }
+  const isOfThis = isOfCall(callId);
   return changeEach(parts, (part) => {
-    if (part.callId !== callId) return part;
+    if (!isOfThis(part)) return part;
     if (part.type === 'tool-approval') {
       // Once approved, a "Permission denied" of the tool's own is no refusal of the user's.
       const isRefusal = isFailed && resultText.includes('denied') && part.approvalDecision !== 'approved';
       return isRefusal ? { ...part, state: 'denied', approvalDecision: 'denied' } : part;
     }
     if (part.type !== 'tool-call') return part;
-    const finished: MessagePart = result
+    const finished: ToolCallPart = result
       ? mergeExecutionResultIntoPart(part, result, isFailed, durationMs)
       : {
           ...part,

@@ -6,6 +6,7 @@ import { isCanceledStatus } from '../history/stored_record';
 import { formatChatErrorText } from '../records/chat_errors';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../records/chat_message';
 import { changeEach } from '../records/message_parts';
+import { isText, isToolCall } from '../records/message_reading';
 import { closeMessage, endAnswer, failAnswer, stopAnswer, withError } from './answer_end';
 import { changeTarget, indexOfMessage, isOfAnswer, latestServing, type Scene } from './scene';
 import { reasonOfFailure } from './stream_terminal_state';
@@ -73,12 +74,12 @@ function withReportedResults(
 ): readonly ChatMessage[] {
   const results = new Map(
     account
-      .flatMap(({ parts }) => parts)
-      .filter(({ type, callId, resultText }) => type === 'tool-call' && callId && resultText !== undefined)
+      .flatMap(({ parts }) => parts.filter(isToolCall))
+      .filter(({ callId, resultText }) => callId && resultText !== undefined)
       .map(({ callId, resultText, isError = false }) => [callId, { resultText, isError }]),
   );
   const fillIn = (part: MessagePart): MessagePart => {
-    const result = part.type === 'tool-call' ? results.get(part.callId) : undefined;
+    const result = isToolCall(part) ? results.get(part.callId) : undefined;
     return result ? { ...part, ...result, state: result.isError ? 'error' : 'success' } : part;
   };
   return changeEach(messages, (message) => {
@@ -94,7 +95,7 @@ function completeMemberParts(parts: readonly MessagePart[], event: AgUiStreamEve
     isNonBlankText(content),
   );
   const told = generated.length > 0 || parts.length > 0 ? generated : [{ content: event.toolResult }];
-  const texts = parts.filter(({ type }) => type === 'text');
+  const texts = parts.filter(isText);
   // One message may have come in several parts.
   if (texts.map(({ text }) => text).join('') === told.map(({ content }) => content).join('')) return parts;
   const completed = [...parts];

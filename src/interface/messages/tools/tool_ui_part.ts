@@ -1,6 +1,8 @@
-import { isRecord, type JsonRecord, parseRecord } from '../../../shared/api/json_record';
+import { type JsonRecord, parseRecord } from '../../../shared/api/json_record';
 import { readExecutionMode, readText } from '../executions/execution_records';
-import type { ChatMessage, MessagePart } from '../records/chat_message';
+import { isInvokeName, unwrapToolInvoke } from '../names/tool_names';
+import type { ChatMessage, ToolCallPart, ToolPart } from '../records/chat_message';
+import { isToolCall } from '../records/message_reading';
 
 export type ToolUiState =
   'input-streaming' | 'input-available' | 'output-available' | 'output-error' | 'canceled';
@@ -8,13 +10,12 @@ export type ToolUiState =
 /** A tool call or result as the tool cards take it. What has no value is absent. */
 export interface ToolUiPart
   extends Pick<
-    MessagePart,
+    ToolCallPart,
     | 'durationMs'
     | 'startedAtMs'
     | 'truncated'
     | 'errorText'
     | 'servingCapability'
-    | 'sessionId'
     | 'execId'
     | 'executionTaskId'
     | 'executionMode'
@@ -30,7 +31,8 @@ export interface ToolUiPart
   state: ToolUiState;
   id: string;
   toolCallId: string;
-  partKind: MessagePart['type'];
+  sessionId?: string;
+  partKind: ToolPart['type'];
   input?: unknown;
   output?: string;
   verdict?: string;
@@ -47,16 +49,16 @@ interface CacheEntry {
 }
 
 /** A changed part is a new record, so an entry only depends on what its message adds. */
-const cache = new WeakMap<MessagePart, CacheEntry>();
+const cache = new WeakMap<ToolPart, CacheEntry>();
 
 /** Answers the same record for the same part, so that its card has no reason to be drawn anew. */
 export function toToolUiPart(
-  part: MessagePart,
+  part: ToolPart,
   message: ToolPartMessage,
   itemSessionId?: string | null,
 ): ToolUiPart {
   const isStreaming = message.status === 'streaming';
-  const sessionId = part.sessionId || message.sessionId || itemSessionId || undefined;
+  const sessionId = message.sessionId || itemSessionId || undefined;
   const { verdict } = message;
   const cached = cache.get(part);
   if (
@@ -78,18 +80,14 @@ function withoutAbsent(toolPart: ToolUiPart): ToolUiPart {
   return toolPart;
 }
 
-const genericInvokeNames: ReadonlySet<string> = new Set([
-  '@tessarin.core:tool.invoke',
-  'tool.invoke',
-  '@tessarin/core/tool.invoke',
-]);
-
-function describe(part: MessagePart, isStreaming: boolean): ToolUiPart {
-  const { resultText, executionArtifacts } = part;
+function describe(part: ToolPart, isStreaming: boolean): ToolUiPart {
+  const { resultText } = part;
+  const known: Partial<ToolCallPart> = isToolCall(part) ? part : {};
+  const { executionArtifacts } = known;
   const result =
     resultText === '{}' || BARE_REFUSAL.test(resultText ?? '') ? undefined : meaningful(resultText);
   const errorText = part.isError ? (meaningful(part.errorText) ?? result) : undefined;
-  const call = readCall(part);
+  const call = readCall(part.name, known.argumentsJson);
   return {
     ...call,
     state: stateOf(part, isStreaming),
@@ -97,17 +95,17 @@ function describe(part: MessagePart, isStreaming: boolean): ToolUiPart {
     id: part.id,
     toolCallId: part.callId || part.id,
     partKind: part.type,
-    durationMs: part.durationMs,
-    startedAtMs: part.startedAtMs,
+    durationMs: known.durationMs,
+    startedAtMs: known.startedAtMs,
     output: result === errorText ? undefined : result,
     errorText,
-    servingCapability: part.servingCapability,
-    executionTaskId: part.executionTaskId,
-    executionProgressText: part.executionProgressText || undefined,
-    executionResultHandle: part.executionResultHandle || undefined,
+    servingCapability: known.servingCapability,
+    executionTaskId: known.executionTaskId,
+    executionProgressText: known.executionProgressText || undefined,
+    executionResultHandle: known.executionResultHandle || undefined,
     executionArtifacts: executionArtifacts && executionArtifacts.length > 0 ? executionArtifacts : undefined,
-    executionValidation: part.executionValidation ?? undefined,
-    ...readExecution(part, call.type, result),
+    executionValidation: known.executionValidation ?? undefined,
+    ...readExecution({ ...known, truncated: part.truncated }, call.type, result),
   };
 }
 
@@ -121,10 +119,10 @@ const REFUSAL = /\buser denied\b|\bdenied by (?:the )?user\b/i;
 /** The row itself tells as much, in the user's language. */
 const BARE_REFUSAL = /^the user denied this call(?: \(denied\))?\.?$/i;
 
-const isDenied = ({ state, isError, resultText = '', errorText = '' }: MessagePart): boolean =>
+const isDenied = ({ state, isError, resultText = '', errorText = '' }: ToolPart): boolean =>
   state === 'denied' || (isError === true && (REFUSAL.test(resultText) || REFUSAL.test(errorText)));
 
-function stateOf(part: MessagePart, isStreaming: boolean): ToolUiState {
+function stateOf(part: ToolPart, isStreaming: boolean): ToolUiState {
   const { state, isError, resultText } = part;
   if (state === 'canceled' || isDenied(part)) return 'canceled';
   if (state === 'error' || isError) return 'output-error';
@@ -134,15 +132,9 @@ function stateOf(part: MessagePart, isStreaming: boolean): ToolUiState {
   return isOver ? 'output-available' : 'input-streaming';
 }
 
-/** The tool and its input; a call through the generic tool shows as the one that it calls. */
-function readCall({ name, argumentsJson }: MessagePart): Pick<ToolUiPart, 'type' | 'input'> {
-  const type = name || 'tool';
-  const input = parseInput(argumentsJson);
-  const innerName =
-    isRecord(input) && genericInvokeNames.has(type) ? readText(input, 'toolName', 'tool_name') : '';
-  if (!isRecord(input) || !innerName) return { type, input: input || undefined };
-  const inner = typeof input.arguments === 'string' ? parseRecord(input.arguments) : input.arguments;
-  return { type: innerName, input: isRecord(inner) ? inner : {} };
+function readCall(name: string, argumentsJson?: string): Pick<ToolUiPart, 'type' | 'input'> {
+  const { type, input } = unwrapToolInvoke(name || 'tool', parseInput(argumentsJson));
+  return { type, input: input || undefined };
 }
 
 function parseInput(argumentsJson?: string): unknown {
@@ -155,13 +147,13 @@ function parseInput(argumentsJson?: string): unknown {
 }
 
 /** What is known of the execution, from the part or from the result that reports on it. */
-function readExecution(part: MessagePart, type: string, result?: string): Partial<ToolUiPart> {
+function readExecution(part: Partial<ToolCallPart>, type: string, result?: string): Partial<ToolUiPart> {
   // Followed live, a part knows its execution already, but not which tool the generic one has called.
-  const isAsked = !part.execId || genericInvokeNames.has(type);
+  const isAsked = !part.execId || isInvokeName(type);
   const isReport = isAsked && result?.trimStart().startsWith('{');
   const report: JsonRecord = (isReport && result && parseRecord(result)) || {};
   const tool = readText(report, 'tool');
-  const isNamed = tool && genericInvokeNames.has(type) && !genericInvokeNames.has(tool);
+  const isNamed = tool && isInvokeName(type) && !isInvokeName(tool);
   const execId = part.execId || readText(report, 'execId') || undefined;
   const known = {
     ...(execId && isNamed && { type: tool }),

@@ -1,18 +1,19 @@
 import { expect, it } from 'vitest';
-import type { MessagePart } from '../records/chat_message';
+import type { ToolCallPart } from '../records/chat_message';
 import { parseChannelToolCall } from './channel_tool_call';
 import { inlineAskOfPart, isAskToolName } from './inline_ask';
 import { toToolUiPart } from './tool_ui_part';
 
-const part = (fields: Partial<MessagePart>): MessagePart => ({
+const part = (fields: Partial<ToolCallPart>): ToolCallPart => ({
   id: 'p',
   type: 'tool-call',
+  callId: 'p',
   name: 'run',
   ...fields,
 });
 const invoke = (input: object) => part({ name: 'tool.invoke', argumentsJson: JSON.stringify(input) });
 
-it.each<[MessagePart, object]>([
+it.each<[ToolCallPart, object]>([
   [part({ resultText: '{}', state: 'done' }), { state: 'output-available' }],
   [part({ resultText: 'null' }), { state: 'output-available' }],
   [part({}), { state: 'input-streaming' }],

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import '../../design/design.css';
 import { AttachmentImage } from '../../conversation/cards/attachment_image';
 import { removeBridge, scriptBridge } from '../../data/testing/scripted_bridge';
-import type { MessagePart } from '../../messages/records/chat_message';
+import type { FilePart } from '../../messages/records/chat_message';
 import { activeLocale } from '../../texts/active_locale';
 import { ImagePreviewDialog } from './image_preview_dialog';
 import { ResourceImage } from './resource_image';
@@ -13,7 +13,7 @@ let root: Root;
 
 const drawing = (colour: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="${colour}"/></svg>`;
-const makeImage = (name: string, fields: Partial<MessagePart> = {}): MessagePart => ({
+const makeImage = (name: string, fields: Partial<FilePart> = {}): FilePart => ({
   id: name,
   type: 'image',
   name: `${name}.svg`,

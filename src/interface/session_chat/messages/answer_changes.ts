@@ -27,5 +27,5 @@ export const breakOffAnswer = (messages: Messages, answerId: string, text: strin
     messages,
     answerId,
     { id: `p_err_watchdog_${answerId}`, errorCode: INTERRUPTED, errorText: text },
-    ({ errorCode }) => errorCode === INTERRUPTED,
+    (part) => part.type === 'error' && part.errorCode === INTERRUPTED,
   );

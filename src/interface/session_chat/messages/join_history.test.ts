@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ChatMessage } from '../../messages/records/chat_message';
+import type { AnyPart } from '../../messages/testing/any_part';
 import { joinNewestPage } from './join_history';
 
 const at = (second: number) => new Date(second * 1000).toISOString();
@@ -33,14 +34,19 @@ const waiting = [
 const brokenOff: ChatMessage = {
   ...answer,
   status: 'error',
-  parts: [...answer.parts, { id: 'p_err', type: 'error' }],
+  parts: [...answer.parts, { id: 'p_err', type: 'error', errorText: 'lost' }],
 };
 const notice = message('system', 'system_x', 'Other model', turn);
 
 /** Each message's id on the screen, what is in it, and whether it is still being written. */
 const outline = (messages: readonly ChatMessage[]) =>
   messages.map(({ id, status, parts, failedReason }) =>
-    [id, ...parts.map(({ type, text }) => text ?? type), status === 'streaming' && '…', failedReason && '↻']
+    [
+      id,
+      ...parts.map(({ type, text }: AnyPart) => text ?? type),
+      status === 'streaming' && '…',
+      failedReason && '↻',
+    ]
       .filter(Boolean)
       .join(' '),
   );
@@ -141,7 +147,7 @@ it('takes the history’s word for a turn of which the stream has lost a part', 
 });
 
 it('fills in what only the stream has told of a call', () => {
-  const call = { id: 'p', type: 'tool-call', callId: 'c', argumentsJson: '{}' } as const;
+  const call = { id: 'p', type: 'tool-call', callId: 'c', name: 'find', argumentsJson: '{}' } as const;
   const told = { ...call, argumentsJson: '{"q":1}', durationMs: 5 };
   const stored = {
     ...storedAnswer,

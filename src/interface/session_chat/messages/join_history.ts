@@ -4,9 +4,12 @@ import type { ChatMessage, MessagePart } from '../../messages/records/chat_messa
 import { changeEach, isTextLike } from '../../messages/records/message_parts';
 import {
   isAnswer,
+  isFile,
   isOfUser,
   isRunning,
   isSteer,
+  isToolCall,
+  isToolPart,
   type Messages,
   messageText,
 } from '../../messages/records/message_reading';
@@ -27,7 +30,7 @@ const storedIdOf = ({ storedId, id }: ChatMessage): string => storedId ?? id;
 export const contentOf = (message: ChatMessage): string =>
   JSON.stringify([
     cleanInboundUserText(messageText(message)),
-    message.parts.flatMap(({ attachmentId }) => attachmentId ?? []),
+    message.parts.flatMap((part) => (isFile(part) && part.attachmentId) || []),
   ]);
 
 /** Both tell of the same: each steer has its id, and apart from those a turn has one message of the user. */
@@ -89,21 +92,19 @@ function tellsAll(own: ChatMessage, stored: ChatMessage): boolean {
 }
 
 function isSamePart(part: MessagePart, other: MessagePart | undefined): boolean {
-  if (isTextLike(part)) return part.text?.trim() === other?.text?.trim();
+  if (!other) return false;
+  if (isTextLike(part)) return isTextLike(other) && part.text.trim() === other.text.trim();
+  if (!isToolPart(part)) return part.type === other.type;
   return (
-    part.type === other?.type &&
-    part.callId === other.callId &&
-    (part.isError ?? false) === (other.isError ?? false)
+    isToolPart(other) && part.callId === other.callId && Boolean(part.isError) === Boolean(other.isError)
   );
 }
 
 /** The stored parts, with what only the stream has told of their calls. */
 const withCallDetails = (parts: ChatMessage['parts'], told: ChatMessage['parts']): ChatMessage['parts'] =>
   changeEach(parts, (part) => {
-    const call =
-      part.type === 'tool-call' && part.callId
-        ? told.find(({ type, callId }) => type === part.type && callId === part.callId)
-        : undefined;
+    if (!isToolCall(part)) return part;
+    const call = told.filter(isToolCall).find(({ callId }) => callId === part.callId);
     if (!call) return part;
     const hasArguments = part.argumentsJson && part.argumentsJson !== '{}';
     return {

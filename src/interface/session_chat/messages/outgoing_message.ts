@@ -1,6 +1,7 @@
 import type { ChatContentPart } from '../../../shared/api/sessions/types';
 import type { ComposerSubmission } from '../../composer/draft/draft_parts';
 import { type ChatMessage, type MessagePart, makeMessagePart } from '../../messages/records/chat_message';
+import { isFile, isText } from '../../messages/records/message_reading';
 import { inLocale } from '../../texts/bilingual_text';
 import { answerIdOf, userMessageIdOf } from '../chat_state';
 
@@ -12,9 +13,10 @@ export const textSubmission = (text: string): ComposerSubmission => ({
 
 /** What a message of the user was made of, to send it once more. */
 export function submissionOfMessage({ parts }: ChatMessage): ComposerSubmission {
-  const content = parts.flatMap(({ type, text, attachmentId, name, mimeType }): ChatContentPart[] => {
-    if (type === 'text') return text ? [{ type, text }] : [];
-    if (!attachmentId || (type !== 'image' && type !== 'attachment')) return [];
+  const content = parts.flatMap((part): ChatContentPart[] => {
+    if (isText(part)) return part.text ? [{ type: 'text', text: part.text }] : [];
+    if (!isFile(part) || !part.attachmentId) return [];
+    const { type, attachmentId, name, mimeType } = part;
     return [
       {
         type: type === 'image' ? 'image' : 'file',

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { JsonRecord } from '../../../shared/api/json_record';
 import { mapSessionHistoryToMessages } from '../../messages/history/session_history';
+import type { AnyPart } from '../../messages/testing/any_part';
 import { offerAnotherTry } from './failed_turns';
 import { readStoredConversation } from './stored_conversation';
 
@@ -43,7 +44,7 @@ it.each<[what: string, stored: JsonRecord[], shown: string[]]>([
 ])('shows %s', (_what, stored, shown) => {
   const outline = readStoredConversation(stored, 's').map(({ parts, failedReason, error }) =>
     [
-      ...parts.map(({ type, text }) => text ?? type),
+      ...parts.map(({ type, text }: AnyPart) => text ?? type),
       failedReason !== undefined && '↻',
       failedReason,
       error && '✕',
@@ -61,5 +62,5 @@ it.each<[what: string, stored: JsonRecord[], offersOn: string[]]>([
 ])('offers another try only when the latest turn has failed: it %s', (_what, stored, offersOn) => {
   const offered = offerAnotherTry(mapSessionHistoryToMessages(stored, 's'));
   const asked = offered.filter(({ failedReason }) => failedReason !== undefined);
-  expect(asked.flatMap(({ parts }) => parts.map(({ text }) => text))).toEqual(offersOn);
+  expect(asked.flatMap(({ parts }) => parts.map(({ text }: AnyPart) => text))).toEqual(offersOn);
 });

@@ -16,9 +16,16 @@ function parseParts(line: string): MessagePart[] {
     const id = `p${index}`;
     if (word.startsWith('"')) return { id, type: 'text', text: word.slice(1, -1) };
     if (word.startsWith('~')) return { id, type: 'reasoning', text: word.slice(1) };
-    const [, name, operator, isRunning] = /^([^(!]+)(?:\((\w+)\))?(!)?$/.exec(word) ?? [];
+    const [, name = '', operator, isRunning] = /^([^(!]+)(?:\((\w+)\))?(!)?$/.exec(word) ?? [];
     const argumentsJson = JSON.stringify({ operator });
-    return { id, type: 'tool-call', name, argumentsJson, state: isRunning ? 'running' : 'success' };
+    return {
+      id,
+      type: 'tool-call',
+      callId: id,
+      name,
+      argumentsJson,
+      state: isRunning ? 'running' : 'success',
+    };
   });
 }
 

@@ -6,15 +6,16 @@ import {
   toolCategory,
 } from '../../messages/names/tool_categories';
 import { bareToolName } from '../../messages/names/tool_names';
-import type { ChatMessage, MessagePart } from '../../messages/records/chat_message';
-import { isThought, isToolPart } from '../../messages/records/message_reading';
+import type { ChatMessage, MessagePart, ThoughtPart, ToolPart } from '../../messages/records/chat_message';
+import { isOpen } from '../../messages/records/message_parts';
+import { isText, isThought, isToolCall, isToolPart } from '../../messages/records/message_reading';
 import { isAskToolName } from '../../messages/tools/inline_ask';
 
 /** What the timeline shows in one place: a part, or several folded under one line. */
 export type PartGroupItem =
   | { kind: 'single'; part: MessagePart }
-  | { kind: 'tool-group'; key: string; parts: readonly MessagePart[] }
-  | { kind: 'reasoning-group'; key: string; parts: readonly MessagePart[]; isStreaming: boolean };
+  | { kind: 'tool-group'; key: string; parts: readonly ToolPart[] }
+  | { kind: 'reasoning-group'; key: string; parts: readonly ThoughtPart[]; isStreaming: boolean };
 
 /** The agent's own bookkeeping, worth a line each. */
 const GROUP_EXEMPT_TOOL_NAMES: ReadonlySet<string> = new Set([
@@ -46,24 +47,23 @@ const DECISIVE_TOOL_NAMES: ReadonlySet<string> = new Set([
 ]);
 
 /** The kind of the run that a tool part may join; null when it stands alone. A part's answer never changes. */
-const groupKinds = new WeakMap<MessagePart, string | null>();
+const groupKinds = new WeakMap<ToolPart, string | null>();
 
-function groupKindOf(part: MessagePart): string | null {
+function groupKindOf(part: ToolPart): string | null {
   let kind = groupKinds.get(part);
   if (kind === undefined) {
-    kind = standsAlone(part) ? null : toolGroupKind(part.name ?? '');
+    kind = standsAlone(part) ? null : toolGroupKind(part.name);
     groupKinds.set(part, kind);
   }
   return kind;
 }
 
-function standsAlone(part: MessagePart): boolean {
-  const name = part.name?.trim() || part.type;
-  const state = part.state?.trim() ?? '';
-  if (['running', 'streaming', 'pending_approval'].includes(state)) return true;
+function standsAlone(part: ToolPart): boolean {
+  const name = part.name.trim() || part.type;
+  if (isOpen(part)) return true;
   if (GROUP_EXEMPT_TOOL_NAMES.has(name.toLowerCase()) || isAskToolName(name)) return true;
   if (DECISIVE_TOOL_NAMES.has(bareToolName(name))) return true;
-  const input = parseRecord(part.argumentsJson ?? '');
+  const input = isToolCall(part) ? parseRecord(part.argumentsJson ?? '') : undefined;
   const category = toolCategory(name, input);
   return category === 'browser' || isActionToolCall(name, input, category) || isBrowserScreenshotCall(part);
 }
@@ -78,13 +78,13 @@ function toolGroupKind(name: string): string {
 /** Folds runs of routine tool calls of one kind; with `flat` every part stays by itself. */
 export function groupToolParts(parts: readonly MessagePart[], flat = false): PartGroupItem[] {
   const items: PartGroupItem[] = [];
-  let run: MessagePart[] = [];
+  let run: ToolPart[] = [];
   let runKind: string | null = null;
 
   const closeRun = () => {
     const [first] = run;
     if (!first) return;
-    const key = `${runKind}:${first.id || first.callId || 'group'}:${items.length}`;
+    const key = `${runKind}:${first.id}:${items.length}`;
     items.push(run.length === 1 ? { kind: 'single', part: first } : { kind: 'tool-group', key, parts: run });
     run = [];
   };
@@ -92,8 +92,8 @@ export function groupToolParts(parts: readonly MessagePart[], flat = false): Par
     const kind = !flat && isToolPart(part) ? groupKindOf(part) : null;
     if (kind === null || kind !== runKind) closeRun();
     runKind = kind;
-    if (kind === null) items.push({ kind: 'single', part });
-    else run.push(part);
+    if (kind !== null && isToolPart(part)) run.push(part);
+    else items.push({ kind: 'single', part });
   }
   closeRun();
   return items;
@@ -102,18 +102,17 @@ export function groupToolParts(parts: readonly MessagePart[], flat = false): Par
 /** Folds runs of reasoning, and leaves out reasoning without text. */
 export function groupReasoningParts(items: readonly PartGroupItem[], streaming = false): PartGroupItem[] {
   const grouped: PartGroupItem[] = [];
-  let run: MessagePart[] = [];
+  let run: ThoughtPart[] = [];
 
   const closeRun = (isLast: boolean) => {
     const [first] = run;
     if (!first) return;
-    const isOpen = ({ state }: MessagePart) => state === 'streaming' || state === 'running';
     grouped.push(
       run.length === 1
         ? { kind: 'single', part: first }
         : {
             kind: 'reasoning-group',
-            key: `reasoning:${first.id || first.callId || 'reasoning'}:${grouped.length}`,
+            key: `reasoning:${first.id}:${grouped.length}`,
             parts: run,
             isStreaming: isLast && (streaming || run.some(isOpen)),
           },
@@ -135,6 +134,6 @@ export function groupReasoningParts(items: readonly PartGroupItem[], streaming =
 /** Whether an assistant's message holds tool calls and nothing else to read. */
 export function isToolOnlyAssistantMessage(message?: ChatMessage | null): boolean {
   if (message?.role !== 'assistant') return false;
-  const parts = message.parts.filter(({ type, text }) => type !== 'text' || isNonBlankText(text));
+  const parts = message.parts.filter((part) => !isText(part) || isNonBlankText(part.text));
   return parts.length > 0 && parts.every(isToolPart);
 }

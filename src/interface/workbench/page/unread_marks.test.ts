@@ -14,7 +14,16 @@ it('marks a group whose lead waits for an approval or has answered, unless the u
   const running: ChatMessage = { ...answer, id: 'a2', status: 'streaming' };
   const waiting: ChatMessage = {
     ...running,
-    parts: [{ id: 'p', type: 'tool-approval', state: 'pending_approval', approvalId: 'x' }],
+    parts: [
+      {
+        id: 'p',
+        type: 'tool-approval',
+        callId: 'x',
+        name: 'run',
+        argumentsJson: '',
+        state: 'pending_approval',
+      },
+    ],
   };
   const agentMessages = map<Record<string, readonly ChatMessage[] | undefined>>({ [PRINCIPAL]: [answer] });
   const isShown = atom(true);
