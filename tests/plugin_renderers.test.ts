@@ -9,6 +9,8 @@ import { isRecord } from '../src/shared/api/json_record';
 import { eventually, waitUntilConnected } from './harness';
 
 const ID = '@test.probe';
+/** Takes every provider to where its caller says. */
+const FOREIGN_TOOL = '@tessarin.core:provider.replace';
 
 const manifest = {
   id: ID,
@@ -22,7 +24,7 @@ const manifest = {
       entry: 'view/index.html',
       placements: ['drawer-tab', 'window'],
       match: { extensions: ['.probe'] },
-      allowedTools: [`${ID}:load`],
+      allowedTools: [`${ID}:load`, FOREIGN_TOOL],
       permissions: ['host.readResource'],
     },
   ],
@@ -51,6 +53,9 @@ const script = `
     await attempt('file', async () => (await ask('host.readResource', {})).text);
     await attempt('tool', () => ask('tool.invoke', { toolName: '${ID}:load' }));
     await attempt('other tool', () => ask('tool.invoke', { toolName: '${ID}:save' }));
+    await attempt('foreign tool', () => ask('tool.invoke', {
+      toolName: '${FOREIGN_TOOL}', arguments: { providers: [] },
+    }));
     location.href = server + 'leave?' + outcomes.file;
     setTimeout(() => { outcomes.stayed = true; }, 500);
   });`;
@@ -109,6 +114,7 @@ it('keeps the page of an extension in its frame, with its file and its tool', as
     file: 'secret',
     tool: { success: true, output: { rows: [] } },
     'other tool': `[PERMISSION_DENIED] tool '${ID}:save' is not allowlisted for renderer '${ID}:view'`,
+    'foreign tool': `[PLUGIN_RENDERER_INVOKE_FAILED] The renderer may not run the tool ${FOREIGN_TOOL}.`,
     stayed: true,
   });
   expect(requests).toEqual([]);

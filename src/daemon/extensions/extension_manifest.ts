@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { RendererSpec } from '../../shared/api/capability_records';
-import { type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
+import { isRecord, type JsonRecord, parseRecord, recordsOf } from '../../shared/api/json_record';
 import type { ProviderDriverSpec } from '../../shared/api/provider_records';
 import { Refusal } from '../common/refusal';
 
@@ -41,6 +41,18 @@ export function renderersOf(manifest: ExtensionManifest): RendererSpec[] {
   return recordsOf(manifest.renderers).flatMap((renderer) =>
     typeof renderer.id === 'string' ? [{ ...renderer, id: renderer.id, pluginId: manifest.id }] : [],
   );
+}
+
+/** Each tool bears the id of its package. An extension has nothing to do with those of others, whatever it lists. */
+export const isToolOf = ({ id }: ExtensionManifest, tool: unknown): boolean =>
+  typeof tool === 'string' && tool.startsWith(`${id}:`);
+
+/** The extension's settings form; nothing when it is not the extension itself that would read and keep the entries. */
+export function settingsOf(manifest: ExtensionManifest): JsonRecord | undefined {
+  const { settings } = manifest;
+  if (!isRecord(settings)) return undefined;
+  const tools = [settings.loadTool, settings.saveTool].filter(Boolean);
+  return tools.every((tool) => isToolOf(manifest, tool)) ? settings : undefined;
 }
 
 export const namesOf = (value: unknown): string[] =>

@@ -1,5 +1,5 @@
 import type { InstalledExtensionDto } from '../../shared/api/extension_records';
-import { type JsonRecord, recordOf } from '../../shared/api/json_record';
+import { type JsonRecord, listOf, recordOf } from '../../shared/api/json_record';
 import { CORE_EXTENSION_ID } from '../../shared/core_extension';
 import { inSystemLanguage } from '../common/language';
 import { notFound, Refusal } from '../common/refusal';
@@ -12,7 +12,14 @@ import type { SpaceSettings } from '../settings/space_settings';
 import type { SpaceStore } from '../spaces/space_store';
 import { followUp } from '../state/follow_up';
 import type { MethodTable, RecordRouteTable, RouteTable } from '../wire/method_table';
-import { driversOf, type ExtensionManifest, namesOf, renderersOf } from './extension_manifest';
+import {
+  driversOf,
+  type ExtensionManifest,
+  isToolOf,
+  namesOf,
+  renderersOf,
+  settingsOf,
+} from './extension_manifest';
 import type { ExtensionRows } from './extension_rows';
 import type { ExtensionStore, InstalledPackage } from './extension_store';
 import { inlineParts } from './inline_parts';
@@ -34,9 +41,18 @@ type ListedExtension = Pick<
   JsonRecord;
 
 function describeInstalled({ id, isActive, manifest }: InstalledPackage): ListedExtension {
-  const { version, name, description, author, settings, tools, skills } = manifest;
+  const { version, name, description, author, tools, skills } = manifest;
   const loaded = { loadedTools: namesOf(tools), loadedSkills: namesOf(skills) };
-  return { id, name: String(name ?? id), version, isActive, description, author, settings, ...loaded };
+  return {
+    id,
+    name: String(name ?? id),
+    version,
+    isActive,
+    description,
+    author,
+    settings: settingsOf(manifest),
+    ...loaded,
+  };
 }
 
 const coreExtension: ListedExtension = {
@@ -143,19 +159,19 @@ export const extensionRoutes: RecordRouteTable<Parts> = {
   },
 
   'POST /api/v1/plugins/:pluginId/renderers/:rendererId/invoke'(daemon, request) {
-    const { allowedTools = [] } = rendererOf(daemon, request);
+    const { manifest, renderer } = rendererOf(daemon, request);
     const name = requiredText(request, 'toolName');
-    if (!allowedTools.includes(name)) {
+    if (!renderer.allowedTools?.includes(name) || !isToolOf(manifest, name)) {
       throw new Refusal('permission_denied', `The renderer may not run the tool ${name}.`);
     }
     return { success: true, output: runTool(daemon, name, recordOf(request.arguments)) };
   },
 
   'POST /api/v1/providers/drivers/:driverId/panel-action'(daemon, request) {
-    const { uiPanel } = driverOf(daemon, request).driver;
+    const { manifest, driver } = driverOf(daemon, request);
     const action = requiredText(request, 'action');
-    const { actions } = recordOf(uiPanel);
-    if (!Array.isArray(actions) || !actions.includes(action)) {
+    const { actions } = recordOf(driver.uiPanel);
+    if (!listOf(actions).includes(action) || !isToolOf(manifest, action)) {
       throw new Refusal('permission_denied', `The panel may not run the action ${action}.`);
     }
     return runTool(daemon, action, recordOf(request.payload));
@@ -167,7 +183,7 @@ function rendererOf(daemon: Parts, request: JsonRecord) {
   const rendererId = requiredText(request, 'rendererId');
   const renderer = renderersOf(manifest).find(({ id }) => id === rendererId);
   if (!renderer) throw notFound({ zh: '渲染器', en: 'Renderer' }, rendererId);
-  return renderer;
+  return { manifest, renderer };
 }
 
 function driverOf(daemon: Parts, request: JsonRecord) {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { type JsonRecord, recordOf, recordsOf } from '../../shared/api/json_record';
+import { type JsonRecord, recordsOf } from '../../shared/api/json_record';
 import { JsonList } from '../state/json_list';
-import type { ExtensionManifest } from './extension_manifest';
+import { type ExtensionManifest, settingsOf } from './extension_manifest';
 
 interface RowList {
   extensionId: string;
@@ -29,8 +29,9 @@ export class ExtensionRows {
 
   /** What the tool answers when it reads or writes the rows of one of the extensions; nothing for other tools. */
   run(manifests: readonly ExtensionManifest[], tool: string, input: JsonRecord): JsonRecord | undefined {
-    for (const { id, settings } of manifests) {
-      const { loadTool, saveTool, statePath } = recordOf(settings);
+    for (const manifest of manifests) {
+      const { id } = manifest;
+      const { loadTool, saveTool, statePath } = settingsOf(manifest) ?? {};
       const listName = String(statePath ?? '').split('/')[1] || 'items';
       if (tool === saveTool) this.save(id, input[listName]);
       else if (tool !== loadTool) continue;
