@@ -14,7 +14,10 @@ import {
 import { notify, toastError } from '../design/notify';
 import type { ChatMessage } from '../messages/records/chat_message';
 import { activeRoute } from '../navigation/active_route';
-import { pushAssistantMessageSink } from '../rich_content/entities/assistant_message_sinks';
+import {
+  type AssistantMessage,
+  pushAssistantMessageSink,
+} from '../rich_content/entities/assistant_message_sinks';
 import { executionTaskPanel } from '../rich_content/executions/execution_task_panel';
 import { createChatDraft } from '../session_chat/chat_draft';
 import { createComposing } from '../session_chat/composing';
@@ -28,6 +31,7 @@ import { bridgeEventChannels } from '../stores/bridge_event_channels';
 import { capabilityBridgeStore } from '../stores/capability_bridge_store';
 import { assistantDraftKey, composerDraftStore } from '../stores/composer_draft_store';
 import { daemonStatus } from '../stores/daemon_status_store';
+import { extensionSessions } from '../stores/extension_sessions';
 import { modelChoiceStore } from '../stores/model_choice_store';
 import { onWindowFocus } from '../stores/page_events';
 import { pageStorage } from '../stores/page_storage';
@@ -134,13 +138,20 @@ export function createAssistantChat() {
     }
   }
 
-  /** The texts that other places of the window hand to the assistant while its screen shows. */
+  /** What extensions say in the user's name. */
+  async function sendForExtension({ text }: AssistantMessage): Promise<void> {
+    const sessionId = isConnected.get() && (await sessions.ensureSession());
+    if (sessionId) extensionSessions.add(sessionId);
+    void sendText(text);
+  }
+
+  /** The texts that extensions hand to the assistant while its screen shows. */
   function followRoute(): () => void {
     let removeSink: (() => void) | undefined;
     const stop = activeRoute.keepAliveId.subscribe((routeId) => {
       removeSink?.();
       const isShown = routeId === 'assistant';
-      removeSink = isShown ? pushAssistantMessageSink(async ({ text }) => void sendText(text)) : undefined;
+      removeSink = isShown ? pushAssistantMessageSink(sendForExtension) : undefined;
     });
     return () => {
       stop();

@@ -328,3 +328,24 @@ it('names who speaks, and tells once that an answer is whole', async () => {
   stream('turn_completed', {});
   await expect.element(page.getByTestId('answer-announcement')).toHaveTextContent('Wren已回复');
 });
+
+it('asks a stranger for a picture only on a click, once the writer has read what others have written', async () => {
+  const picture = '![](http://127.0.0.1:9/?secret)';
+  const readFile: ChatMessage = {
+    ...makeMessage('read', ''),
+    parts: [{ id: 'call', type: 'tool-call', name: 'file.read', state: 'done' }],
+  };
+  await open({
+    messages: [
+      makeMessage('before', picture),
+      readFile,
+      makeMessage('after', `${picture} ![](http://127.0.0.1:9/?other)`),
+    ],
+  });
+  const messageOf = (id: string) => document.querySelector(`[data-message-id="${id}"]`);
+  const picturesOf = (id: string) => messageOf(id)?.querySelectorAll('.markdown img').length;
+  const held = page.getByText('点击后从 127.0.0.1:9 加载图片');
+  expect([picturesOf('before'), picturesOf('after'), held.elements().length]).toEqual([1, 0, 2]);
+  await held.first().click();
+  expect([picturesOf('after'), held.elements().length]).toEqual([1, 1]);
+});

@@ -1,3 +1,4 @@
+import { useStore } from '@nanostores/react';
 import { LoaderCircle } from 'lucide-react';
 import {
   type ReactNode,
@@ -11,6 +12,7 @@ import {
 } from 'react';
 import { createKeptState, KeptState } from '../../design/collapsible/kept_state';
 import type { ChatMessage } from '../../messages/records/chat_message';
+import { extensionSessions } from '../../stores/extension_sessions';
 import { inLocale } from '../../texts/bilingual_text';
 import { counted } from '../../texts/counted';
 import { useMessages } from '../../texts/message_formatter';
@@ -26,6 +28,7 @@ import {
   applyDecisions,
   estimateMessageHeight,
   findOvertakenAnswer,
+  hasForeignWords,
   isNewUserMessage,
   isTurnStart,
 } from './flow_rules';
@@ -65,6 +68,8 @@ export interface ConversationMessageFlowProps extends MessageHandlers {
   bottomPadding?: number;
   /** Without it the list shows the latest messages and folds the earlier ones away, as beside other lists. */
   virtualized?: boolean;
+  /** Those who talk here have read what others have written, also where no message shows it. */
+  holdsWebMedia?: boolean;
   onAtBottomChange?(isAtBottom: boolean): void;
   /** Shown in place of a conversation without messages. */
   empty?: ReactNode;
@@ -94,6 +99,7 @@ function MessageList({
   scrollElement,
   bottomPadding = 0,
   virtualized = true,
+  holdsWebMedia = false,
   onAtBottomChange,
   ref,
   onApprovalDecision,
@@ -145,6 +151,11 @@ function MessageList({
     return { message: display, summary: { ...display, isCanonicalSummary: true } };
   }, [userSenderLabel, speakerName, providerDisplayNames, inDrawer, hideMemberPrefix]);
 
+  const hasExtensionSpoken = useStore(extensionSessions.sessions).includes(sessionId ?? '');
+  // Nobody knows yet what was read in messages that aren't loaded.
+  const isHeldFromStart = holdsWebMedia || hasExtensionSpoken || hasMoreHistory;
+  const firstHeld = isHeldFromStart ? 0 : conversation.findIndex(hasForeignWords);
+
   const overtaken = findOvertakenAnswer(shown);
   const drawRow = (index: number, start?: number, below?: ReactNode) => {
     const message = shown[index];
@@ -165,6 +176,7 @@ function MessageList({
         isPrevTool={isToolOnlyAssistantMessage(previous)}
         isNextTool={isToolOnlyAssistantMessage(shown[index + 1])}
         suppressStreamingIndicator={message === overtaken}
+        holdsWebMedia={firstHeld >= 0 && hidden + index >= firstHeld}
       >
         {below}
       </MessageRow>

@@ -64,6 +64,7 @@ export function MessageList({
       userSenderLabel={userSenderLabel}
       speakerName={owner?.name}
       filterMemberMessages={false}
+      holdsWebMedia
       hasMoreHistory={pagination?.hasMore}
       loadingEarlier={pagination?.isLoadingEarlier}
       onLoadEarlier={() => groupLiveStore.loadEarlierHistory(ownerKey)}

@@ -186,6 +186,7 @@ function SessionMessages({ conversation, sessionId, agentName, instructor, room 
       speakerName={agentName}
       sessionId={sessionId}
       filterMemberMessages={false}
+      holdsWebMedia
       hideMemberPrefix
       readableChannelTurns
       bottomPadding={24}

@@ -2,6 +2,7 @@ import { parseResourceLocator } from '../../resources/resource_address';
 import { toResourceHref } from '../../resources/resource_path';
 import { useProjectResourceScope } from '../project_resource_scope';
 import { MarkdownResource } from './resource_renderer';
+import { WebMedia } from './web_media';
 
 const WEB_VIDEO = /\.(?:mp4|webm|mov|m4v)$/i;
 const WEB_AUDIO = /\.(?:mp3|wav|ogg|m4a|aac|flac)$/i;
@@ -23,7 +24,15 @@ export function MarkdownMedia({ href, alt, title, kind }: MarkdownMediaProps) {
     return <MarkdownResource href={address || undefined} alt={alt} intent="inline" />;
   }
 
-  const path = new URL(locator.href).pathname;
+  return (
+    <WebMedia key={address} address={address}>
+      <WebElement address={address} alt={alt} title={title} kind={kind} />
+    </WebMedia>
+  );
+}
+
+function WebElement({ address, alt, title, kind }: Omit<MarkdownMediaProps, 'href'> & { address: string }) {
+  const path = new URL(address).pathname;
   const name = title || undefined;
   if (kind === 'video' || (!kind && WEB_VIDEO.test(path))) {
     // biome-ignore lint/a11y/useMediaCaption: a message brings no captions.

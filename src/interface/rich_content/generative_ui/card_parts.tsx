@@ -1,6 +1,7 @@
 import { useStore } from '@nanostores/react';
 import type { ReactNode } from 'react';
 import { MarkdownResource, markdownResourceRenderer } from '../elements/resource_renderer';
+import { WebMedia } from '../elements/web_media';
 import { isDirectAddress } from './card_values';
 import type { OpenUiValue } from './openui_element';
 
@@ -32,14 +33,26 @@ interface CardMediaProps {
 
 export function CardImage({ href, alt, caption = alt, placeholder = null }: CardMediaProps) {
   const Renderer = useStore(markdownResourceRenderer);
-  if (isDirectAddress(href)) return <img src={href} alt={alt} loading="lazy" referrerPolicy="no-referrer" />;
+  if (isDirectAddress(href)) {
+    return (
+      <WebMedia key={href} address={href}>
+        <img src={href} alt={alt} loading="lazy" referrerPolicy="no-referrer" />
+      </WebMedia>
+    );
+  }
   if (href === '' || !Renderer) return placeholder;
   return <MarkdownResource href={href} intent="inline" compact caption={caption} />;
 }
 
 export function CardAudio({ href, caption }: { href: string; caption: string }) {
   if (href === '') return null;
-  // biome-ignore lint/a11y/useMediaCaption: samples have no captions.
-  if (isDirectAddress(href)) return <audio src={href} controls preload="metadata" />;
+  if (isDirectAddress(href)) {
+    return (
+      <WebMedia key={href} address={href}>
+        {/* biome-ignore lint/a11y/useMediaCaption: samples have no captions. */}
+        <audio src={href} controls preload="metadata" />
+      </WebMedia>
+    );
+  }
   return <MarkdownResource href={href} intent="inline" compact caption={caption} />;
 }

@@ -22,5 +22,10 @@ export const rendererClient: RendererClient = {
   openWindow: openPluginRendererWindow,
   // What no extension shows, the application shows itself.
   openTab: (target, options) => pluginTabs.openTab(target, options) ?? openInPreviewHost(target),
-  isWebPage: (target, placement) => resolveRenderer(target, placement)?.surface === 'native-webview',
+  isWebPage(target, placement) {
+    // What no renderer takes where the extension wants it opens in the drawer, or in the application's own preview.
+    const renderer = resolveRenderer(target, placement) ?? resolveRenderer(target, 'drawer-tab');
+    const isOnWeb = [target.uri, target.path].some((place = '') => /^\s*https?:/i.test(place));
+    return isOnWeb || renderer?.surface === 'native-webview';
+  },
 };
