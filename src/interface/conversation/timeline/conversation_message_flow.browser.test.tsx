@@ -333,7 +333,7 @@ it('asks a stranger for a picture only on a click, once the writer has read what
   const picture = '![](http://127.0.0.1:9/?secret)';
   const readFile: ChatMessage = {
     ...makeMessage('read', ''),
-    parts: [{ id: 'call', type: 'tool-call', name: 'file.read', state: 'done' }],
+    parts: [{ id: 'call', callId: 'call', type: 'tool-call', name: 'file.read', state: 'done' }],
   };
   await open({
     messages: [
